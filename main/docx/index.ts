@@ -12,8 +12,10 @@ export type {
   HfPartInfo,
   ImageBlock,
   ImageCrop,
+  LineSpacing,
   ListReference,
   NoteRecord,
+  NumberingDefinition,
   ParagraphBlock,
   ParagraphFormat,
   HfImage,
@@ -33,6 +35,7 @@ export type {
 } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
+export { themedFormat, type ThemedFormat } from './read/formats/character-format'
 export { docxToText } from './read/docx-to-text'
 export { markRevisionOf } from './parts/revisions'
 export { applySectionSettings, applySectionStartType, applyTitlePg } from './parts/sections'
@@ -50,20 +53,26 @@ export {
   editTableColumns,
   generateParagraphXml,
   generateTableModelXml,
+  readStyling,
   saveDocx,
   settleRevisions,
   tablePartsOf,
-  withExplicitOff,
+  withWholeFormat,
   withTableParts,
   withoutSectionEnd,
   type CellEdit,
   type DocxSaveOptions,
   type FinalBlock,
   type HeaderReference,
+  type LevelEdit,
   type ListLevel,
   type NumberingEdits,
   type ParagraphEdit,
+  type ParagraphToggle,
   type SaveImage,
+  type StyleMerge,
   type StyleUpsert,
+  type Styling,
+  type StylingEdits,
   type TablePart,
 } from './write'

@@ -146,7 +146,11 @@ export function Dropdown(props: DropdownProps) {
               data-active={index === active && !option.disabled ? '' : undefined}
               onMouseEnter={() => setActive(index)}
               onMouseDown={event => event.preventDefault()}
-              onClick={() => pick(option)}
+              onClick={event => {
+                // A label around the field would open it again.
+                event.preventDefault()
+                pick(option)
+              }}
             >
               {option.render ?? option.label}
             </div>

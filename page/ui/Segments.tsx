@@ -43,7 +43,8 @@ export function Segments<Value extends string>({ label, value, options, onPick, 
           aria-checked={own === value}
           aria-label={text}
           aria-disabled={isDisabled}
-          data-tip={icon ? text : undefined}
+          // One below the other have room for their words.
+          data-tip={icon && columns !== 1 ? text : undefined}
           tabIndex={index === at ? 0 : -1}
           onMouseDown={event => event.preventDefault()}
           onClick={() => !isDisabled && onPick(own)}

@@ -39,7 +39,12 @@ globalThis.showDocument = async base64 => {
   const file = await parseDocx(fromBase64(base64))
   document.body.innerHTML = CANVAS
   const part = (name: string): HTMLElement => document.querySelector<HTMLElement>(`[data-part="${name}"]`)!
-  const opened = { shown: shownDocument(file), bytes: () => Promise.reject(new Error('nothing is saved here')), close: () => undefined }
+  const opened = {
+    shown: shownDocument(file),
+    bytes: () => Promise.reject(new Error('nothing is saved here')),
+    styling: () => Promise.reject(new Error('no engine')),
+    close: () => undefined,
+  }
   const book = {
     canvas: document.querySelector<HTMLElement>('.docs-canvas')!,
     size: part('size'),

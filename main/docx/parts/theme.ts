@@ -88,6 +88,13 @@ export function resolveThemeColor(name: string, colors: ThemeColors, tint?: stri
   return base && rgbHex(tintRgb(shadeRgb(base, factorOf(shade)), factorOf(tint)))
 }
 
+/** A document without a theme gets one. */
+export function editedThemeXml(stored: string | undefined, fonts: ThemeFonts | undefined, colors: ThemeColors | undefined): string {
+  if (stored === undefined) return buildThemeXml(fonts ?? { major: 'Calibri Light', minor: 'Calibri' }, colors ?? {})
+  const withFonts = fonts ? applyThemeFonts(stored, fonts) : stored
+  return colors ? applyThemeColors(withFonts, colors) : withFonts
+}
+
 /** An East Asian font counts for both groups; an empty one clears theirs. */
 export function applyThemeFonts(xml: string, fonts: ThemeFonts): string {
   return applyFontGroup(applyFontGroup(xml, 'a:majorFont', fonts.major, fonts.eastAsia), 'a:minorFont', fonts.minor, fonts.eastAsia)

@@ -131,7 +131,7 @@ function firstPageBreakAt(documentXml: string, breakParagraph: number): number |
   return places.length > 0 ? Math.min(...places) : undefined
 }
 
-function headingStyleIds(styles: StyleMap): Map<number, string> {
+export function headingStyleIds(styles: StyleMap): Map<number, string> {
   const ids = new Map<number, string>()
   for (const { styleId, headingLevel } of styles.values()) {
     if (headingLevel !== undefined && !ids.has(headingLevel)) ids.set(headingLevel, styleId)

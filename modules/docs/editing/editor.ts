@@ -4,13 +4,13 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, NodeSelection, Plugin, Selection, type Command } from 'prosemirror-state'
+import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
-import { EditorView } from 'prosemirror-view'
+import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
 import type { RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
-import type { ShownDocument } from '../engine/messages'
+import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ListNumbers } from '../layout/list-numbers'
@@ -21,9 +21,9 @@ import { Sections } from '../layout/sections'
 import { Stories } from '../layout/stories'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
-import { documentLook, type DocumentLook } from '../look/paragraph-look'
+import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
-import { documentSchema, type DocsSchema } from '../model/schema'
+import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
@@ -35,7 +35,8 @@ import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
 import { pictureHandle } from './picture-handle'
 import { pressBesideText } from './press-beside-text'
-import { keepNextFormat } from './text-format'
+import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
+import { formatOf, keepNextFormat } from './text-format'
 import { recorded } from './tracked-changes'
 
 export interface EditorPages {
@@ -57,7 +58,7 @@ const UNDO_STEPS = 1000
 
 export class DocsEditor {
   readonly shown: ShownDocument
-  readonly look: DocumentLook
+  readonly look: RenewableLook
   readonly schema: DocsSchema
   readonly view: EditorView
   readonly paged: PagedView
@@ -69,6 +70,10 @@ export class DocsEditor {
   readonly #book: Book
   readonly #author: string
   readonly #originals: Originals
+  readonly #numbers: ListNumbers
+  readonly #fileStyling: ReturnType<typeof stylingOf>
+  /** Each change of styles begins with what the one before has made. */
+  #restyling: Promise<unknown> = Promise.resolve()
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
 
@@ -79,10 +84,11 @@ export class DocsEditor {
     this.#book = book
     this.shown = file.shown
     this.lists = new Lists(this.shown)
-    this.look = documentLook(this.shown, lineRatios(document))
+    this.look = renewableLook(this.shown, lineRatios(document))
     const drawings = createDrawings(() => this.look)
     this.schema = documentSchema(this.look, drawings)
-    const numbers = new ListNumbers(this.shown.numbering)
+    const numbers = (this.#numbers = new ListNumbers(this.shown.numbering))
+    this.#fileStyling = stylingOf(this.shown)
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
@@ -124,20 +130,11 @@ export class DocsEditor {
     const mustRecord = protection?.enforced === true && protection.edit === 'trackedChanges'
     this.isReadOnly = protection?.enforced === true && !mustRecord
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
-    const nodeViews = {
-      paragraph: blockView,
-      picture: blockView,
-      kept: blockView,
-      table: blockView,
-      table_row: rowView,
-      stories: blockView,
-      story: storyView,
-    }
     this.view = new EditorView(
       { mount: book.text },
       {
         state,
-        nodeViews,
+        nodeViews: nodeViews(),
         handleScrollToSelection: () => true,
         // A block that the page only shows must not give way to a key that was meant for the text.
         handleTextInput: ({ state: { selection } }) => selection instanceof NodeSelection && selection.node.type.name === 'kept',
@@ -169,6 +166,7 @@ export class DocsEditor {
           paged?.prepareSelection(next)
           this.view.updateState(next)
           paged?.update(transactions, before)
+          this.#followAttributes(before.doc)
           if (tr.scrolledIntoView) paged?.scrollToSelection()
           this.#changed({ state: this.view.state })
         },
@@ -228,6 +226,30 @@ export class DocsEditor {
     this.view.dispatch(this.view.state.tr.setDocAttribute('page', page))
   }
 
+  get settings(): DocumentSettings {
+    return this.view.state.doc.attrs.settings
+  }
+
+  setSettings(change: DocumentSettings): void {
+    this.view.dispatch(this.view.state.tr.setDocAttribute('settings', { ...this.settings, ...change }))
+  }
+
+  /** Styles, levels of lists, or the theme: all text changes at once, and in one step to undo with what else `along` does. */
+  restyle(change: (edits: StyleEdits) => StyleEdits, along?: (tr: Transaction) => void): Promise<void> {
+    const restyled = this.#restyling.then(async () => {
+      const edits = change(this.#styling?.edits ?? NO_STYLE_EDITS)
+      const { styles, levels, ...theme } = edits
+      const numbering = { ...this.lists.editsFor(), levels }
+      const formats = theme.themeFonts || theme.themeColors ? this.#themedFormats() : []
+      const result = await this.#file.styling({ styleUpserts: styles, numbering, ...theme }, formats)
+      const { tr } = this.view.state
+      along?.(tr)
+      this.view.dispatch(tr.setDocAttribute('styling', { edits, result } satisfies DocumentStyling))
+    })
+    this.#restyling = restyled.catch(() => undefined)
+    return restyled
+  }
+
   get comments(): Comments {
     return { stored: this.shown.comments, author: () => this.#change() }
   }
@@ -251,6 +273,35 @@ export class DocsEditor {
     this.paged.destroy()
     this.view.destroy()
     this.#file.close()
+  }
+
+  get #styling(): DocumentStyling | null {
+    return this.view.state.doc.attrs.styling
+  }
+
+  /** The properties of runs that name fonts or colours of the theme. */
+  #themedFormats(): string[] {
+    const formats = new Set<string>()
+    this.view.state.doc.descendants(node => {
+      const { rawRPr, themeRFonts, derivedColor } = formatOf(node.marks)
+      if (rawRPr && (themeRFonts || derivedColor)) formats.add(rawRPr)
+    })
+    return [...formats]
+  }
+
+  /** What holds for all of the document stands in its attributes, also after an undo. */
+  #followAttributes({ attrs: old }: Node): void {
+    const { styling, settings } = this.view.state.doc.attrs
+    if (styling !== old.styling) {
+      const now = this.#styling?.result ?? this.#fileStyling
+      putStyling(this.shown, now)
+      this.lists.renew(now.numbering)
+      this.#numbers.renew()
+      this.look.renew(this.#styling?.result.formats)
+      // Only with other views does the text draw what has not changed.
+      this.view.setProps({ nodeViews: nodeViews() })
+      this.paged.renew()
+    } else if (settings !== old.settings) this.paged.redrawPapers()
   }
 
   /** To the minute, so that what is typed in one go is one change. */
@@ -285,4 +336,9 @@ export class DocsEditor {
     this.#snapshot = { ...this.#snapshot, ...change }
     for (const listener of this.#listeners) listener()
   }
+}
+
+function nodeViews(): Record<string, NodeViewConstructor> {
+  const block: NodeViewConstructor = (...parts) => blockView(...parts)
+  return { paragraph: block, picture: block, kept: block, table: block, table_row: rowView, stories: block, story: storyView }
 }

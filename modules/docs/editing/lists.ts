@@ -1,7 +1,7 @@
 // Lists: a paragraph names its list and its level; numbers and bullets follow from the list's definition.
 
 import type { Command, EditorState } from 'prosemirror-state'
-import type { ListLevel, ListReference, NumberingEdits } from '../../../main/docx'
+import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { blockDepth } from '../model/stories'
 import { changeParagraphs, selectedParagraphs, withChange } from './paragraph-format'
@@ -13,10 +13,14 @@ const BULLETS = ['\u2022', '\u25E6', '\u25AA']
 const FORMATS = ['decimal', 'lowerLetter', 'lowerRoman']
 const STEP = 360
 
+type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
+
 export class Lists {
   readonly #shown: ShownDocument
   /** Of this session, by their ids. A list that ends up unused is not saved. */
   readonly #made = new Map<string, ListSort>()
+  /** Those that go on with another's definition and begin to count anew. */
+  readonly #restarted = new Map<string, RestartedList>()
 
   constructor(shown: ShownDocument) {
     this.#shown = shown
@@ -48,11 +52,26 @@ export class Lists {
     }
   }
 
+  /** The document's own definitions have changed; those of this session stay. */
+  renew(definitions: ShownDocument['numbering']): void {
+    const { numbering } = this.#shown
+    const made = [...this.#made.keys(), ...this.#restarted.keys()].flatMap(numId =>
+      definitions.has(numId) ? [] : [[numId, numbering.get(numId)!] as const],
+    )
+    numbering.clear()
+    for (const [numId, definition] of [...definitions, ...made]) numbering.set(numId, definition)
+  }
+
   /** What a save adds to the document's definitions. */
-  editsFor(usedIds: ReadonlySet<string>): NumberingEdits | undefined {
-    const used = [...this.#made].filter(([numId]) => usedIds.has(numId))
-    if (used.length === 0) return undefined
-    return { newDefs: used.map(([numId, sort]) => ({ numId, kind: sort === 'bullet' ? 'bullet' : 'ordered', levels: levelsOf(sort) })) }
+  editsFor(usedIds?: ReadonlySet<string>): NumberingEdits | undefined {
+    const isUsed = ([numId]: [string, unknown]): boolean => usedIds?.has(numId) ?? true
+    const made = [...this.#made].filter(isUsed)
+    const restarted = [...this.#restarted].filter(isUsed)
+    if (made.length + restarted.length === 0) return undefined
+    return {
+      newDefs: made.map(([numId, sort]) => ({ numId, kind: sort === 'bullet' ? 'bullet' : 'ordered', levels: levelsOf(sort) })),
+      restartNums: restarted.map(([numId, list]) => ({ numId, ...list })),
+    }
   }
 
   #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
@@ -69,10 +88,41 @@ export class Lists {
     return (this.#shown.numbering.get(numId)?.levels.get(1)?.lvlText ?? '').includes('%1') ? 'legal' : 'ordered'
   }
 
+  /** The paragraph at the cursor has the first number again, and those after it in its list follow. */
+  readonly restart: Command = (state, dispatch) => {
+    const [first] = selectedParagraphs(state)
+    const old = first?.node.attrs.list as ListReference | null | undefined
+    const definition = old && this.#shown.numbering.get(old.numId)
+    if (!definition || definition.levels.get(old.ilvl)?.numFmt === 'bullet') return false
+    if (!dispatch) return true
+    const sort = this.#made.get(old.numId)
+    const numId = sort ? this.make(sort) : this.#makeRestarted(definition, old.ilvl)
+    const { tr } = state
+    state.doc.nodesBetween(first!.at, state.doc.content.size, (node, at) => {
+      const { list } = node.attrs
+      if (at >= first!.at && list?.numId === old.numId) tr.setNodeAttribute(at, 'list', { numId, ilvl: list.ilvl })
+      return !node.isTextblock
+    })
+    dispatch(tr)
+    return true
+  }
+
+  #makeRestarted({ abstractNumId, levels }: NumberingDefinition, ilvl: number): string {
+    const numId = this.#freeId()
+    const start = levels.get(ilvl)!.start
+    this.#restarted.set(numId, { abstractNumId, startOverrides: { [ilvl]: start } })
+    this.#shown.numbering.set(numId, { numId, abstractNumId, levels, startOverrides: new Map([[ilvl, start]]) })
+    return numId
+  }
+
+  #freeId(): string {
+    return String(Math.max(0, ...[...this.#shown.numbering.keys()].map(Number).filter(Number.isFinite)) + 1)
+  }
+
   /** A list of its own, which begins to count anew. */
   make(sort: ListSort): string {
     const { numbering } = this.#shown
-    const numId = String(Math.max(0, ...[...numbering.keys()].map(Number).filter(Number.isFinite)) + 1)
+    const numId = this.#freeId()
     const levels = new Map(levelsOf(sort).map((level, ilvl) => [ilvl, { ...level, start: 1 }]))
     numbering.set(numId, { numId, abstractNumId: `new-${numId}`, levels, startOverrides: new Map() })
     this.#made.set(numId, sort)

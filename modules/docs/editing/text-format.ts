@@ -47,7 +47,7 @@ export function shownFormat(state: EditorState, look: DocumentLook): CharacterFo
   const { $from } = state.selection
   const paragraph = $from.parent
   const marks = firstSelected(state)?.marks ?? state.storedMarks ?? $from.marks()
-  return { ...(look.styleText(paragraph.isTextblock ? paragraph.attrs.styleId : null) as CharacterFormat), ...formatOf(marks) }
+  return { ...(look.styleText(paragraph.isTextblock ? paragraph.attrs.styleId : null) as CharacterFormat), ...look.themed(formatOf(marks)) }
 }
 
 export function formatOf(marks: readonly Mark[]): CharacterFormat {

@@ -1,9 +1,9 @@
 // Reads and writes documents beside the page, which goes on answering the user meanwhile.
 
 import { errorCode, errorText } from '../../../common'
-import { buildBlankDocx, parseDocx, type ParsedDocx, type PictureConverters } from '../../../main/docx'
+import { buildBlankDocx, parseDocx, readStyling, themedFormat, type ParsedDocx, type PictureConverters } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import type { EngineAnswer, EngineRequest, OpenAnswer } from './messages'
+import type { EngineAnswer, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
@@ -26,14 +26,22 @@ async function run(request: EngineRequest): Promise<unknown> {
       return open(request.bytes)
     case 'blank':
       return open(await buildBlankDocx(request.layout === 'report' ? REPORT_SPACING : undefined))
-    case 'save': {
-      const document = documents.get(request.document)
-      if (!document) throw new Error('the document is closed')
-      return savedBytes(document, request.saved)
+    case 'save':
+      return savedBytes(opened(request.document), request.saved)
+    case 'styling': {
+      const styling = await readStyling(opened(request.document), request.edits)
+      const formats = new Map(request.formats.map(rawRPr => [rawRPr, themedFormat(rawRPr, styling)]))
+      return { ...styling, formats } satisfies StylingAnswer
     }
     case 'close':
       return documents.delete(request.document)
   }
+}
+
+function opened(id: number): ParsedDocx {
+  const document = documents.get(id)
+  if (!document) throw new Error('the document is closed')
+  return document
 }
 
 /** Pictures that no browser reads go to the page as they are, which has them drawn when they come near the screen. */

@@ -1,7 +1,8 @@
 // The page's end of its worker.
 
 import { CodedError } from '../../../common'
-import type { EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument } from './messages'
+import type { StylingEdits } from '../../../main/docx'
+import type { EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument, StylingAnswer } from './messages'
 
 export class EngineError extends CodedError {}
 
@@ -9,6 +10,8 @@ export class EngineError extends CodedError {}
 export interface OpenedDocument {
   readonly shown: ShownDocument
   bytes(saved: SavedDocument): Promise<Uint8Array>
+  /** `formats` are the properties of runs that may name fonts and colours of the theme. */
+  styling(edits: StylingEdits, formats: readonly string[]): Promise<StylingAnswer>
   close(): void
 }
 
@@ -42,6 +45,7 @@ export function startEngine(): Engine {
     return {
       shown,
       bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
+      styling: async (edits, formats) => (await ask({ kind: 'styling', document, edits, formats })) as StylingAnswer,
       close: () => void ask({ kind: 'close', document }),
     }
   }

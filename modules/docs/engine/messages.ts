@@ -6,7 +6,9 @@ import type {
   DocBlock,
   DocRun,
   DocSection,
+  DocxSaveOptions,
   HeaderReference,
+  LevelEdit,
   NumberingEdits,
   ParagraphEdit,
   ParsedDocx,
@@ -15,6 +17,9 @@ import type {
   SectionSettings,
   StoryKey,
   StyleUpsert,
+  Styling,
+  StylingEdits,
+  ThemedFormat,
 } from '../../../main/docx'
 
 /**
@@ -103,6 +108,18 @@ export interface HeaderChoices {
   references: readonly HeaderReference[]
 }
 
+/** What the user set for the document as a whole. What is missing is as the file has it. */
+export type DocumentSettings = Pick<
+  DocxSaveOptions,
+  'sectionStartType' | 'pgNumType' | 'pageColor' | 'watermark' | 'protection' | 'writeProtection' | 'removePersonalInfo'
+>
+
+/** What the user changed of styles, of lists that the file has, and of the theme. */
+export interface StyleEdits extends Pick<StylingEdits, 'themeFonts' | 'themeColors'> {
+  styles: readonly StyleUpsert[]
+  levels: readonly LevelEdit[]
+}
+
 /** What became of the tracked changes that the file came with. */
 export type Settlement = 'accepted' | 'rejected'
 
@@ -110,7 +127,8 @@ export interface SavedDocument {
   blocks: SavedBlock[]
   /** Of all of them at once. Those made later are in the blocks. */
   settled?: Settlement
-  styles?: StyleUpsert[]
+  settings?: DocumentSettings
+  styling?: StyleEdits
   /** All of them, when one was added or deleted. */
   comments?: CommentRecord[]
   /** Of the last section. */
@@ -126,7 +144,13 @@ export type EngineRequest =
   | { kind: 'blank'; layout?: 'report' }
   /** A document opened later leaves this one as it is. */
   | { kind: 'save'; document: number; saved: SavedDocument }
+  /** How the document looks with other styles, and those of these `w:rPr` elements that name fonts and colours of the theme. */
+  | { kind: 'styling'; document: number; edits: StylingEdits; formats: readonly string[] }
   | { kind: 'close'; document: number }
+
+export interface StylingAnswer extends Styling {
+  formats: ReadonlyMap<string, ThemedFormat>
+}
 
 export interface OpenAnswer {
   document: number

@@ -12,7 +12,7 @@ import {
   saveDocx,
   settleRevisions,
   tablePartsOf,
-  withExplicitOff,
+  withWholeFormat,
   withTableParts,
   withoutSectionEnd,
   type DocBlock,
@@ -41,7 +41,7 @@ import { editableBlock, tableXmlOf } from './shown-document'
 const NO_ELEMENT = -2
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
-  const { blocks, settled, styles, numbering, comments, section, headers } = saved
+  const { blocks, settled, styling, numbering, comments, section, settings, headers } = saved
   const elements = new SourceElements(document, settled)
   const final = withWholeControls(
     document,
@@ -53,8 +53,11 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     headerReferences: headers?.references,
     titlePg: headers?.firstPage,
     evenAndOddHeaders: headers?.evenPages,
-    styleUpserts: styles,
-    numbering,
+    ...settings,
+    styleUpserts: styling?.styles,
+    themeFonts: styling?.themeFonts,
+    themeColors: styling?.themeColors,
+    numbering: numbering || styling ? { ...numbering, levels: styling?.levels } : undefined,
     comments,
     section,
     settledRevisions: settled,
@@ -145,7 +148,7 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
 }
 
 function paragraphBlock({ source, edit, isCopy, runs: given, comments }: SavedParagraph, elements: SourceElements): ParagraphBlock {
-  const runs = given.map(withExplicitOff)
+  const runs = given.map(withWholeFormat)
   const isOfBody = source !== undefined && !source.includes('/')
   const old = isOfBody ? elements.block(source) : undefined
   const pPr = oldProperties(source, elements)

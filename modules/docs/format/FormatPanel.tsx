@@ -9,6 +9,7 @@ import type { DocsDesk } from '../view/desk'
 import type { FormatTab } from '../view/view-state'
 import type { FormatGroup, GroupProps } from './group'
 import { FORMAT_GROUPS } from './groups'
+import './format-panel.css'
 
 const TABS: readonly FormatTab[] = ['selection', 'styles', 'document']
 
@@ -49,21 +50,30 @@ function Group({ group, desk, canClose }: { group: FormatGroup; desk: DocsDesk; 
   const { id, title, isShown, State, Fields } = group
   const { editor, view } = desk
   const isThere = useStore(editor, () => isShown?.(desk) ?? true)
+  const canEdit = useStore(desk.format, now => now.canEdit)
   const openGroups = useStore(view, snapshot => snapshot.openGroups)
   const isOpen = !canClose || openGroups.includes(id)
   const toggle = (): void => view.change({ openGroups: isOpen ? openGroups.filter(other => other !== id) : [...openGroups, id] })
+  if (!isThere) return null
+  const fields = (
+    <fieldset className="format-fields" disabled={!canEdit}>
+      <Fields desk={desk} />
+    </fieldset>
+  )
   return (
-    isThere && (
-      <div data-group={id}>
+    <div data-group={id}>
+      {title === undefined ? (
+        fields
+      ) : (
         <PanelGroup
           title={t(title)}
           aside={!isOpen && State && <State desk={desk} />}
           isOpen={isOpen}
           onToggle={canClose ? toggle : undefined}
         >
-          <Fields desk={desk} />
+          {fields}
         </PanelGroup>
-      </div>
-    )
+      )}
+    </div>
   )
 }

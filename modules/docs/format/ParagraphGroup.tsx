@@ -1,46 +1,43 @@
-// Indents and spaces of the selected paragraphs, in the units that people think in.
+// How the selected paragraphs stand. The fields show the first of them.
 
-import { useStrings } from '../../../page/strings'
-import { Field, NumberField } from '../../../page/ui'
 import { useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
+import { selectedParagraphs, setAlignment, setParagraphFormat, type ParagraphChange } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
-import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../view/lengths'
 import type { GroupProps } from './group'
+import { ParagraphFields, paragraphValues, type LengthName, type ParagraphValues } from './ParagraphFields'
 
-const CM = { name: 'cm', twips: TWIPS_PER_CM, step: 0.1 }
-const POINTS = { name: 'pt', twips: TWIPS_PER_POINT, step: 1 }
-
-const FIELDS = [
-  { field: 'indentLeft', label: 'indentStart', unit: CM },
-  { field: 'indentRight', label: 'indentEnd', unit: CM },
-  { field: 'indentFirstLine', label: 'firstLine', unit: CM },
-  { field: 'spaceBefore', label: 'spaceBefore', unit: POINTS },
-  { field: 'spaceAfter', label: 'spaceAfter', unit: POINTS },
-] as const satisfies { field: string; label: DocsKey; unit: typeof CM }[]
+const FIELDS = {
+  indentLeft: 'indentLeft',
+  indentRight: 'indentRight',
+  firstLine: 'indentFirstLine',
+  before: 'spaceBefore',
+  after: 'spaceAfter',
+} as const satisfies Record<LengthName, keyof ParagraphChange>
 
 export function ParagraphGroup({ desk: { editor } }: GroupProps) {
-  const t = useStrings(DOCS_STRINGS)
-  const lengths = useStore(editor, () => lengthsOf(editor))
-  return FIELDS.map(({ field, label, unit: { name, twips, step } }) => (
-    <Field key={field} label={t(label)}>
-      <NumberField
-        unit={name}
-        step={step}
-        value={lengths[field] / twips}
-        onApply={length => editor.run(setParagraphFormat({ [field]: Math.round(length * twips) }))}
-        onClear={() => editor.run(setParagraphFormat({ [field]: undefined }))}
-      />
-    </Field>
-  ))
+  const values = useStore(editor, () => valuesHere(editor))
+  const set = (change: ParagraphChange): void => void editor.run(setParagraphFormat(change))
+  const setLength = (name: LengthName, twips: number | undefined): void =>
+    set({
+      [FIELDS[name]]: twips,
+      ...(name === 'before' && { spaceBeforeAuto: undefined }),
+      ...(name === 'after' && { spaceAfterAuto: undefined }),
+    })
+  const change = ({ align, line, lineRule, keepNext, keepLines, pageBreakBefore, ...lengths }: Partial<ParagraphValues>): void => {
+    if (align) editor.run(setAlignment(align, editor.look))
+    if (line !== undefined) set(lineRule === 'auto' ? automaticLine(line) : { lineRule, lineRawTwips: line, lineSpacing: undefined })
+    for (const [name, isOn] of Object.entries({ keepNext, keepLines, pageBreakBefore })) if (isOn !== undefined) set({ [name]: isOn })
+    for (const [name, twips] of Object.entries(lengths)) setLength(name as LengthName, twips)
+  }
+  return <ParagraphFields values={values} onChange={change} onClear={name => setLength(name, undefined)} />
 }
 
-/** In twips. */
-function lengthsOf({ view, look }: DocsEditor): Record<(typeof FIELDS)[number]['field'], number> {
+function automaticLine(line: number): ParagraphChange {
+  return { lineRule: 'auto', lineSpacing: line, lineRawTwips: Math.round(line * 240) }
+}
+
+function valuesHere({ view, look }: DocsEditor): ParagraphValues {
   const [paragraph] = selectedParagraphs(view.state)
-  const shown = look.paragraph((paragraph?.node.attrs ?? { styleId: null, list: null, format: {} }) as ParagraphAttrs)
-  const { indentLeft, indentRight, firstLine, before, after } = shown
-  return { indentLeft, indentRight, indentFirstLine: firstLine, spaceBefore: before, spaceAfter: after }
+  return paragraphValues(look.paragraph((paragraph?.node.attrs ?? { styleId: null, list: null, format: {} }) as ParagraphAttrs))
 }

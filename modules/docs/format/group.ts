@@ -11,7 +11,8 @@ export interface GroupProps {
 export interface FormatGroup {
   /** By which commands open it. */
   id: string
-  title: DocsKey
+  /** Missing where the fields bring titles of their own. */
+  title?: DocsKey
   /** Without it the group is always there. Asked again whenever the document or the selection changes. */
   isShown?: (desk: DocsDesk) => boolean
   /** How things stand, in a word or two, while the group is closed. */

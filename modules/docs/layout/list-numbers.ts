@@ -20,6 +20,12 @@ export class ListNumbers {
     this.#numbering = numbering
   }
 
+  /** Definitions have changed. */
+  renew(): void {
+    this.#doc = undefined
+    this.#items = []
+  }
+
   /** The same object as long as no list has changed. */
   of(doc: Node): BlockMarkers {
     if (doc === this.#doc) return this.#markers

@@ -72,11 +72,14 @@ export class PagedView {
   readonly #book: Book
   readonly #look: DocumentLook
   readonly #sections: Sections
+  readonly #shown: ShownDocument
+  readonly #blocks: BlockDom
   readonly #stories: Stories
-  readonly #layout: PageLayout
-  readonly #notes: Notes
-  readonly #frames: PageFrames
-  readonly #headings: RowHeadings
+  // They remember what they have measured, which holds as long as the styles stay.
+  #layout!: PageLayout
+  #notes!: Notes
+  #frames!: PageFrames
+  #headings!: RowHeadings
   readonly #onPages: PagedViewOptions['onPages']
   #zoom = 1
   /** All pages are known to end where they do. */
@@ -95,14 +98,44 @@ export class PagedView {
     this.#onPages = onPages
     this.#sections = sections
     this.#stories = stories
-    this.#notes = new Notes(stories, look, book.probe)
-    this.#frames = new PageFrames(shown, this.#sections, look, stories, this.#notes, book.probe)
-    this.#layout = new PageLayout(new Sheet(book.sheet, blocks, look.defaultTabTwips), this.#sections, this.#frames, this.#notes)
-    this.#headings = new RowHeadings(blocks, book.probe)
+    this.#shown = shown
+    this.#blocks = blocks
+    this.#measureAnew()
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
     // The first pages are there before anything is painted; the others follow in slices.
     this.#layOut(2)
     this.#show()
+  }
+
+  #measureAnew(): void {
+    const { probe, sheet } = this.#book
+    this.#notes = new Notes(this.#stories, this.#look, probe)
+    this.#frames = new PageFrames(this.#shown, this.#sections, this.#look, this.#stories, this.#notes, probe)
+    const measuring = new Sheet(sheet, this.#blocks, this.#look.defaultTabTwips)
+    this.#layout = new PageLayout(measuring, this.#sections, this.#frames, this.#notes)
+    this.#headings = new RowHeadings(this.#blocks, probe)
+  }
+
+  /** The styles of the whole document have changed: nothing that was measured holds any more. */
+  renew(): void {
+    this.#stories.renew()
+    this.#measureAnew()
+    this.#dropPapers()
+    this.#isSettled = false
+    this.#change({ starts: pagesOf(this.#view.state).starts.map(({ laidOut: _, ...start }) => start), isRestyled: true })
+    this.#later(0)
+  }
+
+  /** What pages show beside their text has changed. */
+  redrawPapers(): void {
+    this.#dropPapers()
+    this.#show()
+  }
+
+  #dropPapers(): void {
+    this.#papers.clear()
+    this.#book.papers.replaceChildren()
+    this.#tops = undefined
   }
 
   get sections(): Sections {

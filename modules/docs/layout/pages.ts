@@ -27,7 +27,10 @@ export interface Pages {
   notes: ReadonlyMap<StoryKey, string>
 }
 
-export type PagesChange = Partial<Pick<Pages, 'starts' | 'near' | 'isWhole'>>
+export interface PagesChange extends Partial<Pick<Pages, 'starts' | 'near' | 'isWhole'>> {
+  /** All of the document looks different. */
+  isRestyled?: true
+}
 
 const BLOCKS_OF_A_PAGE = 60
 
@@ -66,7 +69,14 @@ export function pagesPlugin(
           joinedRange(touchedRange(bodyOf(tr.before), body, pages.markers, markers), touchedByNotes(tr.before, tr.doc, pages.notes))
         const starts = change?.starts ?? movedStarts(tr, pages.starts, touched())
         const isSameRange = near === pages.near || near.join() === pages.near.join()
-        if (change && !tr.docChanged && isSameRange && isWhole === pages.isWhole && isSamePages(starts, pages.starts)) {
+        if (
+          change &&
+          !change.isRestyled &&
+          !tr.docChanged &&
+          isSameRange &&
+          isWhole === pages.isWhole &&
+          isSamePages(starts, pages.starts)
+        ) {
           return { ...pages, starts }
         }
         if (!change && markers === pages.markers && notes === pages.notes && starts.length === pages.starts.length && isTyping(tr)) {

@@ -26,6 +26,11 @@ export class Stories {
     return storyOf(this.#doc(), key)?.node
   }
 
+  /** The definitions of lists have changed. */
+  renew(): void {
+    this.#blocks.clear()
+  }
+
   /** Lists of a header or a note have nothing to do with those of the body. */
   blocks(key: StoryKey): BlockDom {
     const known = this.#blocks.get(key) ?? new BlockDom(this.#look, new ListNumbers(this.#numbering))

@@ -1,7 +1,15 @@
 // How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
 
-import type { ListReference, ParagraphFormat, SectionSettings, StyleDisplay, TabStop } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type {
+  CharacterFormat,
+  ListReference,
+  ParagraphFormat,
+  LineSpacing,
+  SectionSettings,
+  StyleDisplay,
+  TabStop,
+} from '../../../main/docx'
+import type { ShownDocument, StylingAnswer } from '../engine/messages'
 import { colour, colourOn, cssText, points, type Css } from './css'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
@@ -27,6 +35,11 @@ export interface ParagraphLook {
   indentRight: number
   firstLine: number
   isContextual: boolean
+  /** A multiple of a single line, or the twips that the rule is about. */
+  spacing: { line: number; lineRule: 'auto' | 'atLeast' | 'exact' }
+  keepNext: boolean
+  keepLines: boolean
+  pageBreakBefore: boolean
   /** The spaces are those of a web page. */
   isAutoBefore: boolean
   isAutoAfter: boolean
@@ -40,10 +53,15 @@ export interface ParagraphLook {
   css: string
 }
 
+/** How a run's format tells what of it comes from the theme. */
+type ThemedFields = Pick<CharacterFormat, 'styleId' | 'rawRPr' | 'themeRFonts' | 'derivedColor'>
+
 export interface DocumentLook {
   paragraph(attrs: ParagraphAttrs): ParagraphLook
   /** Of a run, with its character style. */
-  text(format: TextFormat & { styleId?: string }): string
+  text(format: TextFormat & ThemedFields): string
+  /** With the fonts and the colour that the document's theme has now. */
+  themed<Format extends ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color'>>(format: Format): Format
   /** What the paragraphs in a table of this style have where neither they nor their own styles say anything. */
   table(styleId: string | undefined): string
   /** The text format that a paragraph of this style begins with. */
@@ -62,7 +80,33 @@ const DEFAULT_TAB = 720
 /** The first compatibility mode in which they do. */
 const SHRINKING_BLANKS = 15
 
-export function documentLook(document: ShownDocument, lineRatio: (family: string) => number): DocumentLook {
+/** A look that others hold while the document's styles change. */
+export interface RenewableLook extends DocumentLook {
+  /** Everything that was drawn before is to be drawn again. */
+  renew(formats: StylingAnswer['formats'] | undefined): void
+}
+
+export function renewableLook(document: ShownDocument, lineRatio: (family: string) => number): RenewableLook {
+  let look = documentLook(document, lineRatio)
+  return {
+    paragraph: attrs => look.paragraph(attrs),
+    text: format => look.text(format),
+    themed: format => look.themed(format),
+    table: styleId => look.table(styleId),
+    styleText: styleId => look.styleText(styleId),
+    markers: items => look.markers(items),
+    defaultTabTwips: look.defaultTabTwips,
+    addsSpaces: look.addsSpaces,
+    renew: formats => void (look = documentLook(document, lineRatio, formats)),
+  }
+}
+
+/** `formats` are those runs' that the theme of the file gave another look. */
+export function documentLook(
+  document: ShownDocument,
+  lineRatio: (family: string) => number,
+  formats?: StylingAnswer['formats'],
+): DocumentLook {
   const { styles, numbering, docDefaults = {}, compatibilityMode } = document
   const grid = gridOf(document.sections.at(-1)?.settings.docGrid)
   const defaultStyle = [...styles.values()].find(style => style.isDefault && style.type === 'paragraph')
@@ -78,6 +122,18 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
   const ratioOf = ({ font, fontAscii = font }: TextFormat): number | undefined =>
     fontAscii === undefined ? undefined : Math.max(lineRatio(eastAsianRatio > 0 ? font! : fontAscii), eastAsianRatio)
   const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
+  const themed: DocumentLook['themed'] = format => {
+    const now = formats?.get(format.rawRPr ?? '')
+    if (!now) return format
+    const { themeRFonts = {}, derivedColor } = format
+    return {
+      ...format,
+      ...(themeRFonts.font !== undefined && themeRFonts.font === format.font && { font: now.font }),
+      ...(themeRFonts.fontAscii !== undefined &&
+        themeRFonts.fontAscii === format.fontAscii && { fontAscii: now.fontAscii, csFont: now.csFont }),
+      ...(derivedColor !== undefined && derivedColor === format.color && { color: now.color }),
+    }
+  }
 
   const styleText = (styleId: string | null): TextFormat => ({ ...defaults, ...displayOf(styleId) })
 
@@ -113,6 +169,10 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       isAutoBefore: format.spaceBeforeAuto ?? style.spaceBeforeAuto ?? false,
       isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
+      spacing: lineSpacing(line),
+      keepNext: format.keepNext ?? style.keepNext ?? false,
+      keepLines: format.keepLines ?? style.keepLines ?? false,
+      pageBreakBefore: format.pageBreakBefore ?? style.pageBreakBefore ?? false,
       ...(lines && { lines }),
       tabStops: tabStopsOf(style.tabStops, format.tabStops),
       markerCss: '',
@@ -148,9 +208,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
       float: format.frameXAlign !== 'center' && format.frameXAlign,
-      'break-before': (format.pageBreakBefore ?? style.pageBreakBefore) && 'column',
-      'break-after': (format.keepNext ?? style.keepNext) && 'avoid',
-      'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
+      'break-before': look.pageBreakBefore && 'column',
+      'break-after': look.keepNext && 'avoid',
+      'break-inside': look.keepLines && 'avoid',
       ...((format.widowControl ?? style.widowControl) === false && { orphans: 1, widows: 1 }),
       'background-color': colour(ground),
       ...(text.color === undefined && ground && { color: colourOn(ground) }),
@@ -168,8 +228,11 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       byFormat.set(key, look)
       return look
     },
-    text: ({ styleId, ...format }) =>
-      cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, ratioOf)),
+    text(given) {
+      const { styleId, ...format } = themed(given)
+      return cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, ratioOf))
+    },
+    themed,
     table(styleId) {
       const { paraSpacing, paraJc } = styles.get(styleId ?? '')?.tableDisplay ?? {}
       const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
@@ -250,6 +313,10 @@ function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLef
 
 function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
   return isAuto ? AUTO_SPACE : (twips ?? 0)
+}
+
+function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: LineSpacing = {}): ParagraphLook['spacing'] {
+  return lineRule === 'exact' || lineRule === 'atLeast' ? { line: lineRawTwips, lineRule } : { line: lines, lineRule: 'auto' }
 }
 
 function ownSpace(isContextual: boolean, isAuto: boolean, twips: number | undefined): string | undefined {

@@ -2,7 +2,7 @@
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
-import type { HeaderChoices, Settlement, Source } from '../engine/messages'
+import type { DocumentSettings, HeaderChoices, Settlement, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
@@ -30,6 +30,12 @@ export type DocsSchema = Schema<
   'control' | 'link' | 'comment' | 'inserted' | 'deleted' | 'format'
 >
 
+/** What the user changed, and how the whole document looks with it. */
+export interface DocumentStyling {
+  edits: StyleEdits
+  result: StylingAnswer
+}
+
 const source = { default: null as Source | null, validate: 'string|null' }
 
 export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
@@ -38,7 +44,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
       /**
        * `comments` are all those of the document once one was added or deleted; null while they are those of the file. `settled` tells
        * whether all tracked changes of the file were accepted or rejected, `page` is what the user set for the last section, and
-       * `headers` what was changed of which headers and footers there are.
+       * `headers` what was changed of which headers and footers there are. `settings` and `styling` are what was set for the whole document.
        */
       doc: {
         content: 'block+ stories?',
@@ -47,6 +53,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
           page: { default: null },
           headers: { default: null as HeaderChoices | null },
           settled: { default: null as Settlement | null },
+          settings: { default: {} as DocumentSettings },
+          styling: { default: null as DocumentStyling | null },
         },
       },
       /** Headers, footers and notes (see stories.ts). */

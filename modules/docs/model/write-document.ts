@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, ParagraphToggle, RevisionRecord, StoryKey } from '../../../main/docx'
 import type {
   HeaderChoices,
   SavedBlock,
@@ -32,9 +32,11 @@ export interface FileKnowledge {
   }
 }
 
+const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const satisfies ParagraphToggle[]
+
 export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
   const writer = new Writer(doc, file)
-  const { comments, page, headers, settled } = doc.attrs
+  const { comments, page, headers, settled, settings, styling } = doc.attrs
   return {
     blocks: writer.blocks(bodyOf(doc), 0),
     stories: changedStories(doc, file, writer),
@@ -43,6 +45,8 @@ export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
     section: page ?? undefined,
     headers: headers ?? undefined,
     settled: settled ?? undefined,
+    settings,
+    styling: styling?.edits,
   }
 }
 
@@ -161,6 +165,8 @@ class Writer {
       edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
     }
     if (!old || !isSame(old.format, format)) edit.format = format
+    const toggles = TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
+    if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
     if (!isSame(old?.change ?? null, change)) edit.mark = change
     return edit
   }

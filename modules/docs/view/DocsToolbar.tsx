@@ -13,28 +13,19 @@ import {
   ToolbarDropdown,
   ToolbarGroup,
   ToolbarRoom,
-  type DropdownOption,
 } from '../../../page/ui'
 import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, withOption, type Observed } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing, setStyle } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
-import { HIGHLIGHTS } from '../look/text-css'
 import { DOCS_STRINGS } from '../strings'
 import { ChangesMenu } from './ChangesMenu'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
+import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, styleOptions } from './choices'
 import type { DocsCommands } from './commands'
 import type { FormatHere } from './format-here'
 
-const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
-const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
-const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
-/** Two rows. */
-const TEXT_COLOURS = '000000 404040 7F7F7F BFBFBF FFFFFF 1F3864 2F5496 0563C1 C00000 FF0000 ED7D31 FFC000 70AD47 375623 00B0F0 7030A0'
-  .split(' ')
-  .map(value => ({ value, css: `#${value}` }))
-const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
 export interface DocsToolbarProps {
@@ -48,7 +39,9 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
   const t = useStrings(DOCS_STRINGS)
   const now = useStore(format, snapshot => snapshot)
   const { run } = actions
-  const styles = useMemo(() => styleOptions(editor, t), [editor, t])
+  // Styles may be added and renamed.
+  const styling = useStore(editor, ({ state }) => state.doc.attrs.styling)
+  const styles = useMemo(() => styling !== undefined && styleOptions(editor, t), [editor, t, styling]) || []
   const fonts = useMemo(() => fontsOf(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
   return (
@@ -163,20 +156,4 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
       </ToolbarGroup>
     </>
   )
-}
-
-function styleOptions({ shown }: DocsEditor, t: (key: 'normalText' | 'heading', params?: { level: number }) => string): DropdownOption[] {
-  const styles = [...shown.styles.values()].filter(style => style.type === 'paragraph' && !style.semiHidden && !style.isDefault)
-  const headings = [...shown.headingStyleIds].toSorted(([a], [b]) => a - b).slice(0, 6)
-  const others = styles.filter(style => style.qFormat && !style.headingLevel && !/^toc /i.test(style.name)).slice(0, 20)
-  return [
-    { value: '', label: t('normalText') },
-    ...headings.map(([level, value]) => ({ value, label: t('heading', { level }) })),
-    ...others.map(({ styleId, name }) => ({ value: styleId, label: name.replace(/^./, letter => letter.toUpperCase()) })),
-  ]
-}
-
-function fontsOf({ shown }: DocsEditor): string[] {
-  const named = (shown.fontTable ?? []).map(font => font.name).filter(name => !/symbol|wingdings|webdings/i.test(name))
-  return [...new Set([...named, ...FONTS])].toSorted()
 }

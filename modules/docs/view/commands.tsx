@@ -117,6 +117,7 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     'align-center': align('alignCentre', 'center', 'E', <AlignCenter />),
     'align-right': align('alignRight', 'right', 'R', <AlignRight />),
     'align-justify': align('justify', 'justify', 'J', <AlignJustify />),
+    'font-dialog': { text: 'font', shortcut: 'Control+D', asksMore: true, run: actions.adjust('selection', 'font') },
     'paragraph-dialog': { text: 'paragraph', shortcut: 'Control+Alt+M', asksMore: true, run: actions.adjust('selection', 'paragraph') },
     'right-to-left': edit('rightToLeft', toggleDirection, { icon: <PilcrowLeft />, isOn: now => now.isRightToLeft }),
     bullets: list('bulletList', 'bullet', <List />, 'Control+Shift+8'),

@@ -36,6 +36,9 @@ function readFormat(editor: DocsEditor) {
     strike: text.strike === true,
     colour: text.color,
     raised: text.vertAlign,
+    caps: text.caps ?? 'none',
+    /** In points. */
+    letterSpacing: (text.charSpacingTwips ?? 0) / 20,
     highlight: text.highlight,
     align: look?.align === 'distribute' ? 'justify' : (look?.align ?? (look?.isRightToLeft ? 'right' : 'left')),
     isRightToLeft: look?.isRightToLeft ?? false,

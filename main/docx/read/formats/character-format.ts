@@ -1,7 +1,15 @@
 // The properties of a run as character fields of its DocRun.
 
-import { attrsOf, boolProp, findChild, serializeXNode, underlineProp, type XNode } from '../../../office-graphics/xml'
-import { present, presentOrNone, type CharacterFormat, type RunContext, type StyleDisplay } from '../../model'
+import { attrsOf, boolProp, findChild, serializeXNode, underlineProp, xmlParser, type XNode } from '../../../office-graphics/xml'
+import {
+  present,
+  presentOrNone,
+  type CharacterFormat,
+  type RunContext,
+  type StyleDisplay,
+  type ThemeColors,
+  type ThemeFonts,
+} from '../../model'
 import { colorFrom } from './property-color'
 import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
@@ -60,7 +68,18 @@ function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: 
   })
 }
 
-function fontsOf(rPr: XNode, context: RunContext): CharacterFormat {
+/** Fonts and colour of a run's properties, of which the theme may say some. */
+export type ThemedFormat = Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color'>
+
+/** For properties that were read under another theme. */
+export function themedFormat(rawRPr: string, theme: { themeFonts: ThemeFonts | null; themeColors: ThemeColors | null }): ThemedFormat {
+  const rPr = xmlParser.parse(rawRPr)[0] ?? {}
+  const themeColors = theme.themeColors ?? undefined
+  const { font, fontAscii, csFont } = fontsOf(rPr, { themeFonts: theme.themeFonts ?? undefined })
+  return present<ThemedFormat>({ font, fontAscii, csFont, color: colorFrom(rPr, themeColors) ?? w14TextFillHex(rPr, themeColors) })
+}
+
+function fontsOf(rPr: XNode, context: Pick<RunContext, 'themeFonts'>): CharacterFormat {
   const rFonts = findChild(rPr, 'w:rFonts')
   if (!rFonts) return {}
   const attributes = attrsOf(rFonts)

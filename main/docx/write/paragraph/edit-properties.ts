@@ -1,11 +1,13 @@
 // The properties of a paragraph that is there already, with another style, list or format.
 
 import type { ListReference, ParagraphFormat, RevisionRecord } from '../../model'
-import { editChild, readRoot } from '../../../office-graphics/markup'
+import { editChild, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
 import { withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'
+
+export type ParagraphToggle = 'keepNext' | 'keepLines' | 'pageBreakBefore' | 'widowControl' | 'contextualSpacing'
 
 /** What is absent stays as it is; null takes it away. */
 export interface ParagraphEdit {
@@ -13,16 +15,26 @@ export interface ParagraphEdit {
   /** List "0" takes the paragraph out of the list that its style puts it in. */
   list?: ListReference | null
   format?: ParagraphFormat
+  /** What the format does not govern. */
+  toggles?: Partial<Record<ParagraphToggle, boolean | null>>
   /** That the paragraph as such was inserted or deleted. */
   mark?: RevisionRecord | null
 }
 
 /** Takes and gives a `w:pPr` as text, empty when it says nothing. */
-export function editParagraphProperties(pPr: string, { styleId, list, format, mark }: ParagraphEdit): string {
+export function editParagraphProperties(pPr: string, { styleId, list, format, toggles = {}, mark }: ParagraphEdit): string {
   let xml = (format ? mergePPrFormat(pPr, format) : pPr) || '<w:pPr/>'
   const put = (name: string, child: string | null): void => {
     xml = editChild(xml, PPR_CHILD_ORDER, name, () => child ?? undefined)
   }
+  // Else a space before of 0 is left to the style.
+  if (format?.spaceBefore === 0) {
+    xml = editChild(xml, PPR_CHILD_ORDER, 'w:spacing', (old = '<w:spacing/>') =>
+      rawAttr(old, 'w:before') ? old : setAttrs(old, { 'w:before': 0 }),
+    )
+  }
+  for (const [name, isOn] of Object.entries(toggles))
+    put(`w:${name}`, isOn === null ? null : isOn ? `<w:${name}/>` : valued(`w:${name}`, 0))
   if (styleId !== undefined) put('w:pStyle', styleId && valued('w:pStyle', styleId))
   if (list !== undefined) put('w:numPr', list && listReferenceXml(list.numId, clampListLevel(list.ilvl)))
   if (mark !== undefined) xml = withParagraphMarkRevision(withParagraphMarkRevision(xml, null), mark ?? undefined) || '<w:pPr/>'

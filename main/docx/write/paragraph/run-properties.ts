@@ -157,6 +157,35 @@ export function withExplicitOff<Run extends CharacterFormat>(run: Run): Run {
   return names.length === 0 || rawRPr === run.rawRPr ? run : { ...run, rawRPr }
 }
 
+/** Capitals and letter spacing have no fields among those that govern a run, so they too are said by its properties alone. */
+export function withWholeFormat<Run extends CharacterFormat>(given: Run): Run {
+  const run = withExplicitOff(given)
+  const { caps, charSpacingTwips: spacing } = run
+  const kept = splitElement(run.rawRPr, 'w:rPr')?.children ?? []
+  const keptOf = (name: string): string | undefined => kept.find(child => child.name === name)?.xml
+  const changes: Record<string, string | undefined> = {}
+  if (capsOf(keptOf('w:caps'), keptOf('w:smallCaps')) !== caps) {
+    Object.assign(changes, caps ? capsXml(caps) : { 'w:caps': undefined, 'w:smallCaps': undefined })
+  }
+  if ((intAttr(keptOf('w:spacing'), 'w:val') || undefined) !== spacing) changes['w:spacing'] = valuedIfSet('w:spacing', spacing)
+  const entries = Object.entries(changes)
+  if (entries.length === 0) return run
+  const rawRPr = entries.reduce((xml, [name, child]) => editChild(xml, RPR_CHILD_ORDER, name, () => child), run.rawRPr || '<w:rPr/>')
+  return { ...run, rawRPr }
+}
+
+function capsOf(all: string | undefined, small: string | undefined): CharacterFormat['caps'] {
+  if (rawBool(all)) return 'all'
+  if (rawBool(small)) return 'small'
+  return all === undefined && small === undefined ? undefined : 'none'
+}
+
+/** One kind of capitals switches off the other. */
+export function capsXml(caps: NonNullable<CharacterFormat['caps']>): Record<'w:caps' | 'w:smallCaps', string> {
+  const written = (name: string, isWanted: boolean): string => (isWanted ? `<${name}/>` : valued(name, 0))
+  return { 'w:caps': written('w:caps', caps === 'all'), 'w:smallCaps': written('w:smallCaps', caps === 'small') }
+}
+
 function isOn(name: string, xml: string): boolean {
   return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : rawBool(xml)
 }

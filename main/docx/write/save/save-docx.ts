@@ -8,7 +8,7 @@ import { newRelationshipsPart } from '../../../office-graphics/package'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
 import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
 import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'
-import { THEME_PART_PATH, applyThemeColors, applyThemeFonts, buildThemeXml } from '../../parts/theme'
+import { THEME_PART_PATH, editedThemeXml } from '../../parts/theme'
 import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
@@ -80,7 +80,7 @@ async function editPart(
 }
 
 async function writeListsAndStyles(edit: PackageEdit, { numbering, styleUpserts }: DocxSaveOptions): Promise<void> {
-  if (numbering?.newDefs?.length || numbering?.restartNums?.length) {
+  if (numbering?.newDefs?.length || numbering?.restartNums?.length || numbering?.levels?.length) {
     await editPart(edit, 'word/numbering.xml', 'numbering', (stored = BLANK_NUMBERING_XML) => applyNumberingEdits(stored, numbering))
   }
   if (styleUpserts?.length) {
@@ -138,12 +138,7 @@ async function writeSources(edit: PackageEdit, zip: ZipArchive, { sources }: Doc
 async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { themeFonts, themeColors }: DocxSaveOptions): Promise<void> {
   const isMissing = blocks.some(block => block.kind === 'chart') && !edit.has(THEME_PART_PATH)
   if (!themeFonts && !themeColors && !isMissing) return
-  const write = (stored: string | undefined): string => {
-    if (stored === undefined) return buildThemeXml(themeFonts ?? { major: 'Calibri Light', minor: 'Calibri' }, themeColors ?? {})
-    const withFonts = themeFonts ? applyThemeFonts(stored, themeFonts) : stored
-    return themeColors ? applyThemeColors(withFonts, themeColors) : withFonts
-  }
-  await editPart(edit, THEME_PART_PATH, 'theme', write, THEME_CONTENT_TYPE)
+  await editPart(edit, THEME_PART_PATH, 'theme', stored => editedThemeXml(stored, themeFonts, themeColors), THEME_CONTENT_TYPE)
 }
 
 function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {

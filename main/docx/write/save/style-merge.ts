@@ -1,15 +1,31 @@
 // The house style merged into a style that a document has, and into its defaults.
 
 import { editChild, intAttr, setAttrs } from '../../../office-graphics/markup'
-import { PPR_CHILD_ORDER, rounded, writtenAlign } from '../paragraph/paragraph-format'
-import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
+import { valued } from '../../markup/valued-elements'
+import type { ListReference } from '../../model'
+import { PPR_CHILD_ORDER, listReferenceXml, rounded, writtenAlign } from '../paragraph/paragraph-format'
+import { RPR_CHILD_ORDER, capsXml } from '../paragraph/run-properties'
 
-/** What the house style sets; all else of a style stays. Lengths are twips. */
+/** What is set in a style; all else of it stays. Lengths are twips, and false switches off what the style is based on. */
 export interface StyleMerge {
   /** Fonts, sizes and spacing also go into the defaults of the document. */
   docDefaults?: boolean
-  rPr?: { font?: string; sizeHalfPoints?: number }
+  rPr?: {
+    font?: string
+    sizeHalfPoints?: number
+    bold?: boolean
+    italic?: boolean
+    strike?: boolean
+    underline?: boolean
+    /** Six hexadecimal digits, or "auto". */
+    color?: string
+    caps?: 'all' | 'small' | 'none'
+  }
   pPr?: {
+    keepNext?: boolean
+    keepLines?: boolean
+    pageBreakBefore?: boolean
+    list?: ListReference
     align?: string
     spaceBeforeTwips?: number
     spaceAfterTwips?: number
@@ -19,11 +35,15 @@ export interface StyleMerge {
     /** Negative for a hanging indent. */
     firstLineIndentTwips?: number
     leftIndentTwips?: number
+    rightIndentTwips?: number
   }
 }
 
 type RunMerge = NonNullable<StyleMerge['rPr']>
 type ParagraphMerge = NonNullable<StyleMerge['pPr']>
+
+const RUN_TOGGLES = { bold: ['w:b', 'w:bCs'], italic: ['w:i', 'w:iCs'], strike: ['w:strike'] } as const
+const PARAGRAPH_TOGGLES = { keepNext: 'w:keepNext', keepLines: 'w:keepLines', pageBreakBefore: 'w:pageBreakBefore' } as const
 
 /** Children of the part's root, as far as a save adds any. */
 export const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
@@ -76,7 +96,7 @@ export function mergeDocDefaultsXml(stylesXml: string, { rPr, pPr = {} }: StyleM
 }
 
 function countsRun(merge: RunMerge | undefined): merge is RunMerge {
-  return Boolean(merge?.font || merge?.sizeHalfPoints)
+  return merge !== undefined && Object.values(merge).some(value => value !== undefined && value !== '' && value !== 0)
 }
 
 /** A line rule without a line says nothing. */
@@ -84,8 +104,12 @@ function countsParagraph(merge: ParagraphMerge | undefined): merge is ParagraphM
   return merge !== undefined && Object.entries(merge).some(([name, value]) => name !== 'lineRule' && value !== undefined)
 }
 
-function mergeRPrXml(rPr = '<w:rPr/>', { font, sizeHalfPoints }: RunMerge): string {
+function mergeRPrXml(rPr = '<w:rPr/>', merge: RunMerge): string {
+  const { font, sizeHalfPoints, underline, color, caps } = merge
   let xml = rPr
+  const put = (name: string, child: string): void => {
+    xml = editChild(xml, RPR_CHILD_ORDER, name, () => child)
+  }
   if (font) {
     const fonts = { 'w:ascii': font, 'w:hAnsi': font, 'w:asciiTheme': null, 'w:hAnsiTheme': null }
     xml = editChild(xml, RPR_CHILD_ORDER, 'w:rFonts', (tag = '<w:rFonts/>') => setAttrs(tag, fonts))
@@ -95,15 +119,33 @@ function mergeRPrXml(rPr = '<w:rPr/>', { font, sizeHalfPoints }: RunMerge): stri
       xml = editChild(xml, RPR_CHILD_ORDER, name, (tag = `<${name}/>`) => setAttrs(tag, { 'w:val': Math.round(sizeHalfPoints) }))
     }
   }
+  for (const field of ['bold', 'italic', 'strike'] as const) {
+    const isOn = merge[field]
+    if (isOn !== undefined) for (const name of RUN_TOGGLES[field]) put(name, toggleXml(name, isOn))
+  }
+  if (underline !== undefined) put('w:u', valued('w:u', underline ? 'single' : 'none'))
+  if (color) put('w:color', valued('w:color', color))
+  if (caps) for (const [name, child] of Object.entries(capsXml(caps))) put(name, child)
   return xml
 }
 
 function mergePPrXml(pPr = '<w:pPr/>', merge: ParagraphMerge): string {
-  const { align } = merge
-  let xml = editChild(pPr, PPR_CHILD_ORDER, 'w:spacing', old => mergeSpacingXml(old, merge))
+  const { align, list } = merge
+  let xml = pPr
+  for (const field of ['keepNext', 'keepLines', 'pageBreakBefore'] as const) {
+    const isOn = merge[field]
+    const name = PARAGRAPH_TOGGLES[field]
+    if (isOn !== undefined) xml = editChild(xml, PPR_CHILD_ORDER, name, () => toggleXml(name, isOn))
+  }
+  if (list) xml = editChild(xml, PPR_CHILD_ORDER, 'w:numPr', () => listReferenceXml(list.numId, list.ilvl))
+  xml = editChild(xml, PPR_CHILD_ORDER, 'w:spacing', old => mergeSpacingXml(old, merge))
   xml = editChild(xml, PPR_CHILD_ORDER, 'w:ind', old => mergeIndentXml(old, merge))
   if (align) xml = editChild(xml, PPR_CHILD_ORDER, 'w:jc', (tag = '<w:jc/>') => setAttrs(tag, { 'w:val': writtenAlign(align) }))
   return xml
+}
+
+function toggleXml(name: string, isOn: boolean): string {
+  return isOn ? `<${name}/>` : valued(name, 0)
 }
 
 function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
@@ -117,6 +159,13 @@ function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string
 
 /** A hanging indent never reaches out of the left margin: without room for it, it is left out or taken away. */
 function mergeIndentXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
+  const indented = mergeStartIndentXml(old, merge)
+  const right = rounded(merge.rightIndentTwips)
+  if (right === undefined || (!indented && right === 0)) return indented
+  return setAttrs(indented ?? '<w:ind/>', { 'w:right': right, 'w:end': null, 'w:rightChars': null, 'w:endChars': null })
+}
+
+function mergeStartIndentXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
   const first = rounded(merge.firstLineIndentTwips)
   const left = rounded(merge.leftIndentTwips)
   if (!old && !first && !left) return old

@@ -1,0 +1,49 @@
+// What toolbar and panel offer for text.
+
+import type { Texts } from '../../../page/strings'
+import type { DropdownOption } from '../../../page/ui'
+import type { DocsEditor } from '../editing/editor'
+import { HIGHLIGHTS } from '../look/text-css'
+import type { DocsKey } from '../strings'
+
+export const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
+export const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
+const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
+/** Two rows. */
+export const TEXT_COLOURS =
+  '000000 404040 7F7F7F BFBFBF FFFFFF 1F3864 2F5496 0563C1 C00000 FF0000 ED7D31 FFC000 70AD47 375623 00B0F0 7030A0'
+    .split(' ')
+    .map(value => ({ value, css: `#${value}` }))
+
+const MOST_STYLES = 40
+const HEADING = /^heading ?([1-9])$/i
+
+export const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
+
+/** In the order of the file, headings first. The default style stands for none: it is the text that nobody has given another. */
+export function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
+  const styles = [...shown.styles.values()].filter(
+    ({ type, name, semiHidden, isDefault, qFormat }) =>
+      type === 'paragraph' && !semiHidden && !isDefault && (qFormat || HEADING.test(name)) && !/^toc /i.test(name),
+  )
+  const levelOf = (name: string): number => Number(HEADING.exec(name)?.[1] ?? 7)
+  return [
+    { value: '', label: t('normalText') },
+    ...styles
+      .filter(({ name }) => !HEADING.test(name) || levelOf(name) <= 6)
+      .toSorted((a, b) => Math.min(7, levelOf(a.name)) - Math.min(7, levelOf(b.name)))
+      .slice(0, MOST_STYLES)
+      .map(({ styleId, name }) => ({ value: styleId, label: styleName(name, t) })),
+  ]
+}
+
+/** The file's names of headings are English; others are shown as they are, with a capital letter. */
+export function styleName(name: string, t: Texts<DocsKey>): string {
+  const level = Number(HEADING.exec(name)?.[1])
+  return level ? t('heading', { level }) : name.replace(/^./, letter => letter.toUpperCase())
+}
+
+export function fontsOf({ shown }: DocsEditor): string[] {
+  const named = (shown.fontTable ?? []).map(font => font.name).filter(name => !/symbol|wingdings|webdings/i.test(name))
+  return [...new Set([...named, ...FONTS])].toSorted()
+}
