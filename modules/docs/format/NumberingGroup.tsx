@@ -47,7 +47,7 @@ export function NumberingGroup({ desk: { editor, actions } }: GroupProps) {
       return withStyleChange(changed, style, { pPr: { leftIndentTwips: left, firstLineIndentTwips: -(hanging ?? 0) } })
     })
   const setPlaces = (numberAt: number, textAt: number): void => change({ indentLeft: textAt, hanging: textAt - numberAt })
-  const marker = firstMarker(list, editor.look.markers, 1) ?? lvlText
+  const marker = firstMarker(list, editor.look) ?? lvlText
   return (
     <>
       <PanelRow>

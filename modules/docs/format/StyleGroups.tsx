@@ -11,25 +11,23 @@ import type { DocsEditor } from '../editing/editor'
 import { setStyle } from '../editing/paragraph-format'
 import { withStyleChange } from '../editing/restyling'
 import { makeStyle } from '../editing/new-style'
-import { swappedAlign, type ParagraphAttrs } from '../look/paragraph-look'
+import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS } from '../strings'
-import { fontsOf, styleName, styleOptions } from '../view/choices'
+import { fontsOf, styleName, useStyles } from '../view/choices'
 import type { GroupProps } from './group'
 import { ParagraphFields, paragraphValues, type ParagraphValues } from './ParagraphFields'
 import { TextFields, type TextValues } from './TextFields'
 
 export function StyleList({ desk: { editor, format, actions } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
-  const styling = useStore(editor, ({ state }) => state.doc.attrs.styling)
   const styleId = useStore(format, now => now.styleId)
-  const styles = useMemo(() => (styling === undefined ? [] : styleOptions(editor, t)), [editor, t, styling])
   return (
     <div className="panel-group style-list">
       <Segments
         label={t('styles')}
         columns={1}
         value={styleId}
-        options={withOption(styles, styleId).map(({ value, label }) => ({
+        options={withOption(useStyles(editor, t), styleId).map(({ value, label }) => ({
           value,
           label,
           icon: <StylePreview editor={editor} styleId={value} label={label} />,
@@ -42,7 +40,7 @@ export function StyleList({ desk: { editor, format, actions } }: GroupProps) {
 }
 
 /** In its own letters, but in the size of the list. */
-function StylePreview({ editor: { look, lists, shown }, styleId, label }: { editor: DocsEditor; styleId: string; label: string }) {
+function StylePreview({ editor: { look, lists }, styleId, label }: { editor: DocsEditor; styleId: string; label: string }) {
   const { fontAscii, font, bold, italic, caps } = look.styleText(styleId || null)
   const css: CSSProperties = {
     fontFamily: fontStack([fontAscii, font]),
@@ -55,18 +53,14 @@ function StylePreview({ editor: { look, lists, shown }, styleId, label }: { edit
   return (
     <>
       <span style={css}>{label}</span>
-      {list && <small>{firstMarker(list, look.markers, shown.numbering.get(list.numId)?.levels.size ?? 0)}</small>}
+      {list && <small>{firstMarker(list, look)}</small>}
     </>
   )
 }
 
 /** With the first number at each level above, as in "1.1". */
-export function firstMarker(
-  { numId, ilvl }: ListReference,
-  markers: (items: readonly ListReference[]) => readonly (string | undefined)[],
-  levels: number,
-): string | undefined {
-  return levels === 0 ? undefined : markers(Array.from({ length: ilvl + 1 }, (_, level) => ({ numId, ilvl: level }))).at(-1)
+export function firstMarker({ numId, ilvl }: ListReference, look: DocumentLook): string | undefined {
+  return look.markers(Array.from({ length: ilvl + 1 }, (_, level) => ({ numId, ilvl: level }))).at(-1)
 }
 
 function NewStyle({ editor }: { editor: DocsEditor }) {

@@ -122,7 +122,7 @@ export class PagedView {
     this.#measureAnew()
     this.#dropPapers()
     this.#isSettled = false
-    this.#change({ starts: pagesOf(this.#view.state).starts.map(({ laidOut: _, ...start }) => start), isRestyled: true })
+    this.#change({ starts: pagesOf(this.#view.state).starts.map(start => ({ ...start, laidOut: undefined })), isRestyled: true })
     this.#later(0)
   }
 

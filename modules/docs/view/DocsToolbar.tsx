@@ -22,7 +22,7 @@ import { DOCS_STRINGS } from '../strings'
 import { ChangesMenu } from './ChangesMenu'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
-import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, styleOptions } from './choices'
+import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, useStyles } from './choices'
 import type { DocsCommands } from './commands'
 import type { FormatHere } from './format-here'
 
@@ -39,9 +39,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
   const t = useStrings(DOCS_STRINGS)
   const now = useStore(format, snapshot => snapshot)
   const { run } = actions
-  // Styles may be added and renamed.
-  const styling = useStore(editor, ({ state }) => state.doc.attrs.styling)
-  const styles = useMemo(() => styling !== undefined && styleOptions(editor, t), [editor, t, styling]) || []
+  const styles = useStyles(editor, t)
   const fonts = useMemo(() => fontsOf(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
   return (

@@ -2,6 +2,7 @@
 
 import type { Texts } from '../../../page/strings'
 import type { DropdownOption } from '../../../page/ui'
+import { useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsKey } from '../strings'
@@ -20,8 +21,14 @@ const HEADING = /^heading ?([1-9])$/i
 
 export const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 
+/** The styles to choose from, also when some are added. */
+export function useStyles(editor: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
+  useStore(editor, ({ state }) => state.doc.attrs.styling)
+  return styleOptions(editor, t)
+}
+
 /** In the order of the file, headings first. The default style stands for none: it is the text that nobody has given another. */
-export function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
+function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
   const styles = [...shown.styles.values()].filter(
     ({ type, name, semiHidden, isDefault, qFormat }) =>
       type === 'paragraph' && !semiHidden && !isDefault && (qFormat || HEADING.test(name)) && !/^toc /i.test(name),
