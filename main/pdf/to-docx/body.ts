@@ -2,7 +2,8 @@
 
 import type { FinalBlock, SectionSettings } from '../../docx'
 import type { PageGeometry } from './page-geometry'
-import { generated, TIGHT_LINE_TWIPS } from './paragraphs'
+import { generated } from './paragraphs'
+import { TIGHT_LINE_TWIPS } from './text-measures'
 import { sameSignature, sectionBreakParagraph, sectionSettings, singleColumnSig, type ColumnSignature, type SectionStart } from './sections'
 import { twips } from './units'
 

@@ -1,9 +1,11 @@
 // Coloured panels with text of their own: text boxes between the paragraphs of a flowing page.
 
-import { buildAnchoredTextboxParagraphXml, type DocRun, type FinalBlock, type ParagraphFormat } from '../../docx'
+import { buildAnchoredTextboxParagraphXml, type DocRun, type FinalBlock } from '../../docx'
 import { rectHeight, rectUnionAll, rectWidth, type IrPage, type IrTextBlock } from '../layout'
 import type { CardItem } from './flow-items'
-import { blockFormat, TIGHT_LINE_TWIPS } from './paragraphs'
+import { indentFormat, indentsOf } from './indents'
+import { blockFormat } from './paragraphs'
+import { TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns } from './runs'
 import { EMU_PER_PT, twips } from './units'
 
@@ -21,7 +23,6 @@ const FRAME_WRAP_PAD_MIN_PT = 4
 const CARD_CORNER_RADIUS_PT = 6
 /** Above all pictures that are pinned to the page. */
 const CARD_Z_BASE = 2000
-const MIN_INDENT_PT = 1
 
 /** Text in a frame gets a little more room than it had, or the last word of a line wraps in other fonts. */
 export function wrapPadPt(widthPt: number): number {
@@ -46,6 +47,7 @@ export function cardToSave({ card, cardId, members }: CardItem, placement: Place
     r: Math.max(0, box.x1 - text.x1 - wrapPadPt(width)),
     b: Math.max(0, text.y0 - box.y0) * heightScale,
   }
+  const indents = indentsOf(members, { leftPt: text.x0, rightPt: text.x1 })
   const xml = buildAnchoredTextboxParagraphXml({
     anchor: 'page',
     wrap: 'topAndBottom',
@@ -59,7 +61,11 @@ export function cardToSave({ card, cardId, members }: CardItem, placement: Place
     id,
     paragraphs: members.map((member, index) => ({
       runs: markedRuns(member),
-      format: memberFormat(member, { isFirst: index === 0, contentLeftPt: box.x0 + insets.l, heightScale }),
+      format: {
+        ...blockFormat(member, heightScale),
+        ...indentFormat(indents.get(member)!),
+        ...(index > 0 && member.spacingBeforePt && { spaceBefore: twips(member.spacingBeforePt * heightScale) }),
+      },
     })),
     holderLineTwips: TIGHT_LINE_TWIPS,
     ...(rounded && { cornerRadiusEmu: emu(Math.min(CARD_CORNER_RADIUS_PT, height / 4)) }),
@@ -75,19 +81,6 @@ export function markedRuns(block: IrTextBlock): DocRun[] {
   const [first] = runs
   const marker = block.list?.marker.trimEnd()
   return first && marker && !first.noteRef ? [{ ...first, text: `${marker} ${first.text}` }, ...runs.slice(1)] : runs
-}
-
-function memberFormat(
-  member: IrTextBlock,
-  { isFirst, contentLeftPt, heightScale }: { isFirst: boolean; contentLeftPt: number; heightScale: number },
-): ParagraphFormat {
-  const spacing = isFirst ? 0 : twips((member.spacingBeforePt ?? 0) * heightScale)
-  const indentPt = member.align === 'left' && member.dir === 'ltr' ? member.box.x0 - contentLeftPt : 0
-  return {
-    ...blockFormat(member, heightScale),
-    ...(spacing > 0 && { spaceBefore: spacing }),
-    ...(indentPt >= MIN_INDENT_PT && { indentLeft: twips(indentPt) }),
-  }
 }
 
 function emu(pt: number): number {

@@ -5,7 +5,8 @@ import { rectHeight, rectWidth, type IrLine, type IrPage, type IrTextBlock, type
 import { cardSpacingBeforePt } from './cards'
 import { floatImagesOf, type FlowItem, type FlowSection } from './flow-items'
 import type { PageGeometry } from './page-geometry'
-import { blockFormat, countedLines, maxFontSizePt } from './paragraphs'
+import { blockFormat } from './paragraphs'
+import { countedLines, leadingPt, maxFontSizePt } from './text-measures'
 import { floatWrapOf, shownSizePt } from './pictures'
 import { tableRowHeightsPt } from './tables'
 import { TWIPS_PER_PT } from './units'
@@ -18,16 +19,13 @@ export interface PageBudget {
   spacingScale: number
   /** For the space above the first piece. */
   leadFundPt: number
-  /** Exact lines of small type are taller than they were: whether the spaces between paragraphs give that back. */
-  paysSurplus: boolean
   /** Whether each column is sure to hold its text, so that a break may stand between them. */
   pinsColumnSplits: boolean
 }
 
-const BUDGET_SLACK_PT = 48
+const BUDGET_SLACK_PT = 24
 const FOOTNOTE_SEPARATOR_PT = 12
 const MIN_HEIGHT_SCALE = 0.55
-const COMPRESS_SAFETY_PT = 36
 /** Large type that nearly fills its line may wrap in another font. */
 const WRAP_RISK_FONT_PT = 28
 const WRAP_RISK_LINE_FILL = 0.85
@@ -36,8 +34,6 @@ const BODY_WRAP_RISK_EDGE_TOL = 0.015
 const BODY_WRAP_RISK_MIN_FILL = 0.5
 const BODY_WRAP_RISK_CAP_PT = 40
 const BODY_WRAP_RISK_MAX_LINES = 3
-const SURPLUS_FONT_MAX_PT = 14
-const SURPLUS_SKIP_SLACK_PT = 96
 /** Programs give every short stretch of columns some height of its own. */
 const MICRO_SECTION_MAX_PT = 48
 const MICRO_SECTION_CHROME_PT = 16
@@ -50,7 +46,7 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
   const usablePt = usableHeightPt(page, geo)
   const { heightsPt, wantedPt, wrapRiskPt, bodyWrapRiskPt } = demandOf(page, sections, geo)
   const neededPt = heightsPt + wrapRiskPt
-  const heightScale = neededPt > usablePt ? Math.max((usablePt - COMPRESS_SAFETY_PT) / neededPt, MIN_HEIGHT_SCALE) : 1
+  const heightScale = neededPt > usablePt ? Math.max(usablePt / neededPt, MIN_HEIGHT_SCALE) : 1
   const freePt = usablePt - neededPt * heightScale
   const leadFundPt = Math.min(leadPt, Math.max(0, freePt))
   const roomPt = freePt - leadFundPt - sectionChromePt(sections, geo)
@@ -58,14 +54,13 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
   const spacingRoomPt = roomPt >= wantedPt ? roomPt : roomPt - Math.min(bodyWrapRiskPt, BODY_WRAP_RISK_CAP_PT)
   const spacingScale = wantedPt <= 0 ? 1 : Math.min(1, Math.max(0, spacingRoomPt / wantedPt))
   const columnsFit = sections.every(({ columns }) =>
-    columns.every(column => columnHeightPt(column, geo, heightScale, spacingScale) <= usablePt + BUDGET_SLACK_PT / 2 - COMPRESS_SAFETY_PT),
+    columns.every(column => columnHeightPt(column, geo, heightScale, spacingScale) <= usablePt + BUDGET_SLACK_PT / 2),
   )
   return {
     usablePt,
     heightScale,
     spacingScale,
     leadFundPt,
-    paysSurplus: spacingRoomPt - wantedPt < pageSurplusPt(sections) + SURPLUS_SKIP_SLACK_PT,
     pinsColumnSplits: columnsFit && floatImagesOf(page).every(image => floatWrapOf(image, page) === 'behind'),
   }
 }
@@ -84,27 +79,23 @@ export function flowHeightPt(item: FlowItem, geo: PageGeometry, heightScale = 1)
   }
 }
 
-/** How much taller than it was exact lines make a text of small type. */
-export function lineSurplusPt(item: FlowItem): number {
-  if (item.kind !== 'text' || item.lines.length === 0 || maxFontSizePt(item) > SURPLUS_FONT_MAX_PT) return 0
-  return Math.max(0, (blockFormat(item).lineRawTwips! * countedLines(item)) / TWIPS_PER_PT - rectHeight(item.box))
-}
-
-/** The text of a card may reach below it, into the space before the next piece. */
+/** What a piece takes of the space that was measured below it. */
 export function overhangPt(item: FlowItem): number {
-  return item.kind === 'card' ? Math.max(0, Math.min(...item.members.map(member => member.box.y0)) - item.box.y0) : 0
+  if (item.kind === 'card') return Math.max(0, Math.min(...item.members.map(member => member.box.y0)) - item.box.y0)
+  return item.kind === 'text' ? leadingPt(item).below : 0
 }
 
-/** As it was measured, without what the piece before already took. */
+/** What is left of the measured space, once the piece before it and its own first line have taken theirs. */
 export function measuredSpacingPt(item: FlowItem, overhang: number): number {
-  return Math.max(0, (item.kind === 'card' ? cardSpacingBeforePt(item) : (item.spacingBeforePt ?? 0)) - overhang)
+  if (item.kind === 'card') return Math.max(0, cardSpacingBeforePt(item) - overhang)
+  return Math.max(0, (item.spacingBeforePt ?? 0) - overhang - (item.kind === 'text' ? leadingPt(item).above : 0))
 }
 
 /** From the upper margin to the first piece. */
 function leadOf(page: IrPage, sections: readonly FlowSection[], { marginTopPt }: PageGeometry): number {
   const first = sections[0]?.columns[0]?.items[0]
   if (!first || page.flowsFromPrev) return 0
-  const leadPt = page.heightPt - marginTopPt - first.box.y1
+  const leadPt = page.heightPt - marginTopPt - first.box.y1 - (first.kind === 'text' ? leadingPt(first).above : 0)
   return leadPt < MIN_LEAD_EMIT_PT ? 0 : leadPt
 }
 
@@ -194,11 +185,6 @@ function sectionChromePt(sections: readonly FlowSection[], geo: PageGeometry): n
     columns.length === 2 && columns.every(({ items }) => sum(items.map(item => flowHeightPt(item, geo))) <= MICRO_SECTION_MAX_PT)
   const count = sections.filter(isMicro).length
   return count < 2 ? 0 : Math.min(count * MICRO_SECTION_CHROME_PT, MICRO_SECTION_CHROME_CAP_PT)
-}
-
-function pageSurplusPt(sections: readonly FlowSection[]): number {
-  const single = sections.filter(({ columns }) => columns.length === 1)
-  return sum(single.flatMap(({ columns }) => columns[0]!.items.map(lineSurplusPt)))
 }
 
 function sum(values: readonly number[]): number {

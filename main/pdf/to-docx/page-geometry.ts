@@ -2,6 +2,7 @@
 
 import type { SectionSettings } from '../../docx'
 import type { IrBlock, IrPage } from '../layout'
+import { leadingPt } from './text-measures'
 import { twips } from './units'
 
 export interface PageGeometry {
@@ -74,7 +75,7 @@ function gapsOf(block: IrBlock, { widthPt, heightPt }: IrPage): Record<'left' | 
   return {
     left: isEdgeFloat ? Infinity : box.x0,
     right: isEdgeFloat ? Infinity : widthPt - box.x1,
-    top: heightPt - box.y1,
+    top: heightPt - box.y1 - (block.kind === 'text' ? leadingPt(block).above : 0),
     bottom: box.y0,
   }
 }

@@ -2,15 +2,12 @@
 
 import type { FinalBlock, ParagraphFormat } from '../../docx'
 import { rectHeight, type IrBorder, type IrTextBlock } from '../layout'
+import { indentFormat, type Indents } from './indents'
 import type { ListNumbering } from './list-numbering'
-import { paragraphRuns } from './runs'
+import { paragraphRuns, withLabelTab } from './runs'
+import { linePitchTwips, TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
 
-const MIN_LINE_TWIPS = 40
-/** The least that an exact line height may be. */
-export const TIGHT_LINE_TWIPS = 20
-/** Height of a line that nothing else tells, by its font size. */
-export const LINE_LEADING = 1.16
 const BORDER_SIDES = { top: 't', left: 'l', bottom: 'b' } as const
 const MIN_BORDER_EIGHTHS = 2
 /** What a program puts between a rule and the text at least. */
@@ -22,13 +19,14 @@ interface Placement {
   pageIndex: number
   numbering: ListNumbering
   heightScale: number
+  indents: Indents
 }
 
 export function textBlockToSave(block: IrTextBlock, placement: Placement): FinalBlock {
-  const { pageBreakBefore, pageIndex, numbering, heightScale } = placement
+  const { pageBreakBefore, pageIndex, numbering, heightScale, indents } = placement
   const { border, list } = block
   let spacingPt = placement.spacingBeforePt
-  const format = blockFormat(block, heightScale)
+  const format: ParagraphFormat = { ...blockFormat(block, heightScale), ...indentFormat(indents) }
   if (pageBreakBefore) format.pageBreakBefore = true
   if (border?.side === 'left') Object.assign(format, borderFormat(border, border.spacePt))
   else if (border) {
@@ -43,15 +41,16 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   }
   if (spacingPt > 0) format.spaceBefore = twips(spacingPt)
   const runs = paragraphRuns(block)
-  if (!list) return generated('paragraph', { format, runs })
-  // The list says where its items begin.
-  delete format.indentFirstLine
+  if (!list) return generated('paragraph', { format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
+  // The item's number has the look of the paragraph's mark.
+  const [first] = runs
+  if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints
   return generated('listItem', { format, runs, list: { kind: list.kind, numId: numbering.numIdFor(pageIndex, list), ilvl: list.level } })
 }
 
 /** What the lines tell of a paragraph, wherever it stands. */
 export function blockFormat(block: IrTextBlock, heightScale = 1): ParagraphFormat {
-  const { dir, align, firstLineIndentPt } = block
+  const { dir, align } = block
   const pitch = linePitchTwips(block)
   const format: ParagraphFormat = {
     lineRule: 'exact',
@@ -59,20 +58,7 @@ export function blockFormat(block: IrTextBlock, heightScale = 1): ParagraphForma
     spaceAfter: 0,
   }
   if (dir === 'rtl') return { ...format, bidi: true, ...(align !== 'right' && { align }) }
-  return {
-    ...format,
-    ...(align !== 'left' && { align }),
-    ...(firstLineIndentPt > 0 && { indentFirstLine: twips(firstLineIndentPt) }),
-  }
-}
-
-/** Lines that came from the next page stand in the box of no page. */
-export function countedLines({ lines, stitchedFromLine = Infinity }: IrTextBlock): number {
-  return Math.min(lines.length, stitchedFromLine)
-}
-
-export function maxFontSizePt({ lines }: IrTextBlock): number {
-  return lines.reduce((most, line) => line.spans.reduce((size, span) => Math.max(size, span.fontSize), most), 0)
+  return { ...format, ...(align !== 'left' && { align }) }
 }
 
 export function borderFormat(border: IrBorder, spacePt: number): ParagraphFormat {
@@ -87,14 +73,6 @@ export function generated(
   content: Pick<Extract<FinalBlock, { kind: 'generated' }>['block'], 'styleId' | 'format' | 'runs' | 'list'>,
 ): FinalBlock {
   return { kind: 'generated', block: { id: '', docxIndex: -1, originalXml: '', type, ...content } }
-}
-
-function linePitchTwips(block: IrTextBlock): number {
-  if (block.border && block.lines.length === 0) return TIGHT_LINE_TWIPS
-  const count = countedLines(block)
-  const measured = twips(rectHeight(block.box) / Math.max(1, count))
-  const least = count <= 1 ? twips(Math.max(1, maxFontSizePt(block)) * LINE_LEADING) : 0
-  return Math.max(MIN_LINE_TWIPS, measured, least)
 }
 
 function clampPt(pt: number, mostPt: number): number {

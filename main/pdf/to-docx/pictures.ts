@@ -4,7 +4,7 @@ import type { FinalBlock } from '../../docx'
 import { toBase64 } from '../../office-graphics/base64'
 import { rectCenterX, rectHeight, rectWidth, type ImageFloat, type IrImageBlock, type IrPage, type PageRender, type Rect } from '../layout'
 import type { PageGeometry } from './page-geometry'
-import { TIGHT_LINE_TWIPS } from './paragraphs'
+import { TIGHT_LINE_TWIPS } from './text-measures'
 import { EMU_PER_PT, twips } from './units'
 
 type SavedImage = Extract<FinalBlock, { kind: 'image' }>['image']

@@ -3,6 +3,7 @@
 import { buildBlankDocx, parseDocx, saveDocx } from '../../docx'
 import type { IrDocument, IrPage } from '../layout'
 import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
+import { defaultTextStyle } from './default-text'
 import { dominantBgColor } from './page-color'
 import { pagesToSaveBlocks } from './write-pages'
 
@@ -26,7 +27,8 @@ export async function rebuildDocx({ irPages, furnitureHf, warnings }: IrDocument
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family))
   const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts))
   const blank = await parseDocx(await buildBlankDocx())
-  return { bytes: await saveDocx(blank, blocks, { ...options, pageColor: dominantBgColor(irPages) }), warnings: [...warnings] }
+  const looks = { styleUpserts: defaultTextStyle(irPages), pageColor: dominantBgColor(irPages) }
+  return { bytes: await saveDocx(blank, blocks, { ...options, ...looks }), warnings: [...warnings] }
 }
 
 /** A picture can be shown smaller, text cannot. */

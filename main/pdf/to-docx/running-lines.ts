@@ -1,9 +1,10 @@
 // The lines that stood at the head and foot of all pages, as one header and one footer.
 
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocxSaveOptions, HfParagraph } from '../../docx'
 import type { FurnitureEntry } from '../layout'
 import type { PageGeometry } from './page-geometry'
-import { LINE_LEADING, TIGHT_LINE_TWIPS } from './paragraphs'
+import { LINE_LEADING, TIGHT_LINE_TWIPS } from './text-measures'
 import { TWIPS_PER_PT, twips } from './units'
 
 export interface RunningLines {
@@ -19,11 +20,14 @@ type Band = FurnitureEntry['band']
 
 const HF_LINE_FACTOR = 1.4
 const HF_CJK_RE = /[\u2E80-\u9FFF\uF900-\uFAFF\u3040-\u30FF]/
+/** Behind the page's own number, with a word or a sign between them. */
+const TOTAL = new RegExp(`${PAGE_MARK}(\\s*\\p{L}{1,5}\\s+|\\s*[/|–-]\\s*)(\\d+)(?!\\d)`, 'u')
 const CENTER_TOL_RATIO = 0.06
 const RIGHT_TOL_PT = 8
 const LEFT_TOL_TWIPS = 20
 
-export function runningLinesToSave(entries: readonly FurnitureEntry[], geo: PageGeometry): RunningLines {
+export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGeometry, pageCount: number): RunningLines {
+  const entries = found.map(entry => ({ ...entry, text: withTotal(entry.text, pageCount) }))
   const contentOf = (band: Band, from: readonly FurnitureEntry[]) => {
     const lines = linesOf(band, from)
     return lines.length > 0
@@ -45,6 +49,13 @@ export function runningLinesToSave(entries: readonly FurnitureEntry[], geo: Page
       footerDist: distanceTwips(linesOf('bottom', entries), marginBottom),
     },
   }
+}
+
+/** In "Page 2 of 7" the last number is that of the pages, and follows it from now on. */
+function withTotal(text: string, pageCount: number): string {
+  return text.replace(TOTAL, (whole, between: string, total: string) =>
+    Number(total) === pageCount ? PAGE_MARK + between + TOTAL_PAGES_MARK : whole,
+  )
 }
 
 /** From top to bottom. */

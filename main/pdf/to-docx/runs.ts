@@ -56,6 +56,12 @@ export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>): DocRun[] {
   return runs
 }
 
+/** The first white space, after a label, becomes a tab. */
+export function withLabelTab(runs: readonly DocRun[]): DocRun[] {
+  const at = runs.findIndex(run => /\S\s|^\s/.test(run.text))
+  return runs.map((run, index) => (index === at ? { ...run, text: run.text.replace(/(?<=\S)\s+|^\s+/, '\t') } : run))
+}
+
 /** Properties are there only when they are set. */
 export function runFromSpan(span: IrSpan): DocRun {
   const { text, noteRef, fontFamily, script, dir, color } = span

@@ -4,7 +4,7 @@ import { applySectionSettings, applySectionStartType, applyTitlePg, type FinalBl
 import { element } from '../../office-graphics/markup'
 import { rectWidth, type IrPage, type IrSection } from '../layout'
 import { orientationOf, type PageGeometry } from './page-geometry'
-import { TIGHT_LINE_TWIPS } from './paragraphs'
+import { TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
 
 /** What tells one section from the next. Equal columns have no widths. */

@@ -1,7 +1,7 @@
 // Hands out the space before each piece while a page is written.
 
 import type { FlowItem } from './flow-items'
-import { flowHeightPt, lineSurplusPt, measuredSpacingPt, overhangPt, type PageBudget } from './height-budget'
+import { flowHeightPt, measuredSpacingPt, overhangPt, type PageBudget } from './height-budget'
 import type { PageGeometry } from './page-geometry'
 import type { IrSection } from '../layout'
 
@@ -52,10 +52,7 @@ export class SpacingMeter {
   }
 
   #wantedPt(item: FlowItem): number {
-    const { spacingScale, paysSurplus } = this.#budget
-    const measuredPt = measuredSpacingPt(item, this.#overhangPt)
-    const surplusPt = paysSurplus && this.#section?.columns.length === 1 ? lineSurplusPt(item) : 0
-    return Math.min(measuredPt * spacingScale, Math.max(0, measuredPt - surplusPt))
+    return measuredSpacingPt(item, this.#overhangPt) * this.#budget.spacingScale
   }
 
   #columnLeadPt({ box }: FlowItem): number {

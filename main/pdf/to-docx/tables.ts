@@ -3,22 +3,30 @@
 import { generateTableModelXml, type CellParagraph, type FinalBlock, type TableCellModel, type TableModel } from '../../docx'
 import { detectCellHAlign, rectHeight, rowBoundaries, type IrTable, type IrTableCell } from '../layout'
 import { preflightFitBlock, type Measurer } from '../rebuild'
-import { blockFormat, TIGHT_LINE_TWIPS } from './paragraphs'
-import { paragraphRuns } from './runs'
+import { indentFormat, indentsOf } from './indents'
+import { blockFormat } from './paragraphs'
+import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
+import { paragraphRuns, withLabelTab } from './runs'
 import { TWIPS_PER_PT, twips } from './units'
 
 interface Placement {
   heightScale: number
   /** From the left edge of the text. */
   indentPt?: number
+  /** Free beside the table, up to the right edge of the text. */
+  roomPt?: number
   /** Taken off the whole height. */
   shavePt?: number
   /** On the page, for a table that stands by itself. */
   floatPos?: TableModel['floatPos']
 }
 
-const CELL_MAR_TWIPS = 15
+const CELL_MIN_SIDE_PT = 0.75
+const CELL_MAX_SIDE_PT = 8
+const CELL_MAX_TOP_PT = 8
 const MIN_INDENT_PT = 2
+const SAME_EDGE_PT = 1.5
+const RIGHT_ALIGNED_ROOM_PT = 4
 /** Drawn rules take a part of the row. */
 const BORDER_EAT_TWIPS = 10
 const TABLE_SQUEEZE_TOL_TWIPS = 60
@@ -33,19 +41,24 @@ const NO_BORDER = { style: 'none' }
 const RULE_EIGHTHS = 4
 
 export function tableToSave(table: IrTable, measure: Measurer, placement: Placement): FinalBlock {
-  const { heightScale, indentPt = 0, shavePt = 0, floatPos } = placement
+  const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos } = placement
+  const colWidthsPt = widenedColumns(table, roomPt)
   const rowScale = heightScale * tableSqueezeFactor(table, heightScale)
+  const padding = cellPaddingPt(table)
   const lostTwips = (isRuled(table) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, table.rows.length))
   const borders = bordersOf(table)
   const model: TableModel = {
-    rows: table.rows.map(row => cellsOf(table, row, rowScale, measure)),
-    colWidthsTwips: table.colWidthsPt.map(width => Math.max(1, twips(width))),
+    rows: table.rows.map(row =>
+      cellsOf(table, row, { rowScale, padding, measure, colWidthsPt, isRightAligned: rightAlignedColumns(table) }),
+    ),
+    colWidthsTwips: colWidthsPt.map(width => Math.max(1, twips(width))),
     rowHeightsTwips: tableRowHeightsPt(table).map(height =>
       height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
     ),
-    cellMarTwips: { left: CELL_MAR_TWIPS, right: CELL_MAR_TWIPS },
+    cellMarTwips: { top: twips(padding.top * rowScale), left: twips(padding.side), right: twips(padding.side) },
     ...(borders && { borders }),
-    ...(indentPt >= MIN_INDENT_PT && { indentTwips: twips(indentPt) }),
+    // It counts to the text of the first cell.
+    ...(!floatPos && indentPt + padding.side >= MIN_INDENT_PT && { indentTwips: twips(indentPt + padding.side) }),
     ...(floatPos && { floatPos }),
   }
   return { kind: 'xml', xml: generateTableModelXml(model) }
@@ -69,6 +82,37 @@ function rowHeightPt(row: readonly IrTableCell[]): number | undefined {
   return heights.length > 0 ? Math.max(1 / TWIPS_PER_PT, Math.min(...heights)) : undefined
 }
 
+interface CellPadding {
+  side: number
+  top: number
+}
+
+/** The least room between the text and the lines of a table, which new text will keep as well. */
+function cellPaddingPt(table: IrTable): CellPadding {
+  const gaps = table.rows.flat().flatMap(({ box, blocks }) => {
+    const [first] = blocks
+    if (!first) return []
+    const side = Math.min(...blocks.map(block => block.box.x0)) - box.x0
+    return [{ side, top: box.y1 - first.box.y1 - leadingPt(first).above }]
+  })
+  const least = (values: number[], mostPt: number): number => Math.max(0, Math.min(mostPt, ...values))
+  return {
+    side: Math.max(
+      CELL_MIN_SIDE_PT,
+      least(
+        gaps.map(gap => gap.side),
+        CELL_MAX_SIDE_PT,
+      ),
+    ),
+    top: isRuled(table)
+      ? least(
+          gaps.map(gap => gap.top),
+          CELL_MAX_TOP_PT,
+        )
+      : 0,
+  }
+}
+
 /** How much rows shrink whose text would make the table taller than it was. */
 function tableSqueezeFactor(table: IrTable, heightScale: number): number {
   if (table.sepRule || table.rows.some(row => row.some(cell => cell.vMerge))) return 1
@@ -86,13 +130,51 @@ function textHeightTwips({ blocks }: IrTableCell, heightScale: number): number {
   return sum(blocks.map(block => (blockFormat(block, heightScale).lineRawTwips ?? MIN_LINE_TWIPS) * Math.max(1, block.lines.length)))
 }
 
-function cellsOf(table: IrTable, row: readonly IrTableCell[], rowScale: number, measure: Measurer): TableCellModel[] {
+interface CellLook {
+  rowScale: number
+  padding: CellPadding
+  measure: Measurer
+  colWidthsPt: readonly number[]
+  isRightAligned: readonly boolean[]
+}
+
+/** Without lines a column is as wide as its text, so that the last one would wrap at the next letter. */
+function widenedColumns(table: IrTable, roomPt: number): number[] {
+  const last = table.colWidthsPt.length - 1
+  if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill))) return table.colWidthsPt
+  const morePt = rightAlignedColumns(table)[last] ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
+  return table.colWidthsPt.map((width, index) => (index === last ? width + Math.max(0, morePt) : width))
+}
+
+/** Amounts end below each other and begin anywhere. */
+function rightAlignedColumns({ rows, colWidthsPt }: IrTable): boolean[] {
+  return colWidthsPt.map((_, column) => {
+    const boxes = rows.flatMap(row => {
+      const cell = cellAt(row, column)
+      return cell?.gridSpan === 1 ? cell.blocks.map(block => block.box) : []
+    })
+    const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
+    return boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
+  })
+}
+
+function cellAt(row: readonly IrTableCell[], column: number): IrTableCell | undefined {
+  let next = 0
+  return row.find(cell => {
+    const from = next
+    next += Math.max(1, cell.gridSpan)
+    return from === column
+  })
+}
+
+function cellsOf(table: IrTable, row: readonly IrTableCell[], look: CellLook): TableCellModel[] {
   let column = 0
   return row.map(cell => {
-    const spannedPt = sum(table.colWidthsPt.slice(column, (column += Math.max(1, cell.gridSpan))))
-    const availPt = spannedPt - (2 * CELL_MAR_TWIPS) / TWIPS_PER_PT
-    for (const block of cell.blocks) preflightFitBlock(block, availPt, measure, { strict: table.sepRule !== undefined })
-    return cellModel(cell, table, cellParagraphs(cell, table, rowScale))
+    const isRightAligned = look.isRightAligned[column]!
+    const spannedPt = sum(look.colWidthsPt.slice(column, (column += Math.max(1, cell.gridSpan))))
+    const availPt = spannedPt - 2 * look.padding.side
+    for (const block of cell.blocks) preflightFitBlock(block, availPt, look.measure, { strict: table.sepRule !== undefined })
+    return cellModel(cell, table, cellParagraphs(cell, table, look, isRightAligned))
   })
 }
 
@@ -111,13 +193,20 @@ function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[
 }
 
 /** An empty cell still holds a paragraph, which must not make its row taller. */
-function cellParagraphs(cell: IrTableCell, table: IrTable, heightScale: number): CellParagraph[] {
-  const paragraphs = cell.blocks.map((block): CellParagraph => {
-    const format = blockFormat(block, heightScale)
-    const align = format.align ?? (isRuled(table) ? detectCellHAlign(cell.box, block.lines) : undefined)
-    const surplusPt = Math.max(0, format.lineRawTwips! / TWIPS_PER_PT - rectHeight(block.box))
-    const spaceBefore = twips((block.spacingBeforePt ?? 0) - surplusPt)
-    return { ...format, ...(align && { align }), ...(spaceBefore > 0 && { spaceBefore }), runs: paragraphRuns(block) }
+function cellParagraphs(cell: IrTableCell, table: IrTable, { rowScale, padding }: CellLook, isRightAligned: boolean): CellParagraph[] {
+  const indents = indentsOf(cell.blocks, { leftPt: cell.box.x0 + padding.side, rightPt: cell.box.x1 - padding.side })
+  const paragraphs = cell.blocks.map((block, index): CellParagraph => {
+    const found = isRuled(table) ? detectCellHAlign(cell.box, block.lines) : undefined
+    const align = block.align === 'left' ? (found ?? (isRightAligned ? 'right' : undefined)) : undefined
+    const own = indents.get(block)!
+    const takenPt = leadingPt(block).above + (index > 0 ? leadingPt(cell.blocks[index - 1]!).below : 0)
+    const spaceBefore = twips(((block.spacingBeforePt ?? 0) - takenPt) * rowScale)
+    return {
+      ...blockFormat(block, rowScale),
+      ...(align ? { align } : indentFormat(own)),
+      ...(spaceBefore > 0 && { spaceBefore }),
+      runs: own.hasLabel ? withLabelTab(paragraphRuns(block)) : paragraphRuns(block),
+    }
   })
   if (paragraphs.length === 0) return [{ spaceAfter: 0, lineRule: 'exact', lineRawTwips: TIGHT_LINE_TWIPS, runs: [] }]
   // Beside a box to tick, the next cell's text follows at once.

@@ -7,6 +7,7 @@ import { Body } from './body'
 import { cardToSave, markedRuns, wrapPadPt } from './cards'
 import { flowSectionsOf, floatImagesOf, isFloatImage, type FlowItem } from './flow-items'
 import { pageBudget, type PageBudget } from './height-budget'
+import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
 import { notesToSave } from './notes'
@@ -42,7 +43,7 @@ export function pagesToSaveBlocks(
   measure: Measurer,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions } {
   const plain = computeGeometry(pages)
-  const running = runningLinesToSave(furnitureHf, plain)
+  const running = runningLinesToSave(furnitureHf, plain, pages.length)
   const geo = { ...plain, section: { ...plain.section, ...running.distances } }
   const body = new Body(geo, running.titlePg)
   const numbering = new ListNumbering()
@@ -104,8 +105,11 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
         body.writeColumnBreak()
       }
       meter.beginColumn(at)
-      const column = { basePt: at > 0 ? box.x0 : geo.marginLeftPt, widthPt: widths[at]! }
-      for (const item of items) writeItem(item, { page, column, budget, spacingPt: meter.spacingBefore(item) }, writing)
+      const leftPt = at > 0 ? box.x0 : geo.marginLeftPt
+      const column = { leftPt, rightPt: leftPt + widths[at]! }
+      const texts = items.filter(item => item.kind === 'text')
+      const indents = indentsOf(texts, column)
+      for (const item of items) writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item) }, writing)
     }
   }
   if (sections.length === 0) writePinned(page, [], writing)
@@ -113,24 +117,25 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
 
 interface Place {
   page: IrPage
-  column: { basePt: number; widthPt: number }
+  column: ColumnEdges
+  indents: Map<IrTextBlock, Indents>
   budget: PageBudget
   spacingPt: number
 }
 
 function writeItem(
   item: FlowItem,
-  { page, column, budget, spacingPt }: Place,
+  { page, column, indents, budget, spacingPt }: Place,
   { body, geo, numbering, measure, nextDrawingId }: Writing,
 ): void {
   const { heightScale, usablePt } = budget
   if (item.kind === 'table') {
     const indentPt = Math.min(
-      Math.max(0, item.box.x0 - column.basePt),
+      Math.max(0, item.box.x0 - column.leftPt),
       Math.max(0, geo.contentWidthPt - item.colWidthsPt.reduce((sum, width) => sum + width, 0)),
     )
     const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
-    body.writeTable(tableToSave(item, measure, { heightScale, indentPt, shavePt }), spacingPt)
+    body.writeTable(tableToSave(item, measure, { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt }), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
     body.write(imageToSave(item, { geo, pageWidthPt: page.widthPt, spacingBeforePt, heightScale }))
@@ -139,13 +144,17 @@ function writeItem(
     body.write(cardToSave(item, { page, pageBreakBefore, spacingBeforePt: spacingPt, heightScale, id: nextDrawingId() }))
   } else {
     const pageBreakBefore = body.takePageBreak()
-    const place = { colBasePt: column.basePt, colWidthPt: column.widthPt, pageBreakBefore, spacingPt, heightScale }
+    const colWidthPt = column.rightPt - column.leftPt
+    const place = { colBasePt: column.leftPt, colWidthPt, pageBreakBefore, spacingPt, heightScale }
     const leader = leaderStyleOf(item)
     if (item.tocEntry) body.write(tocToSave(item, item.tocEntry, place))
     else if (leader) body.write(leaderToSave(item, leader, place))
     else {
-      preflightFitBlock(item, column.widthPt, measure, { strict: item.lines.some(line => line.hardBreakBefore) })
-      body.write(textBlockToSave(item, { pageBreakBefore, spacingBeforePt: spacingPt, pageIndex: page.index, numbering, heightScale }))
+      const own = indents.get(item)!
+      preflightFitBlock(item, colWidthPt - own.startPt - own.endPt, measure, { strict: item.lines.some(line => line.hardBreakBefore) })
+      body.write(
+        textBlockToSave(item, { pageBreakBefore, spacingBeforePt: spacingPt, pageIndex: page.index, numbering, heightScale, indents: own }),
+      )
     }
   }
 }
@@ -192,6 +201,7 @@ function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage): FinalBlock 
   const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
   const format: ParagraphFormat = {
     ...blockFormat(block),
+    ...indentFormat(indentsOf([block], { leftPt: box.x0, rightPt: box.x1 }).get(block)!),
     ...(border && borderFormat(border, border.spacePt)),
     frame: { wTwips: twips(widthPt + padPt), xTwips: twips(box.x0 - outsidePt), yTwips: twips(heightPt - box.y1) },
   }

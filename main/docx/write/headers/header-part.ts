@@ -27,7 +27,7 @@ export type WatermarkEdit = string | null | undefined
 const WATERMARK_NS = { 'xmlns:v': VML_NS, 'xmlns:o': OFFICE_NS, 'xmlns:w10': OFFICE_WORD_NS }
 const PART_NS = { 'xmlns:w': W_NS, 'xmlns:r': R_NS, ...WATERMARK_NS }
 const MARKS = new RegExp(`([${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
-const FIELDS = tableOf({ [PAGE_MARK]: fieldXml(' PAGE ', '1'), [TOTAL_PAGES_MARK]: fieldXml(' NUMPAGES ', '1') })
+const FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
 
 /**
  * Tables and drawings on their own stay where they are. The first paragraph of text gives way to the new text, which takes the
@@ -112,8 +112,10 @@ function withPageMark(text: string): string {
 function withFields(run: DocRun): DocRun[] {
   const pieces = run.text.split(MARKS)
   if (pieces.length === 1) return [run]
-  const { link, ins, del } = run
+  const { link, ins, del, ...format } = run
   return pieces
     .filter(piece => piece !== '')
-    .map(piece => (FIELDS[piece] ? { text: '', link, ins, del, rangeMarkXml: FIELDS[piece] } : { ...run, text: piece }))
+    .map(piece =>
+      FIELDS[piece] ? { text: '', link, ins, del, rangeMarkXml: fieldXml(FIELDS[piece], '1', format) } : { ...run, text: piece },
+    )
 }

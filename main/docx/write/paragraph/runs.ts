@@ -2,7 +2,7 @@
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { escapeXmlText } from '../../../office-graphics/xml'
-import { tableOf, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
+import { tableOf, type CharacterFormat, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
 import { element, openTag } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { withoutElements } from '../../read/text/element-text'
@@ -76,9 +76,10 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
   return controlsXml(0, runs.length, 0)
 }
 
-/** A field with its instruction and the result that shows until it is computed. */
-export function fieldXml(instruction: string, result: string): string {
-  return `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
+/** A field with its instruction and the result that shows until it is computed. Readers take its look from its first run or its result. */
+export function fieldXml(instruction: string, result: string, format: CharacterFormat = {}): string {
+  const rPr = mergeRPrModel(format, false)
+  return `${BEGIN.replace('<w:r>', `<w:r>${rPr}`)}${instructionXml(instruction)}${SEPARATE}<w:r>${rPr}<w:t>${result}</w:t></w:r>${END}`
 }
 
 export function commentStartXml(id: string): string {

@@ -9,6 +9,8 @@ import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
 import { warningsOf } from './page-warnings'
+import { settleJustified } from './justified-texts'
+import { setLinePitches } from './line-pitches'
 import { pageFromOcr, type OcrEngine } from './recognise-scan'
 import { stitchCrossPageParagraphs } from './stitch-pages'
 
@@ -55,6 +57,8 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   })
   const irPages = pages.map(({ page }) => page)
   classifyPages(irPages, readDocMetadata(pdfium, doc))
+  setLinePitches(irPages)
+  settleJustified(irPages)
   if (!cellData) stitchCrossPageParagraphs(irPages)
   const removed = running.reduce((sum, { seen }) => sum + seen, 0)
   const note = `headers/footers: ${removed} repeated line(s) detected across pages and deduplicated`

@@ -95,11 +95,16 @@ function assembleSections(work: PageWork): IrSection[] {
   const { layout } = work
   const counter = { next: 0 }
   const bodyLeft = median(layout.flatMap(section => section.columns.map(column => column.box.x0)))
+  // A title over the columns is centred between the margins of the page.
+  const pageLeft = Math.min(...layout.map(section => section.box.x0))
   const sections = layout.map(({ box, columns, gutters, dir }): IrSection => {
     const inOrder = dir === 'rtl' ? columns.toReversed() : columns
     return {
       box,
-      columns: inOrder.map(column => assembleColumn(work, column, columns.length === 1, counter, bodyLeft)),
+      columns: inOrder.map(column => {
+        const body = columns.length === 1 ? { bodyLeft: pageLeft, bodyRight: work.extracted.widthPt - pageLeft } : undefined
+        return assembleColumn(work, column, body, counter, bodyLeft)
+      }),
       gutterWidthsPt: gutters.map(({ lo, hi }) => hi - lo),
       dir,
     }
@@ -109,12 +114,18 @@ function assembleSections(work: PageWork): IrSection[] {
   return sections
 }
 
-function assembleColumn(work: PageWork, column: LayoutColumn, isOnly: boolean, counter: ListCounter, pageBodyLeft: number): IrColumn {
+function assembleColumn(
+  work: PageWork,
+  column: LayoutColumn,
+  page: BodyContext | undefined,
+  counter: ListCounter,
+  pageBodyLeft: number,
+): IrColumn {
   const { box, elements } = column
   const units = clusterUnitRows(elements.flatMap(element => element.unit ?? [])).flatMap(row => row.units)
   const lines = analyzeChars(units.flatMap(unit => unit.chars))
-  const bodyRight = isOnly ? Math.max(box.x1, work.extracted.widthPt - box.x0) : box.x1
-  const text = textBlocks(work, lines, { bodyLeft: box.x0, bodyRight }, counter, pageBodyLeft)
+  const body = { bodyLeft: page?.bodyLeft ?? box.x0, bodyRight: Math.max(box.x1, page?.bodyRight ?? 0) }
+  const text = textBlocks(work, lines, body, counter, pageBodyLeft)
   const blocks = mergeBlocks(
     text,
     elements.flatMap(element => element.block ?? []),

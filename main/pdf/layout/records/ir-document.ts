@@ -113,6 +113,8 @@ export interface IrTextBlock {
   tocEntry?: IrTocEntry
   border?: IrBorder
   spacingBeforePt?: number
+  /** From baseline to baseline; absent where no text of its size has several lines. */
+  linePitchPt?: number
   /** Index into the page's cards. */
   cardId?: number
   /** The first line that came from the next page. */

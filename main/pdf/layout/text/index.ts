@@ -4,7 +4,7 @@ export { charGap, groupIntoWords, isLetterSpacedLine, medianCharGap, spaceGapThr
 export { firstStrongDir, normalizeArabicForms } from './right-to-left'
 export { analyzeChars, analyzeLines } from './spans'
 export { calibrateFontSizes, dedupeDoubleDrawnChars, normalizeCjkDashes, normalizeRegionalFontArtifacts } from './clean-characters'
-export { ITEM_START, lineFontSize, lineText, roomForFirstWord, withoutBreak } from './line-measures'
+export { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 export type { BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'

@@ -1,0 +1,49 @@
+// Short paragraphs of justified text. Two or three lines alone don't tell whether they were stretched; among others that were, they do.
+
+import type { IrPage, IrTextBlock } from '../records'
+import { medianFontSize } from '../text'
+
+const EDGE_TOL_EMS = 0.3
+const SAME_SIZE_TOL = 1.05
+
+/** Where justified text of a size begins and ends. */
+interface Measure {
+  x0: number
+  x1: number
+  em: number
+}
+
+/** Sets `align` of texts that are set like the justified ones around them. */
+export function settleJustified(pages: readonly IrPage[]): void {
+  for (const page of pages) {
+    const texts = page.blocks.filter(block => block.kind === 'text').filter(block => block.lines.length > 0)
+    const measures = texts.filter(block => block.align === 'justify').map(measureOf)
+    if (measures.length === 0) continue
+    const plain = texts.filter(block => block.align === 'left' && !block.tocEntry && !block.lines.some(line => line.hardBreakBefore))
+    const ragged = plain.filter(block => block.lines.length > 1 && !measures.some(measure => isFull(block, measure)))
+    for (const block of plain) {
+      // A single line is stretched as soon as somebody types on, unless text of its kind is ragged too.
+      const isAlike =
+        block.lines.length > 1 ? !ragged.includes(block) : ragged.length === 0 && measures.some(measure => isBody(block, measure))
+      if (isAlike) block.align = 'justify'
+    }
+  }
+}
+
+function measureOf({ lines }: IrTextBlock): Measure {
+  const full = lines.slice(0, -1)
+  return {
+    x0: Math.min(...lines.map(line => line.box.x0)),
+    x1: Math.max(...full.map(line => line.box.x1)),
+    em: medianFontSize(lines),
+  }
+}
+
+function isFull({ lines }: IrTextBlock, { x1, em }: Measure): boolean {
+  return lines.slice(0, -1).every(line => Math.abs(line.box.x1 - x1) <= EDGE_TOL_EMS * em)
+}
+
+function isBody({ lines, box }: IrTextBlock, { x0, em }: Measure): boolean {
+  const ratio = medianFontSize(lines) / em
+  return Math.abs(box.x0 - x0) <= EDGE_TOL_EMS * em && ratio <= SAME_SIZE_TOL && ratio >= 1 / SAME_SIZE_TOL
+}

@@ -1,0 +1,115 @@
+// Where a text stands between the edges of its column. Sides are start and end, so text from the right needs no rules of its own.
+
+import type { ParagraphFormat } from '../../docx'
+import { rectCenterX, type IrLine, type IrTextBlock } from '../layout'
+import { countedLines, maxFontSizePt } from './text-measures'
+import { twips } from './units'
+
+export interface ColumnEdges {
+  leftPt: number
+  rightPt: number
+}
+
+export interface Indents {
+  startPt: number
+  endPt: number
+  /** Of the first line against the others; negative for a hanging one. */
+  firstLinePt: number
+  /** The text begins with a label, which a tab parts from the rest. */
+  hasLabel?: true
+}
+
+/** Smaller distances come from the shapes of letters. */
+const MIN_INDENT_PT = 2
+/** Of a list whose items have a single line. */
+const LIST_HANGING_PT = 18
+const HANGING_MIN_EMS = 0.8
+const HANGING_MAX_EMS = 8
+const SAME_START_EMS = 0.3
+/** Ragged text tells its end only by several lines that all stay away from the edge. */
+const RAGGED_MIN_LINES = 3
+const RAGGED_END_MIN_EMS = 3
+/** "(a)", "iv.", "3.1", "§ 4", "[12]" or a sign, and what follows it. */
+const LABEL =
+  /^(?:[([]?[\p{L}\d]{1,4}(?:\.\d{1,3})*[\])]|[\p{L}\d]{1,4}(?:\.\d{1,3})*\.|\d{1,3}(?:\.\d{1,3})+|§\s?\d+[a-z]?|[^\p{L}\p{N}\s"'“„«([])\s/u
+
+/** Takes the texts of one column together: an item of a single line hangs like those beside it. */
+export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): Map<IrTextBlock, Indents> {
+  const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
+  const hangingPt = (block: IrTextBlock): number => {
+    const like = block.lines.length === 1 && isLabelled(block) ? hanging.find(other => isBeside(block, other)) : block
+    return (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
+  }
+  return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
+}
+
+const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
+
+export function indentFormat({ startPt, endPt, firstLinePt }: Indents): ParagraphFormat {
+  return {
+    ...(startPt > 0 && { indentLeft: twips(startPt) }),
+    ...(endPt > 0 && { indentRight: twips(endPt) }),
+    ...(firstLinePt !== 0 && { indentFirstLine: twips(firstLinePt) }),
+  }
+}
+
+function indentsOfText(block: IrTextBlock, column: ColumnEdges, hangingPt: number): Indents {
+  const { align, dir, firstLineIndentPt, box } = block
+  const lines = block.lines.slice(0, countedLines(block))
+  if (align === 'center') {
+    // The paragraph is centred between its indents.
+    const shiftPt = 2 * (rectCenterX(box) - (column.leftPt + column.rightPt) / 2)
+    const towardsEnd = dir === 'rtl' ? -shiftPt : shiftPt
+    return { startPt: atLeast(towardsEnd, 3 * MIN_INDENT_PT), endPt: atLeast(-towardsEnd, 3 * MIN_INDENT_PT), firstLinePt: 0 }
+  }
+  const starts = lines.map(line => startOf(line, dir, column))
+  const ends = lines.map(line => endOf(line, dir, column))
+  const isAtEnd = align === (dir === 'rtl' ? 'left' : 'right')
+  if (isAtEnd) return { ...NONE, endPt: atLeast(Math.min(...ends)) }
+  const endPt = hasEnd(block) ? Math.min(...ends) : 0
+  const isFarFromEnd = align === 'justify' || endPt >= RAGGED_END_MIN_EMS * maxFontSizePt(block)
+  const end = { endPt: isFarFromEnd ? atLeast(endPt) : 0 }
+  if (hangingPt > 0) {
+    return { ...end, startPt: starts[0]! + hangingPt, firstLinePt: -hangingPt, ...(isLabelled(block) && { hasLabel: true }) }
+  }
+  const firstLinePt = Math.max(0, firstLineIndentPt)
+  return { ...end, startPt: atLeast(Math.min(starts[0]! - firstLinePt, ...starts.slice(1))), firstLinePt }
+}
+
+function hasEnd({ align, lines }: IrTextBlock): boolean {
+  return lines.length >= (align === 'justify' ? 2 : RAGGED_MIN_LINES) && !lines.some(line => line.hardBreakBefore)
+}
+
+/** How far the later lines stand inside the first; 0 when they don't. */
+function ownHangingPt(block: IrTextBlock): number {
+  const { lines, dir, align } = block
+  if (lines.length < 2 || align === 'center') return 0
+  const edges = { leftPt: 0, rightPt: 0 }
+  const [first, ...others] = lines.map(line => startOf(line, dir, edges))
+  const hangingPt = Math.min(...others) - first!
+  const em = maxFontSizePt(block)
+  return hangingPt >= HANGING_MIN_EMS * em && hangingPt <= HANGING_MAX_EMS * em ? hangingPt : 0
+}
+
+function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {
+  const edges = { leftPt: 0, rightPt: 0 }
+  const apart = startOf(block.lines[0]!, block.dir, edges) - startOf(other.lines[0]!, other.dir, edges)
+  return block.dir === other.dir && Math.abs(apart) <= SAME_START_EMS * maxFontSizePt(block)
+}
+
+/** The label of an item of a list was taken out of its text. */
+function isLabelled({ list, lines }: IrTextBlock): boolean {
+  return list !== undefined || LABEL.test(lines[0]?.spans.map(span => span.text).join('') ?? '')
+}
+
+function startOf({ box }: IrLine, dir: IrTextBlock['dir'], { leftPt, rightPt }: ColumnEdges): number {
+  return dir === 'rtl' ? rightPt - box.x1 : box.x0 - leftPt
+}
+
+function endOf({ box }: IrLine, dir: IrTextBlock['dir'], { leftPt, rightPt }: ColumnEdges): number {
+  return dir === 'rtl' ? box.x0 - leftPt : rightPt - box.x1
+}
+
+function atLeast(pt: number, least = MIN_INDENT_PT): number {
+  return pt >= least ? pt : 0
+}
