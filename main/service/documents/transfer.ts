@@ -5,6 +5,7 @@ import { basename, dirname } from 'node:path'
 import { CodedError } from '../../../common'
 import { renamePatiently } from '../../files'
 import { readPieces } from '../../web'
+import { uploadTimeMs } from '../client'
 import { KestroHttpError, KestroTimeoutError } from '../errors'
 import type { CloudUploadTarget } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
@@ -14,10 +15,6 @@ import type { FileState } from './known-copies'
 export const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
 
 const DOWNLOAD_IDLE_MS = Number(process.env.KESTRO_DOWNLOAD_IDLE_MS) || 60_000
-
-/** The service answers when it has the whole file, and a slow line may need minutes for it. */
-const ANSWER_MS = 30_000
-const SLOWEST_BYTES_PER_MS = 60
 
 export type TellProgress = (received: number, total: number) => void
 
@@ -85,7 +82,7 @@ export async function send(account: CloudAccount, url: string, file: FileToSend,
     if (target.folderId) form.append('folderId', String(target.folderId))
     if (target.role) form.append('role', target.role)
   }
-  return account.json(url, { method: 'POST', body: form }, { timeoutMs: ANSWER_MS + file.size / SLOWEST_BYTES_PER_MS })
+  return account.json(url, { method: 'POST', body: form }, { timeoutMs: uploadTimeMs(file.size) })
 }
 
 async function openBody(account: CloudAccount, url: string): Promise<{ body: ReadableStream<Uint8Array>; total: number }> {

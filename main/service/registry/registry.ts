@@ -5,7 +5,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CERTIDAO_EXTENSIONS, type RegistryCreateInput } from '../../../common/service-input'
 import type { AppWindow, Dialogs, Page } from '../../../runtime/types'
-import { writeFileAtomic } from '../../files'
+import { Turns, writeFileAtomic } from '../../files'
 import type { KestroClient } from '../client'
 import { KestroNotSignedInError } from '../errors'
 import type { RegistryCertidaoOutcome, RegistryCheckOutcome, RegistryResult } from '../records/registry'
@@ -30,6 +30,7 @@ export class Registry {
   readonly client: KestroClient
   readonly follows: SubjectFollows
   readonly #checks = new Set<{ token: string | null; cancelled: AbortController }>()
+  readonly #turns = new Turns()
   /** Ends with the account's turn. */
   #session = new AbortController()
 
@@ -104,7 +105,7 @@ export class Registry {
       const folder = this.#reportsOf(uuid)
       const report = await downloadRegistryPdf(this.client, uuid, signal)
       signal.throwIfAborted()
-      return keepReport(folder, report, this.parts.stateInTab)
+      return this.#turns.take(uuid, () => keepReport(folder, report, this.parts.stateInTab))
     })
   }
 

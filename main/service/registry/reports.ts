@@ -61,9 +61,10 @@ export async function keepReport(folder: string, { bytes, fileName }: RegistryDo
   let path: string | undefined
   for (const [name, written] of Object.entries(recordOf(readStateFile(notesPath)))) {
     const copy = join(folder, basename(name))
+    // What the user has written into is his own from then on.
+    if ((await stampOf(copy)) !== written) continue
     const state = await stateInTab(copy)
-    if (state === 'unsaved' || (await stampOf(copy)) !== written) continue
-    if (name === fileName) path = copy
+    if (name === fileName && state !== 'unsaved') path = copy
     else if (state === 'closed') await rm(copy, { force: true })
     else kept[name] = written
   }
