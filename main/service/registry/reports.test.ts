@@ -58,9 +58,10 @@ test('a copy that the user has written into is never replaced', async () => {
   const beside = await keep('third')
   expect([copies(), readFileSync(first, 'utf8')]).toEqual([['A-2.pdf', 'A.pdf'], 'second'])
 
+  // The tab was closed without saving.
   states = {}
   writeFileSync(beside, 'third, with notes')
   await keep('fourth', 'B.pdf')
   await keep('fifth', 'C.pdf')
-  expect(copies()).toEqual(['A-2.pdf', 'A.pdf', 'C.pdf'])
+  expect(copies()).toEqual(['A-2.pdf', 'C.pdf'])
 })
