@@ -1,6 +1,7 @@
 // The brand that this program is built for: every name, address and default that differs between builds.
 
 import type { Lang } from './languages'
+import type { DocumentDefaults } from './service-input'
 
 export type BrandLang = 'ru' | 'pt' | 'en'
 export type EditorModule = 'docs' | 'sheets' | 'slides' | 'pdf' | 'markdown'
@@ -43,7 +44,8 @@ export interface Brand {
     languages: string
     backgroundColor: string
   }
-  documentDefaults: { font: string; sizeHalfPoints: number; lineTwips: number; align: string }
+  /** Of new documents, while the user has set nothing else. */
+  documentDefaults: Required<Pick<DocumentDefaults, 'font' | 'sizeHalfPoints' | 'lineTwips' | 'align'>>
   hideOstrivanFeatures: boolean
   /** The Ostrivan cloud's site, without a slash at its end. */
   cloudSiteUrl: string

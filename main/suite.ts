@@ -110,7 +110,12 @@ function editors(userData: string): EditorEntries {
         // They are found while the page loads.
         void installedFonts().then(found => found.prepare())
         const familyVerticalMetrics = async (family: string) => (await installedFonts()).familyVerticalMetrics(family)
-        return (await import('./hosts/docs')).createDocsHost(shell, { familyVerticalMetrics })
+        const { lawyerAuthorName, readDocumentDefaultsSetting } = await import('./service')
+        return (await import('./hosts/docs')).createDocsHost(shell, {
+          familyVerticalMetrics,
+          author: () => lawyerAuthorName(userData),
+          documentDefaults: () => readDocumentDefaultsSetting(join(userData, SETTINGS_FILE_NAME)),
+        })
       },
     },
     sheets: {

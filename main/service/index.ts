@@ -1,5 +1,6 @@
 export { KestroAccount } from './account'
 export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCodeOf } from './errors'
 export { profileName } from './profile'
+export { lawyerAuthorName, readDocumentDefaultsSetting } from './new-documents'
 export { answerServiceRequests } from './requests'
 export { applyServerUrlSetting } from './server-address'

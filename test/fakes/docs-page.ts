@@ -55,7 +55,15 @@ globalThis.showDocument = async base64 => {
     sheet: part('sheet'),
     probe: part('probe'),
   }
-  return { file, editor: new DocsEditor(opened, book, 'Ana', async () => false) }
+  return {
+    file,
+    editor: new DocsEditor(
+      opened,
+      book,
+      () => 'Ana',
+      async () => false,
+    ),
+  }
 }
 
 globalThis.printedPages = editor => printablePages(editor.printSource, 'Printed')

@@ -1,5 +1,6 @@
 // The blank document in the house style, from which every converted document starts.
 
+import type { DocumentDefaults } from '../../../common/service-input'
 import { ZipArchive } from '../../files/zip'
 import {
   A_NS,
@@ -17,29 +18,14 @@ import { element } from '../../office-graphics/markup'
 import { sizeXml, valued } from '../markup/valued-elements'
 import { BLANK_NUMBERING_XML } from './numbering'
 
-/** Spacing of every paragraph that says nothing else. The line height is always 1.15. */
-export interface BlankSpacing {
-  spaceBeforeTwips?: number
-  spaceAfterTwips?: number
-  lineRule?: string
-}
-
 const DECLARATION = `${XML_DECLARATION}\r\n`
 const FONT = 'Calibri'
 const SIZE_HALF_POINTS = 22
 const LINE_TWIPS = 276
 const SPACE_AFTER_TWIPS = 120
+const MARGIN_TWIPS = 1440
 /** A4. */
 const PAGE = element('w:pgSz', { 'w:w': 11906, 'w:h': 16838 })
-const MARGINS = element('w:pgMar', {
-  'w:top': 1440,
-  'w:right': 1440,
-  'w:bottom': 1440,
-  'w:left': 1440,
-  'w:header': 708,
-  'w:footer': 708,
-  'w:gutter': 0,
-})
 
 /** By level; lengths are twips. */
 const HEADINGS = [
@@ -65,18 +51,19 @@ const RELATED = [
   { kind: 'numbering', target: 'numbering.xml' },
 ]
 
-export async function buildBlankDocx(spacing: BlankSpacing = {}): Promise<Uint8Array> {
+/** What `look` does not say is the house style. */
+export async function buildBlankDocx(look: DocumentDefaults = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
   zip.set(CONTENT_TYPES_PATH, DECLARATION + contentTypesXml(CONTENT_TYPES))
   zip.set('_rels/.rels', DECLARATION + relationshipsXml([{ kind: 'officeDocument', target: 'word/document.xml' }]))
   zip.set('word/_rels/document.xml.rels', DECLARATION + relationshipsXml(RELATED))
-  zip.set('word/styles.xml', stylesXml(spacing))
+  zip.set('word/styles.xml', stylesXml(look))
   zip.set('word/numbering.xml', BLANK_NUMBERING_XML)
-  zip.set('word/document.xml', documentXml())
+  zip.set('word/document.xml', documentXml(look))
   return zip.write()
 }
 
-function documentXml(): string {
+function documentXml({ margins = {} }: DocumentDefaults): string {
   const namespaces = {
     'xmlns:w': W_NS,
     'xmlns:r': R_NS,
@@ -85,51 +72,87 @@ function documentXml(): string {
     'xmlns:pic': PIC_NS,
     'xmlns:m': MATH_NS,
   }
-  return DECLARATION + element('w:document', namespaces, element('w:body', {}, `<w:p/>${element('w:sectPr', {}, PAGE + MARGINS)}`))
+  const { top = MARGIN_TWIPS, right = MARGIN_TWIPS, bottom = MARGIN_TWIPS, left = MARGIN_TWIPS } = margins
+  const marginsXml = element('w:pgMar', {
+    'w:top': top,
+    'w:right': right,
+    'w:bottom': bottom,
+    'w:left': left,
+    'w:header': 708,
+    'w:footer': 708,
+    'w:gutter': 0,
+  })
+  return DECLARATION + element('w:document', namespaces, element('w:body', {}, `<w:p/>${element('w:sectPr', {}, PAGE + marginsXml)}`))
 }
 
 /** The Normal style says nothing of its own: all of it comes from the defaults. */
-function stylesXml(spacing: BlankSpacing): string {
-  const fonts = element('w:rFonts', { 'w:ascii': FONT, 'w:hAnsi': FONT, 'w:cs': FONT })
+function stylesXml(look: DocumentDefaults): string {
+  const { font = FONT, sizeHalfPoints = SIZE_HALF_POINTS } = look
+  const fonts = element('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:cs': font })
   const defaults =
-    element('w:rPrDefault', {}, element('w:rPr', {}, fonts + sizeXml(SIZE_HALF_POINTS))) +
-    element('w:pPrDefault', {}, element('w:pPr', {}, blankSpacingXml(spacing)))
+    element('w:rPrDefault', {}, element('w:rPr', {}, fonts + sizeXml(sizeHalfPoints))) +
+    element('w:pPrDefault', {}, element('w:pPr', {}, textXml(look)))
   const link = element('w:rPr', {}, valued('w:color', '0563C1') + valued('w:u', 'single'))
-  const listParagraph = element('w:pPr', {}, `${element('w:ind', { 'w:left': 720 })}<w:contextualSpacing/>`)
+  const listParagraph = element('w:pPr', {}, `${element('w:ind', { 'w:left': 720, ...besideText(look) })}<w:contextualSpacing/>`)
   const styles = [
     element('w:style', { 'w:type': 'paragraph', 'w:default': '1', 'w:styleId': 'Normal' }, `${valued('w:name', 'Normal')}<w:qFormat/>`),
-    ...HEADINGS.map((_, index) => headingStyle(index + 1)),
+    ...HEADINGS.map((_, index) => headingStyle(index + 1, look)),
     styleXml('ListParagraph', 'List Paragraph', valued('w:basedOn', 'Normal') + listParagraph),
     element('w:style', { 'w:type': 'character', 'w:styleId': 'Hyperlink' }, valued('w:name', 'Hyperlink') + link),
-    ...Array.from({ length: TOC_LEVELS }, (_, index) => tocStyle(index + 1)),
+    ...Array.from({ length: TOC_LEVELS }, (_, index) => tocStyle(index + 1, look)),
   ]
   return DECLARATION + element('w:styles', { 'xmlns:w': W_NS }, element('w:docDefaults', {}, defaults) + styles.join(''))
 }
 
-function blankSpacingXml({ spaceBeforeTwips = 0, spaceAfterTwips = SPACE_AFTER_TWIPS, lineRule = 'auto' }: BlankSpacing): string {
-  return element('w:spacing', {
-    'w:before': spaceBeforeTwips > 0 ? Math.round(spaceBeforeTwips) : undefined,
-    'w:after': Math.round(spaceAfterTwips),
-    'w:line': LINE_TWIPS,
+/** Of every paragraph whose style says nothing else. */
+function textXml(look: DocumentDefaults): string {
+  const { lineTwips = LINE_TWIPS, lineRule = 'auto', spaceBeforeTwips = 0, spaceAfterTwips = SPACE_AFTER_TWIPS } = look
+  const { leftIndentTwips = 0, firstLineIndentTwips = 0, align } = look
+  const spacing = element('w:spacing', {
+    'w:before': spaceBeforeTwips || undefined,
+    'w:after': spaceAfterTwips,
+    'w:line': lineTwips,
     'w:lineRule': lineRule,
   })
+  const indent = {
+    'w:left': leftIndentTwips || undefined,
+    'w:firstLine': firstLineIndentTwips > 0 ? firstLineIndentTwips : undefined,
+    'w:hanging': firstLineIndentTwips < 0 ? -firstLineIndentTwips : undefined,
+  }
+  const isIndented = leftIndentTwips !== 0 || firstLineIndentTwips !== 0
+  return spacing + (isIndented ? element('w:ind', indent) : '') + (align ? valued('w:jc', align) : '')
 }
 
-function headingStyle(level: number): string {
+/** Headings, lists and tables of contents have a left edge of their own: the first line of a text is moved in, theirs is not. */
+function besideText({ firstLineIndentTwips = 0 }: DocumentDefaults): { 'w:firstLine'?: number } {
+  return firstLineIndentTwips === 0 ? {} : { 'w:firstLine': 0 }
+}
+
+function headingStyle(level: number, look: DocumentDefaults): string {
   const { sizeHalfPoints, before } = HEADINGS[level - 1]!
-  const spacing = element('w:spacing', { 'w:before': before, 'w:after': HEADING_SPACE_AFTER })
+  const { lineRule, leftIndentTwips = 0 } = look
+  // Lines of a fixed height, made for the text, would cut off the larger letters.
+  const line = lineRule === 'exact' ? { 'w:line': LINE_TWIPS, 'w:lineRule': 'auto' } : {}
+  const spacing = element('w:spacing', { 'w:before': before, 'w:after': HEADING_SPACE_AFTER, ...line })
+  const indent = { ...(leftIndentTwips && { 'w:left': 0 }), ...besideText(look) }
   return styleXml(
     `Heading${level}`,
     `heading ${level}`,
     `${FOLLOWED_BY_NORMAL}<w:qFormat/>` +
-      element('w:pPr', {}, `<w:keepNext/>${spacing}${valued('w:outlineLvl', level - 1)}`) +
+      element(
+        'w:pPr',
+        {},
+        `<w:keepNext/>${spacing}` + (Object.keys(indent).length > 0 ? element('w:ind', indent) : '') + valued('w:outlineLvl', level - 1),
+      ) +
       element('w:rPr', {}, `<w:b/>${sizeXml(sizeHalfPoints)}`),
   )
 }
 
-function tocStyle(level: number): string {
-  const indent = level > 1 ? element('w:ind', { 'w:left': 220 * (level - 1) }) : ''
-  const properties = element('w:pPr', {}, element('w:spacing', { 'w:after': 100 }) + indent)
+function tocStyle(level: number, look: DocumentDefaults): string {
+  const left = 220 * (level - 1)
+  const indent = { ...((left > 0 || look.leftIndentTwips) && { 'w:left': left }), ...besideText(look) }
+  const indentXml = Object.keys(indent).length > 0 ? element('w:ind', indent) : ''
+  const properties = element('w:pPr', {}, element('w:spacing', { 'w:after': 100 }) + indentXml)
   return styleXml(`TOC${level}`, `toc ${level}`, FOLLOWED_BY_NORMAL + properties)
 }
 

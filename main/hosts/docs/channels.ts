@@ -1,5 +1,6 @@
 // What the page of the docs editor asks of its host, and what the host tells it.
 
+import type { DocumentDefaults } from '../../../common/service-input'
 import { channelTable, form } from '../../../runtime/channel-table'
 import type { VerticalMetrics } from '../../fonts/channels'
 
@@ -141,10 +142,15 @@ export const DOCS = channelTable('docs', {
     /** Nothing when the family is not installed. */
     fontMetrics: form<(family: string) => VerticalMetrics | null>(),
 
+    /** Signs changes and comments. Nothing when nobody is known. */
+    author: form<() => string | null>(),
+
     /** The document that the tab shows, asked whenever the page loads; fails with a sentence for the user. Nothing for one without a file. */
     pendingOpen: form<() => OpenReply>(),
     /** True when the page begins with a blank document, which has no file yet. */
     newBlank: form<() => boolean>(),
+    /** How the blank document looks; what is missing is the house style. */
+    documentDefaults: form<() => DocumentDefaults>(),
     /** What the blank document is to hold. */
     aiContent: form<() => NewDocContent | null>(),
     /**

@@ -89,3 +89,19 @@ test('texts have the same placeholders in every language, and menus are built in
     await soon(() => expect(menuLines().join()).toContain(label))
   }
 })
+
+test('the page learns who writes, and how new documents look', async () => {
+  let author: string | null = null
+  const known = await openDocsDesk({ author: () => author, documentDefaults: () => ({ font: 'Garamond' }) })
+  try {
+    const tab = await known.openTab()
+    expect([await tab.ask('author'), await tab.ask('documentDefaults')]).toEqual([
+      null,
+      { font: 'Garamond', sizeHalfPoints: 24, lineTwips: 276, align: 'both' },
+    ])
+    author = 'Ana Sousa'
+    expect(await tab.ask('author')).toBe('Ana Sousa')
+  } finally {
+    await known.dispose()
+  }
+})

@@ -1,7 +1,8 @@
 // Answers the pages of the editor.
 
 import { readFile } from 'node:fs/promises'
-import { bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { activeBrand, bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
+import type { DocumentDefaults } from '../../../common/service-input'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MAX_PASSWORD_LENGTH } from '../../files/office-encryption'
 import type { VerticalMetrics } from '../../fonts/channels'
@@ -22,16 +23,22 @@ import { tDocs } from './texts'
 export interface DocsHostParts {
   /** Without it the page goes by what it measures itself. */
   familyVerticalMetrics?: (family: string) => Promise<VerticalMetrics | null> | VerticalMetrics | null
+  /** The user's name. */
+  author?: () => Promise<string | null> | string | null
+  /** How he wants new documents to look. */
+  documentDefaults?: () => Promise<DocumentDefaults | null> | DocumentDefaults | null
 }
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
-export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics }: DocsHostParts): void {
+export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics, author, documentDefaults }: DocsHostParts): void {
   const { shell } = context
   const { channels, clipboard } = shell.runtime
 
   answerPages(channels, DOCS, context.views, {
     fontMetrics: checked([text], (_, family) => familyVerticalMetrics?.(family) ?? null),
+
+    author: () => author?.() ?? null,
 
     pendingOpen: view => openPending(context, view),
     newBlank: view => {
@@ -39,6 +46,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       view.stage = 'open'
       return true
     },
+    documentDefaults: async () => ({ ...activeBrand().documentDefaults, ...(await documentDefaults?.()) }),
     aiContent: view => (view.path ? null : beginningOf(view)),
     keptWork: async view => (view.path ? null : ((await context.recovery.read(view.draftName))?.bytes ?? null)),
     openDocument: async view => {

@@ -6,6 +6,8 @@ import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
 import { storyAt } from '../model/stories'
 
+const MOST_INITIALS = 3
+
 export interface Comments {
   /** Those of the file. */
   stored: readonly CommentRecord[]
@@ -99,9 +101,14 @@ export function withoutComments(slice: Slice, doc: Node): Slice {
   return there.size > 0 ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice
 }
 
+function initialsOf(name: string): string {
+  const letters = name.split(/\s+/).map(([letter = '']) => letter)
+  return letters.join('').slice(0, MOST_INITIALS)
+}
+
 function newComment(text: string, comments: readonly CommentRecord[], { author, date }: RevisionInfo): CommentRecord {
   const last = comments.reduce((most, { id }) => Math.max(most, Number(id) || 0), -1)
-  return { id: String(last + 1), author, initials: author.slice(0, 1), date, text }
+  return { id: String(last + 1), author, initials: initialsOf(author), date, text }
 }
 
 function wholeOf(doc: Node): { from: number; to: number } {

@@ -68,7 +68,7 @@ export class DocsEditor {
   readonly isReadOnly: boolean
   readonly #file: OpenedDocument
   readonly #book: Book
-  readonly #author: string
+  readonly #author: () => string
   readonly #originals: Originals
   readonly #numbers: ListNumbers
   readonly #fileStyling: ReturnType<typeof stylingOf>
@@ -77,8 +77,8 @@ export class DocsEditor {
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
 
-  /** `author` signs tracked changes. */
-  constructor(file: OpenedDocument, book: Book, author: string, copyImage: DocsApi['copyImage']) {
+  /** `author` signs changes and comments. The user may sign in while he works. */
+  constructor(file: OpenedDocument, book: Book, author: () => string, copyImage: DocsApi['copyImage']) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -306,7 +306,7 @@ export class DocsEditor {
 
   /** To the minute, so that what is typed in one go is one change. */
   #change(): RevisionInfo {
-    return { author: this.#author, date: `${new Date().toISOString().slice(0, 16)}:00Z` }
+    return { author: this.#author(), date: `${new Date().toISOString().slice(0, 16)}:00Z` }
   }
 
   #clipboard(markersOf: ClipboardOptions['markersOf'], copyImage: DocsApi['copyImage']) {

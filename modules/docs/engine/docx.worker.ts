@@ -7,8 +7,6 @@ import type { EngineAnswer, EngineRequest, OpenAnswer, StylingAnswer } from './m
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
-const REPORT_SPACING = { spaceAfterTwips: 60 }
-
 const documents = new Map<number, ParsedDocx>()
 let lastDocument = 0
 
@@ -25,7 +23,7 @@ async function run(request: EngineRequest): Promise<unknown> {
     case 'open':
       return open(request.bytes)
     case 'blank':
-      return open(await buildBlankDocx(request.layout === 'report' ? REPORT_SPACING : undefined))
+      return open(await buildBlankDocx(request.look))
     case 'save':
       return savedBytes(opened(request.document), request.saved)
     case 'styling': {

@@ -1,6 +1,7 @@
 // The page's end of its worker.
 
 import { CodedError } from '../../../common'
+import type { DocumentDefaults } from '../../../common/service-input'
 import type { StylingEdits } from '../../../main/docx'
 import type { EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument, StylingAnswer } from './messages'
 
@@ -17,8 +18,7 @@ export interface OpenedDocument {
 
 export interface Engine {
   open(bytes: Uint8Array): Promise<OpenedDocument>
-  /** A report has less room between its paragraphs. */
-  blank(layout?: 'report'): Promise<OpenedDocument>
+  blank(look: DocumentDefaults): Promise<OpenedDocument>
 }
 
 export function startEngine(): Engine {
@@ -49,5 +49,5 @@ export function startEngine(): Engine {
       close: () => void ask({ kind: 'close', document }),
     }
   }
-  return { open: bytes => opened({ kind: 'open', bytes }), blank: layout => opened({ kind: 'blank', layout }) }
+  return { open: bytes => opened({ kind: 'open', bytes }), blank: look => opened({ kind: 'blank', look }) }
 }

@@ -1,5 +1,6 @@
 // What the page and its worker tell each other: the document as the page shows it, and the document as it is to be saved.
 
+import type { DocumentDefaults } from '../../../common/service-input'
 import type {
   CellEdit,
   CommentRecord,
@@ -141,7 +142,7 @@ export interface SavedDocument {
 
 export type EngineRequest =
   | { kind: 'open'; bytes: Uint8Array }
-  | { kind: 'blank'; layout?: 'report' }
+  | { kind: 'blank'; look: DocumentDefaults }
   /** A document opened later leaves this one as it is. */
   | { kind: 'save'; document: number; saved: SavedDocument }
   /** How the document looks with other styles, and those of these `w:rPr` elements that name fonts and colours of the theme. */

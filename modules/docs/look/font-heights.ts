@@ -26,7 +26,7 @@ export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
     await Promise.race([Promise.all(families.map(family => learn(family, ask))), late])
     return file
   }
-  return { open: bytes => ready(engine.open(bytes)), blank: layout => ready(engine.blank(layout)) }
+  return { open: bytes => ready(engine.open(bytes)), blank: look => ready(engine.blank(look)) }
 }
 
 async function learn(family: string, ask: AskFontMetrics): Promise<void> {

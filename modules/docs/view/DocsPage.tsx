@@ -46,7 +46,7 @@ const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: 
 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
-  const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled') }))
+  const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), someone: () => t('author') }))
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
   const { dialog, finding, side, isDark } = useStore(view, snapshot => snapshot)
@@ -54,6 +54,11 @@ export function DocsPage({ api }: { api: DocsApi }) {
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
   useEffect(() => session.start(), [session])
+  useEffect(() => {
+    const ask = (): void => void session.askAuthor()
+    window.addEventListener('focus', ask)
+    return () => window.removeEventListener('focus', ask)
+  }, [session])
   const onEditor = useCallback(
     (next: DocsEditor | undefined) => {
       session.setEditor(next)
@@ -101,7 +106,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       focusContent={focusText}
     >
       {stage.kind === 'open' && (
-        <DocumentCanvas file={stage.file} author={t('author')} copyImage={api.copyImage} isDark={isDark} onEditor={onEditor} />
+        <DocumentCanvas file={stage.file} author={session.author} copyImage={api.copyImage} isDark={isDark} onEditor={onEditor} />
       )}
       {stage.kind === 'opening' && (
         <Notice>

@@ -10,8 +10,8 @@ import '../editor.css'
 
 export interface DocumentCanvasProps {
   file: OpenedDocument
-  /** Signs tracked changes. */
-  author: string
+  /** Signs changes and comments. */
+  author: () => string
   copyImage: DocsApi['copyImage']
   isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void

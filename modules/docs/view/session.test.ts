@@ -24,6 +24,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
   const session = new DocsSession({
     api,
     untitled: () => '',
+    someone: () => '',
     engine: { open: async () => ({}) } as unknown as Engine,
   })
   const end = session.start()
@@ -66,6 +67,7 @@ test('a document that its password opens, but that cannot be read, says so', asy
   const session = new DocsSession({
     api: apiWith({ openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } as DocsOpenResult }) }),
     untitled: () => '',
+    someone: () => '',
     engine: { open: () => Promise.reject(new Error('damaged')) } as unknown as Engine,
   })
   session.store.change({ stage: { kind: 'password', path: '/a.docx', name: 'a.docx' } })

@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
+import type { DocumentDefaults } from '../../../common/service-input'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
@@ -24,10 +25,14 @@ export interface SessionOptions {
   api: DocsApi
   /** Of a document without a file, when it has no words to be named after. */
   untitled: () => string
+  /** Signs changes and comments while nobody is known. */
+  someone: () => string
   engine?: Engine
 }
 
 const MAX_NAME = 60
+/** A report has less room between its paragraphs. */
+const REPORT_SPACING = { spaceAfterTwips: 60 }
 
 export class DocsSession {
   readonly store = new Store<{ stage: SessionStage }>({ stage: { kind: 'opening' } })
@@ -41,6 +46,7 @@ export class DocsSession {
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
   #written: WrittenContent | undefined
   #givenTitle: string | undefined
+  #author: string | null = null
 
   constructor(options: SessionOptions) {
     this.#options = options
@@ -55,8 +61,16 @@ export class DocsSession {
     })
   }
 
+  readonly author = (): string => this.#author ?? this.#options.someone()
+
+  /** He may sign in while the document is open. */
+  async askAuthor(): Promise<void> {
+    this.#author = await this.#options.api.author()
+  }
+
   start(): () => void {
     const { api } = this.#options
+    void this.askAuthor()
     const endings = [
       api.answerCloseState(() => ({ dirty: this.work.state.isUnsaved, autoSave: false })),
       api.onTeardown(() => this.work.close()),
@@ -121,11 +135,16 @@ export class DocsSession {
       this.#givenTitle = written?.title
       this.#isBornUnsaved = kept !== null || written !== null
       this.store.change({
-        stage: { kind: 'open', file: await (model ? this.#engine.open(model) : this.#engine.blank(this.#written?.layout)) },
+        stage: { kind: 'open', file: await (model ? this.#engine.open(model) : this.#engine.blank(await this.#look())) },
       })
     } catch (error) {
       this.#failed(error)
     }
+  }
+
+  async #look(): Promise<DocumentDefaults> {
+    const look = await this.#options.api.documentDefaults()
+    return this.#written?.layout === 'report' ? { ...look, ...REPORT_SPACING } : look
   }
 
   #failed(error: unknown): void {
