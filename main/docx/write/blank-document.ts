@@ -85,17 +85,21 @@ function documentXml({ margins = {} }: DocumentDefaults): string {
   return DECLARATION + element('w:document', namespaces, element('w:body', {}, `<w:p/>${element('w:sectPr', {}, PAGE + marginsXml)}`))
 }
 
-/** The Normal style says nothing of its own: all of it comes from the defaults. */
+/** The Normal style says how texts stand; all else comes from the defaults. */
 function stylesXml(look: DocumentDefaults): string {
   const { font = FONT, sizeHalfPoints = SIZE_HALF_POINTS } = look
   const fonts = element('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:cs': font })
   const defaults =
     element('w:rPrDefault', {}, element('w:rPr', {}, fonts + sizeXml(sizeHalfPoints))) +
-    element('w:pPrDefault', {}, element('w:pPr', {}, textXml(look)))
+    element('w:pPrDefault', {}, element('w:pPr', {}, spacingXml(look)))
   const link = element('w:rPr', {}, valued('w:color', '0563C1') + valued('w:u', 'single'))
   const listParagraph = element('w:pPr', {}, `${element('w:ind', { 'w:left': 720, ...besideText(look) })}<w:contextualSpacing/>`)
   const styles = [
-    element('w:style', { 'w:type': 'paragraph', 'w:default': '1', 'w:styleId': 'Normal' }, `${valued('w:name', 'Normal')}<w:qFormat/>`),
+    element(
+      'w:style',
+      { 'w:type': 'paragraph', 'w:default': '1', 'w:styleId': 'Normal' },
+      `${valued('w:name', 'Normal')}<w:qFormat/>${placeXml(look)}`,
+    ),
     ...HEADINGS.map((_, index) => headingStyle(index + 1, look)),
     styleXml('ListParagraph', 'List Paragraph', valued('w:basedOn', 'Normal') + listParagraph),
     element('w:style', { 'w:type': 'character', 'w:styleId': 'Hyperlink' }, valued('w:name', 'Hyperlink') + link),
@@ -104,23 +108,25 @@ function stylesXml(look: DocumentDefaults): string {
   return DECLARATION + element('w:styles', { 'xmlns:w': W_NS }, element('w:docDefaults', {}, defaults) + styles.join(''))
 }
 
-/** Of every paragraph whose style says nothing else. */
-function textXml(look: DocumentDefaults): string {
+function spacingXml(look: DocumentDefaults): string {
   const { lineTwips = LINE_TWIPS, lineRule = 'auto', spaceBeforeTwips = 0, spaceAfterTwips = SPACE_AFTER_TWIPS } = look
-  const { leftIndentTwips = 0, firstLineIndentTwips = 0, align } = look
-  const spacing = element('w:spacing', {
+  return element('w:spacing', {
     'w:before': spaceBeforeTwips || undefined,
     'w:after': spaceAfterTwips,
     'w:line': lineTwips,
     'w:lineRule': lineRule,
   })
+}
+
+function placeXml({ leftIndentTwips = 0, firstLineIndentTwips = 0, align }: DocumentDefaults): string {
   const indent = {
     'w:left': leftIndentTwips || undefined,
     'w:firstLine': firstLineIndentTwips > 0 ? firstLineIndentTwips : undefined,
     'w:hanging': firstLineIndentTwips < 0 ? -firstLineIndentTwips : undefined,
   }
   const isIndented = leftIndentTwips !== 0 || firstLineIndentTwips !== 0
-  return spacing + (isIndented ? element('w:ind', indent) : '') + (align ? valued('w:jc', align) : '')
+  const properties = (isIndented ? element('w:ind', indent) : '') + (align ? valued('w:jc', align) : '')
+  return properties && element('w:pPr', {}, properties)
 }
 
 /** Headings, lists and tables of contents have a left edge of their own: the first line of a text is moved in, theirs is not. */
