@@ -1,14 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
 import { EXAMPLE_COMPANIES } from '../../../test/fakes/service/example-companies'
-import {
-  checkCounterparty,
-  counterpartyLimits,
-  getCounterpartyCheck,
-  listCounterpartyHistory,
-  openCounterpartyReport,
-  searchCounterparties,
-} from '.'
+import { checkCounterparty, counterpartyLimits, getCounterpartyCheck, listCounterpartyHistory, searchCounterparties } from '.'
 
 const INN = '7708123450'
 const CHECK = { inn: INN, ogrn: null, level: 'brief', projectUuid: null, refresh: false } as const
@@ -63,12 +56,4 @@ test('each failure has a code of its own', async () => {
     desk.service.faults.set('GET /api/office/counterparty/limits', fault)
     expect(await counterpartyLimits(desk.client), JSON.stringify(fault)).toEqual({ ok: false, code, message })
   }
-})
-
-test('a report becomes a document', async () => {
-  const asked: object[] = []
-  const create = async (request: object) => ({ ok: asked.push(request) === 1 })
-  expect(await openCounterpartyReport(create, 'Report', '<p>a</p>')).toBe(true)
-  expect(await openCounterpartyReport(create, 'Report', '')).toBe(false)
-  expect(asked[0]).toEqual({ type: 'docx', title: 'Report', content: '<p>a</p>', layout: 'report' })
 })

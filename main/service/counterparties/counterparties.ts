@@ -54,15 +54,6 @@ export function counterpartyLimits(client: KestroClient): Promise<CounterpartyRe
   return attempt(FAILURES, async () => (await client.kestroJson(`${COUNTERPARTY}/limits`)) as RegistryLimits)
 }
 
-/** What the editor for documents makes of HTML. */
-type CreateDocument = (request: { type: 'docx'; title: string; content: string; layout: 'report' }) => Promise<{ ok: boolean }>
-
-/** The report becomes a new document, which belongs to no project. */
-export async function openCounterpartyReport(createDocument: CreateDocument, title: string, html: string): Promise<boolean> {
-  const { ok } = await createDocument({ type: 'docx', title, content: html, layout: 'report' })
-  return ok
-}
-
 function itemsOf<Item>(answer: unknown): Item[] {
   return listOf(recordOf(answer).items) as Item[]
 }

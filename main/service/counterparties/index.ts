@@ -3,6 +3,5 @@ export {
   counterpartyLimits,
   getCounterpartyCheck,
   listCounterpartyHistory,
-  openCounterpartyReport,
   searchCounterparties,
 } from './counterparties'
