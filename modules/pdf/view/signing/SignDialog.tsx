@@ -13,8 +13,6 @@ import { SIGNATURE_FONT, drawnSignature, picturedSignature, typedSignature } fro
 
 type Way = 'draw' | 'type' | 'picture'
 
-const PAD = { width: 440, height: 150 }
-
 export function SignDialog({ desk }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
   const { api, author, view } = desk
@@ -125,27 +123,28 @@ interface PadProps {
 function Pad({ strokes, onChange }: PadProps) {
   const t = useStrings(PDF_STRINGS)
   const isDrawing = useRef(false)
-  const pointOf = ({ currentTarget, clientX, clientY }: PointerEvent<SVGSVGElement>): [number, number] => {
+  const pointOf = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>): [number, number] => {
     const { left, top } = currentTarget.getBoundingClientRect()
     return [clientX - left, clientY - top]
   }
   return (
-    <div className="pdf-pad">
-      <svg
-        width={PAD.width}
-        height={PAD.height}
-        role="img"
-        aria-label={t('drawHere')}
-        onPointerDown={event => {
-          event.currentTarget.setPointerCapture(event.pointerId)
-          isDrawing.current = true
-          onChange([...strokes, pointOf(event)])
-        }}
-        onPointerMove={event => {
-          if (isDrawing.current) onChange([...strokes.slice(0, -1), [...strokes.at(-1)!, ...pointOf(event)]])
-        }}
-        onPointerUp={() => void (isDrawing.current = false)}
-      >
+    <div
+      className="pdf-pad"
+      data-draws
+      role="img"
+      aria-label={t('drawHere')}
+      onPointerDown={event => {
+        if ((event.target as Element).closest('button')) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        isDrawing.current = true
+        onChange([...strokes, pointOf(event)])
+      }}
+      onPointerMove={event => {
+        if (isDrawing.current) onChange([...strokes.slice(0, -1), [...strokes.at(-1)!, ...pointOf(event)]])
+      }}
+      onPointerUp={() => void (isDrawing.current = false)}
+    >
+      <svg aria-hidden>
         {strokes.map((stroke, index) => (
           <polyline key={index} points={stroke.join(' ')} />
         ))}
