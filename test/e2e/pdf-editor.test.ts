@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { pdfBytes, text, type PdfPage } from '../fakes/pdf'
+import { linesOfPdf, testPdfium } from '../fakes/pdfium'
 import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'pdf-editor-test-'))
@@ -126,4 +127,39 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
   expect(await annotations()).toEqual([[], ['/Highlight', '/Underline', '/Text']])
   await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
+})
+
+test('a page is written on, drawn on and signed, and inserted pages can be taken out again', async () => {
+  const page = await program.page('pdf')
+  const { mouse, keyboard } = program.window
+  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  const at = (across: number, down: number): [number, number] => [x + across * width, y + down * width]
+  await page.getByRole('button', { name: 'Add text', exact: true }).click()
+  await mouse.click(...at(0.3, 0.4))
+  await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
+  await keyboard.type('Paid in full')
+  await press('Escape')
+  await page.getByRole('button', { name: 'Pen', exact: true }).click()
+  await mouse.move(...at(0.3, 0.6))
+  await mouse.down()
+  await mouse.move(...at(0.5, 0.7), { steps: 5 })
+  await mouse.up()
+  await page.getByRole('button', { name: 'Sign', exact: true }).click()
+  await page.getByRole('tab', { name: 'Type' }).click()
+  await page.getByRole('textbox', { name: 'Your name' }).fill('Ana')
+  await page.getByRole('button', { name: 'Use signature' }).click()
+  await page.locator('.pdf-ground[data-tool="place"]').first().waitFor()
+  await mouse.click(...at(0.5, 0.5))
+  await page.locator('.pdf-drawing[data-kind="signature"]').waitFor()
+  await press('Control+s')
+  await expect.poll(async () => (await annotations())[0]).toEqual(['/Ink', '/Stamp'])
+  expect(linesOfPdf(await testPdfium(), readFileSync(path))).toContain('Paidinfull')
+
+  await page.getByRole('button', { name: 'Insert', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Insert blank page after' }).click()
+  await page.getByText('Page 2 of 3').waitFor()
+  await press('Control+z')
+  await page.getByText('of 2').waitFor()
+  await press('Control+s')
+  await expect.poll(async () => (await PDFDocument.load(readFileSync(path))).getPageCount()).toBe(2)
 })

@@ -73,7 +73,9 @@ test('ink, boxes, lines and arrows bring their drawing, and ink without a line l
 })
 
 test('a signature stands upright on a page that is shown turned, and names its field; a stamp belongs to the page', async () => {
-  const image = createCanvas(4, 2).toBuffer('image/png')
+  const png = createCanvas(4, 2).toBuffer('image/png')
+  // As it arrives with a message: somewhere in larger memory.
+  const image = new Uint8Array([0, ...png]).subarray(1)
   const signature: PdfDrawing = { kind: 'image', pageIndex: 1, image, rect: [100, 200, 120, 260], formFieldName: 'Tenant' }
   const { bytes } = await apply(PAGES, { drawings: [signature], stamps: [{ pageIndex: 0, image, rect: [0, 0, 40, 20], opacity: 0.5 }] })
   const [[...none], [added]] = (await annotationsOf(bytes)) as [PDFDict[], PDFDict[]]

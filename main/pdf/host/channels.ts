@@ -16,6 +16,8 @@ export interface PdfFile {
   path: string
   /** To these all changes of the page are applied, also after saves. */
   bytes: Uint8Array
+  /** Blank, and not named yet. */
+  isNew: boolean
   /** What `keepUnsaved` was given before the program was killed, when the user wants it back. */
   unsaved?: string
 }

@@ -6,7 +6,7 @@ import type { PdfFile } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { readRecoveryCopy } from './recovery-copy'
 
-export async function openFile({ shell, recovery }: PdfContext, view: PdfView): Promise<PdfFile> {
+export async function openFile({ shell, recovery, untitled }: PdfContext, view: PdfView): Promise<PdfFile> {
   const { page, path } = view
   // The page has loaded, maybe anew after a crash.
   view.isUnsaved = false
@@ -24,5 +24,5 @@ export async function openFile({ shell, recovery }: PdfContext, view: PdfView): 
   view.bytes = bytes
   view.hasSaved = bytes !== onDisk
   shell.documentOpened(page, path)
-  return { path, bytes, ...(unsaved && { unsaved: unsaved.changes }) }
+  return { path, bytes, isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }
 }

@@ -18,6 +18,7 @@ import {
   type SaveOrigin,
 } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
+import { startInstalledPdfium } from '../installed-pdfium'
 import { startPdfTools } from '../installed-pdf-tools'
 import type { NewPdf, PageChange } from './channels'
 
@@ -51,7 +52,7 @@ const jobs = {
       case 'merge':
         return (await mergePdfs(pdf, picked)).bytes
       case 'sheets':
-        return placeOnSheets(pdf, wanted)
+        return placeOnSheets(await startInstalledPdfium(), pdf, wanted)
       case 'tiles':
         return splitIntoTiles(pdf, wanted.perPage)
     }

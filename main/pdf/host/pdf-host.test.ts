@@ -97,7 +97,7 @@ test('after a crash the page gets its changes and the document to which they bel
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   const restore = 0
   runtime.answers.message.push(restore)
-  expect(await ask(page, 'readFile')).toEqual({ path, bytes: BYTES, unsaved: '{"marks":[1]}' })
+  expect(await ask(page, 'readFile')).toEqual({ path, bytes: BYTES, isNew: false, unsaved: '{"marks":[1]}' })
   // Taken back, the mark leaves the file.
   expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)

@@ -109,8 +109,8 @@ export interface Answers {
 
 export type PdfRequest =
   | { do: 'open'; bytes: Uint8Array; password?: string }
-  /** `scale` is that of points to pixels. */
-  | { do: 'draw'; page: number; scale: number }
+  /** `scale` is that of points to pixels. Notes with the `hidden` keys are left out. */
+  | { do: 'draw'; page: number; scale: number; hidden: readonly string[] }
   | { do: 'readText'; page: number }
   | { do: 'readLinks'; page: number }
   | { do: 'readFields'; page: number }

@@ -17,7 +17,7 @@ import type {
 } from './messages'
 import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
-import { readSavedNotes } from './saved-notes'
+import { hideNotes, readSavedNotes } from './saved-notes'
 import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
@@ -93,21 +93,23 @@ export class OpenPdf {
     }
   }
 
-  draw(index: number, scale: number): ImageData {
+  draw(index: number, scale: number, hidden: readonly string[]): ImageData {
     const { pdfium } = this
     const { width, height } = this.#shapes[index]!
     const [widthPx, heightPx] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
     const page = this.#page(index)
+    const showAgain = hideNotes(pdfium, index, page, hidden)
     const bitmap = pdfium.FPDFBitmap_Create(widthPx, heightPx, 1)
-    if (bitmap === 0) throw new Error(`there is no room to draw page ${index + 1}`)
     try {
+      if (bitmap === 0) throw new Error(`there is no room to draw page ${index + 1}`)
       pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, widthPx, heightPx, WHITE)
       if (page !== 0) pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, widthPx, heightPx, 0, DRAW_ANNOTATIONS | RED_FIRST)
       const pixels = pdfium.FPDFBitmap_GetBuffer(bitmap)
       const copy = new Uint8ClampedArray(pdfium.memory.HEAPU8.subarray(pixels, pixels + widthPx * heightPx * 4))
       return new ImageData(copy, widthPx, heightPx)
     } finally {
-      pdfium.FPDFBitmap_Destroy(bitmap)
+      showAgain()
+      if (bitmap !== 0) pdfium.FPDFBitmap_Destroy(bitmap)
     }
   }
 

@@ -33,7 +33,7 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
   if (!pdf) throw new Error('no document is open')
   switch (request.do) {
     case 'draw':
-      return createImageBitmap(pdf.draw(request.page, request.scale))
+      return createImageBitmap(pdf.draw(request.page, request.scale, request.hidden))
     case 'readText':
       return pdf.readText(request.page)
     case 'readLinks':

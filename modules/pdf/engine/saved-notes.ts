@@ -10,6 +10,7 @@ const KINDS: Readonly<Record<number, SavedNote['kind']>> = { 1: 'note', 9: 'high
 /** Links, fields, windows of notes and the like are nobody's comment. */
 const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
 const QUAD_BYTES = 32
+const HIDDEN = 2
 const LINE_ENDS = /\s+/g
 const DATE = /^D:(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?|Z)?/
 
@@ -56,6 +57,22 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
   }
   if (textPage !== 0) pdfium.FPDFText_ClosePage(textPage)
   return notes
+}
+
+/** Answers what shows them again. */
+export function hideNotes(pdfium: Pdfium, page: number, handle: number, keys: readonly string[]): () => void {
+  const hidden = keys.flatMap(key => {
+    const [notePage, at] = key.split(':').map(Number) as [number, number]
+    const annotation = notePage === page && handle !== 0 ? pdfium.FPDFPage_GetAnnot(handle, at) : 0
+    return annotation === 0 ? [] : { annotation, flags: pdfium.FPDFAnnot_GetFlags(annotation) }
+  })
+  for (const { annotation, flags } of hidden) pdfium.FPDFAnnot_SetFlags(annotation, flags | HIDDEN)
+  return () => {
+    for (const { annotation, flags } of hidden) {
+      pdfium.FPDFAnnot_SetFlags(annotation, flags)
+      pdfium.FPDFPage_CloseAnnot(annotation)
+    }
+  }
 }
 
 function keyOf(page: number, at: number): string {

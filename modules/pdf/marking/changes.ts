@@ -23,6 +23,7 @@ export interface NoteChange {
   note: SavedNote
   /** Its new text. */
   contents?: string
+  isDeleted?: boolean
   replies: readonly Reply[]
 }
 
@@ -43,7 +44,8 @@ export function hasChanges({ marks, drawings, fields, notes, pages, properties }
 export function saveRequestOf(path: string, changes: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
   const { marks, fields, notes, pages, properties } = changes
   const { drawings = [], ...more } = drawingRequests(changes.drawings)
-  const known = Object.values(notes)
+  const known = Object.values(notes).filter(({ isDeleted }) => !isDeleted)
+  const deleted = Object.values(notes).filter(({ isDeleted }) => isDeleted)
   return {
     path,
     formValues: Object.values(fields),
@@ -58,6 +60,9 @@ export function saveRequestOf(path: string, changes: Changes, shapes: readonly P
       const { page, rect, objNum, contents: oldContents } = note
       return contents === undefined ? [] : { pageIndex: page, rect, objNum, oldContents, contents }
     }),
+    annotDeletes: deleted.flatMap(({ note: { page, kind, rect, objNum, contents } }) =>
+      kind === 'other' ? [] : { pageIndex: page, subtype: kind, rect, objNum, contents },
+    ),
     ...(pages && pageChanges(pages, shapes.length)),
     ...(properties && { metadata: properties }),
   }

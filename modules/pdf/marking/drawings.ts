@@ -125,6 +125,8 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
           text,
           origin: mapPoint(toPage, [box[0], box[1] + sizePt * TEXT_ASCENT]),
           fontSize: sizePt,
+          // As the page shows it, or a font of the same widths.
+          font: 'arial',
           color: color.map(part => Math.round(part * 255)) as [number, number, number],
           lineLeading: sizePt * TEXT_LEADING,
           rotate: turnOf(toView),

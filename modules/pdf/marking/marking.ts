@@ -63,6 +63,13 @@ export class Marking {
     this.change({ notes: { ...notes, [note.key]: { replies: [], ...notes[note.key], ...change, note } } })
   }
 
+  /** They leave the file with the next save. */
+  deleteNotes(deleted: readonly SavedNote[]): void {
+    const notes = { ...this.changes.notes }
+    for (const note of deleted) notes[note.key] = { note, replies: [], isDeleted: true }
+    this.change({ notes })
+  }
+
   undo(): void {
     const { changes, past, future } = this.store.snapshot
     const before = past.at(-1)

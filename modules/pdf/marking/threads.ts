@@ -6,6 +6,8 @@ export interface Thread {
   note: SavedNote
   /** The marked words that it is about. */
   excerpt: string
+  /** On those words, where it is not the note itself. */
+  mark?: SavedNote
   replies: readonly SavedNote[]
 }
 
@@ -25,7 +27,7 @@ export function threadsOf(notes: readonly SavedNote[]): Thread[] {
     .map(note => {
       const mark = note.kind === 'note' ? marks.find(other => !explained.has(other) && isAbout(note, other)) : undefined
       if (mark) explained.add(mark)
-      return { note, excerpt: mark?.excerpt ?? note.excerpt, replies: repliesTo(note.key, notes) }
+      return { note, excerpt: mark?.excerpt ?? note.excerpt, ...(mark && { mark }), replies: repliesTo(note.key, notes) }
     })
   const others = marks
     .filter(mark => !explained.has(mark))

@@ -13,6 +13,7 @@ export const EN = {
   wholePage: 'Whole page',
   twoPages: 'Two pages',
   turnView: 'Turn the view',
+  copy: 'Copy',
   selectAll: 'Select all',
   print: 'Print',
   printFailed: 'The document could not be printed: {error}',
@@ -75,6 +76,7 @@ export const EN = {
   hintText: 'Click where the text begins.',
   hintTick: 'Click where it belongs.',
   hintPlace: 'Click where it belongs. Enter takes the next field for a signature.',
+  hintPages: 'Drag pages to move them. Double-click one to read it.',
   escEnds: 'Esc ends this.',
 
   sign: 'Sign',

@@ -15,6 +15,7 @@ export const PT: PdfStrings = {
   wholePage: 'Página inteira',
   twoPages: 'Duas páginas',
   turnView: 'Rodar a vista',
+  copy: 'Copiar',
   selectAll: 'Selecionar tudo',
   print: 'Imprimir',
   printFailed: 'Não foi possível imprimir o documento: {error}',
@@ -77,6 +78,7 @@ export const PT: PdfStrings = {
   hintText: 'Clique onde o texto começa.',
   hintTick: 'Clique no lugar certo.',
   hintPlace: 'Clique no lugar certo. Enter usa o campo de assinatura seguinte.',
+  hintPages: 'Arraste páginas para as mover. Faça duplo clique numa para a ler.',
   escEnds: 'Esc termina.',
 
   sign: 'Assinar',

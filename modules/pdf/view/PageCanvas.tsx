@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import type { PdfReader, Urgency } from '../engine/reader'
+import { useStore } from '../../shared'
+import type { Urgency } from '../engine/reader'
+import type { PdfDesk } from './desk'
 
 interface PageCanvasProps {
-  reader: PdfReader
+  desk: PdfDesk
   page: number
   /** In CSS pixels for each point. */
   scale: number
@@ -10,13 +12,16 @@ interface PageCanvasProps {
 }
 
 /** Draws the page once it is there; until a new size is drawn, the old picture fills it. */
-export function PageCanvas({ reader, page, scale, urgency }: PageCanvasProps) {
+export function PageCanvas({ desk: { marking, reader }, page, scale, urgency }: PageCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const [isDrawn, setDrawn] = useState(false)
+  const notes = useStore(marking.store, state => state.changes.notes)
+  const hidden = Object.values(notes).flatMap(({ note, isDeleted }) => (isDeleted && note.page === page ? note.key : []))
+  const hiddenKeys = hidden.join(' ')
   useEffect(() => {
     const ending = new AbortController()
-    const draw = reader.ask<'draw'>({ do: 'draw', page, scale: scale * devicePixelRatio }, urgency, ending.signal)
-    draw.then(
+    const request = { do: 'draw', page, scale: scale * devicePixelRatio, hidden: hiddenKeys === '' ? [] : hiddenKeys.split(' ') } as const
+    reader.ask<'draw'>(request, urgency, ending.signal).then(
       picture => {
         if (ending.signal.aborted || !canvas.current) return picture.close()
         canvas.current.width = picture.width
@@ -27,6 +32,6 @@ export function PageCanvas({ reader, page, scale, urgency }: PageCanvasProps) {
       error => console.error(`Page ${page + 1} could not be drawn.`, error),
     )
     return () => ending.abort()
-  }, [reader, page, scale, urgency])
+  }, [reader, page, scale, urgency, hiddenKeys])
   return <canvas ref={canvas} data-drawn={isDrawn ? '' : undefined} aria-hidden />
 }

@@ -8,6 +8,8 @@ import type { Target } from '../engine/messages'
 import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
+import type { MenuPlace } from './DocumentMenu'
+import { takePicture } from './insert-picture'
 import { PageSheet } from './PageSheet'
 import { useWantedPages } from './wanted-pages'
 import { onPageKey } from './page-keys'
@@ -16,7 +18,12 @@ import { useTextSelection } from './text-selection'
 /** Above a place that was looked for. */
 const MARGIN_PX = 80
 
-export function PageColumn({ desk }: { desk: PdfDesk }) {
+interface PageColumnProps {
+  desk: PdfDesk
+  onMenu: (place: MenuPlace) => void
+}
+
+export function PageColumn({ desk, onMenu }: PageColumnProps) {
   const t = useStrings(PDF_STRINGS)
   const { pdf, view } = desk
   const box = useRef<HTMLDivElement>(null)
@@ -96,6 +103,18 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
       aria-label={t('pages')}
       onScroll={onScroll}
       onKeyDown={event => onPageKey(desk, event)}
+      onContextMenu={event => {
+        // Fields have a menu of their own.
+        if ((event.target as Element).closest('input, textarea, select')) return
+        event.preventDefault()
+        onMenu({ at: { x: event.clientX, y: event.clientY }, anchor: event.currentTarget })
+      }}
+      onDrop={event => {
+        const picture = [...event.dataTransfer.files].find(({ type }) => type.startsWith('image/'))
+        if (!picture || pdf.isProtected) return
+        event.preventDefault()
+        void takePicture(desk, picture)
+      }}
       {...selecting}
     >
       <div style={{ width: column.width, height: column.height }}>

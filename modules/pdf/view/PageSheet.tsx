@@ -63,7 +63,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
         rotate: `${turns * 90}deg`,
       }}
     >
-      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
+      <PageCanvas desk={desk} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}

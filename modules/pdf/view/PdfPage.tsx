@@ -19,9 +19,11 @@ import {
 } from '../../shared'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
+import { useDrawingClipboard } from './clipboard'
 import { pdfCommands } from './commands'
 import { CommentsPanel } from './comments/CommentsPanel'
 import type { PdfDesk } from './desk'
+import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
 import { openPdf, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
@@ -66,6 +68,8 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
     failure: state.failure,
     signedChange: state.signedChange,
   }))
+  const [menu, setMenu] = useState<MenuPlace>()
+  useDrawingClipboard(desk)
   const closeSide = (): void => view.change({ right: undefined })
   useEffect(() => focusWhenActive(focusPages), [])
   useEffect(() => {
@@ -100,7 +104,8 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
     >
       {left === 'pages' && <PagesPanel desk={desk} commands={commands} />}
       {left === 'outline' && <OutlinePanel desk={desk} />}
-      <PageColumn desk={desk} />
+      <PageColumn desk={desk} onMenu={setMenu} />
+      {menu && <DocumentMenu desk={desk} commands={commands} place={menu} onClose={() => setMenu(undefined)} />}
       {finding > 0 && (
         <FindBar
           key={finding}

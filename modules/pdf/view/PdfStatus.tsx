@@ -34,10 +34,11 @@ export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfComm
 /** Says what a click does. Screen readers hear it when another tool is taken. */
 function ToolHint({ desk: { view } }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
-  const { hint } = TOOLS[useStore(view, ({ tool }) => tool)]
+  const { tool, isGrid } = useStore(view, state => ({ tool: state.tool, isGrid: state.isGrid }))
+  const { hint } = TOOLS[tool]
   return (
     <span className="pdf-hint" role="status">
-      {hint && `${t(hint)} ${t('escEnds')}`}
+      {isGrid ? t('hintPages') : hint && `${t(hint)} ${t('escEnds')}`}
     </span>
   )
 }

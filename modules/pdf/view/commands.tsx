@@ -74,7 +74,15 @@ export function pdfCommands(desk: PdfDesk) {
   const take = (tool: ToolName): void =>
     view.change({ tool: now().tool === tool ? 'select' : tool, placing: undefined, selection: undefined, selected: undefined })
   const tool = (text: PdfKey, name: ToolName, icon: Row['icon'], more: Partial<Row> = {}): Row =>
-    changes({ text, icon, isOn: state => state.tool === name, run: () => take(name), ...more })
+    changes({
+      text,
+      icon,
+      isOn: state => state.tool === name,
+      isUsable: ({ isGrid }) => !pdf.isProtected && !isGrid,
+      whyNot: () => (pdf.isProtected ? 'protectedFile' : undefined),
+      run: () => take(name),
+      ...more,
+    })
   /** What is selected is marked at once; else the tool is taken, and marks whatever is selected next. */
   const mark = (text: PdfKey, kind: MarkKind, icon: Row['icon'], shortcut: string): Row =>
     tool(text, kind, icon, { shortcut, run: () => (now().selection ? markSelected(desk, kind) : take(kind)) })
@@ -120,7 +128,7 @@ export function pdfCommands(desk: PdfDesk) {
       shortcut: 'Shift+F2',
       run: () => (now().selection ? markSelected(desk, 'highlight', true) : take('note')),
     }),
-    select: tool('select', 'select', <MousePointer2 />, { isUsable: undefined }),
+    select: tool('select', 'select', <MousePointer2 />, { isUsable: ({ isGrid }) => !isGrid }),
     pen: tool('pen', 'ink', <Pencil />, {
       isOn: state => PEN_TOOLS.includes(state.tool as PenTool),
       run: () => take(PEN_TOOLS.includes(now().tool as PenTool) ? 'select' : now().penTool),

@@ -19,14 +19,14 @@ export async function openPdf(api: PdfApi, show: (opening: Opening) => void): Pr
   // It starts while the file is on its way.
   const reader = startReader()
   try {
-    const { path, bytes, unsaved } = await api.readFile()
+    const { path, bytes, isNew, unsaved } = await api.readFile()
     const author = await api.readUserName()
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
         const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
-        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, restored, show }) }
+        return { state: 'open', desk: deskOf({ api, reader, pdf, path, isNew, author, restored, show }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -43,6 +43,8 @@ interface OpenedFile {
   reader: PdfReader
   pdf: ShownPdf
   path: string
+  /** Somebody is about to write in it. */
+  isNew: boolean
   author: string
   /** From a recovery copy. */
   restored: Changes | undefined
@@ -50,14 +52,17 @@ interface OpenedFile {
   show: (opening: Opening) => void
 }
 
-function deskOf({ api, reader, pdf, path, author, restored, show }: OpenedFile): PdfDesk {
+function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: OpenedFile): PdfDesk {
   const marking = new Marking()
   const work = new DocumentWork<Changes>({
     api,
     read: () => ({ version: marking.changes, content: marking.changes }),
     async save({ content }, { path: target, isSaveAs }) {
       const request = saveRequestOf(target ?? path, content, desk.pdf.pages)
-      return isSaveAs ? api.saveAs(request) : api.save(request)
+      const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
+      const words = firstWords(content)
+      if (isNew && reply.ok && words) void api.nameUntitled(words)
+      return reply
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
@@ -83,7 +88,7 @@ function deskOf({ api, reader, pdf, path, author, restored, show }: OpenedFile):
     name: fileNameOf(path),
     author,
     texts: new PageTexts(reader),
-    view: createViewState(),
+    view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
     work,
     async changePages(change) {
@@ -106,6 +111,12 @@ function deskOf({ api, reader, pdf, path, author, restored, show }: OpenedFile):
     request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages),
   }
   return desk
+}
+
+function firstWords({ drawings }: Changes): string {
+  const texts = drawings.flatMap(drawing => (drawing.kind === 'text' && drawing.text.trim() ? drawing : []))
+  const [first] = texts.toSorted((one, other) => one.page - other.page || one.box[1] - other.box[1])
+  return first?.text.trim().split('\n')[0] ?? ''
 }
 
 /** What stays when the document has other pages. */

@@ -26,7 +26,9 @@ export async function drawStamp(doc: PDFDocument, page: PDFPage, { image, rect, 
   page.drawImage(await embed(doc, image), { x, y, width: right - x, height: top - y, opacity })
 }
 
-function embed(doc: PDFDocument, bytes: Uint8Array): Promise<PDFImage> {
+function embed(doc: PDFDocument, picture: Uint8Array): Promise<PDFImage> {
+  // The library reads the memory behind the bytes from its beginning, and after a message that holds more.
+  const bytes = new Uint8Array(picture)
   const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8
   return isJpeg ? doc.embedJpg(bytes) : doc.embedPng(bytes)
 }

@@ -76,14 +76,21 @@ test('crops, tiles and blank pages follow the page as it is shown', async () => 
 })
 
 test('several pages share a sheet, each the way up in which it is shown', async () => {
-  const bytes = await placeOnSheets(FIVE, { perSheet: 4, direction: 'vertical', separator: true })
+  const bytes = await placeOnSheets(pdfium, FIVE, { perSheet: 4, direction: 'vertical', separator: true })
   expect(linesOf(bytes)).toBe('ACBDE')
-  const [sheet] = (await open(await placeOnSheets(FIVE, { perSheet: 2, direction: 'horizontal', separator: false }))).getPages()
+  const [sheet] = (await open(await placeOnSheets(pdfium, FIVE, { perSheet: 2, direction: 'horizontal', separator: false }))).getPages()
   expect(sheet!.getSize()).toEqual({ width: 800, height: 600 })
+  // What lies on the page comes along: entries, marks and signatures.
+  const form = await open(FIVE)
+  const field = form.getForm().createTextField('name')
+  field.addToPage(form.getPage(0), { x: 60, y: 600, width: 100, height: 20 })
+  field.setText('Ana')
+  const filled = await placeOnSheets(pdfium, await form.save(), { perSheet: 2, direction: 'horizontal', separator: false })
+  expect(linesOf(filled)).toBe('ABAnaCDE')
   // A scan that lies on its side and is shown upright: its words must not lie on their side on the sheet.
   const scan = pdfBytes([
     { content: 'BT /F1 20 Tf 0 1 -1 0 300 100 Tm (up) Tj ET', entries: '/Rotate 90/MediaBox[0 0 600 800]' },
     text(60, 700, 'B'),
   ])
-  expect(linesOf(await placeOnSheets(scan, { perSheet: 2, direction: 'horizontal', separator: false }))).toBe('upB')
+  expect(linesOf(await placeOnSheets(pdfium, scan, { perSheet: 2, direction: 'horizontal', separator: false }))).toBe('upB')
 })

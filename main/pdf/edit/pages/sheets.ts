@@ -1,9 +1,12 @@
 // Several pages on one sheet, as for a handout.
 
 import { PDFName, degrees, rgb, type PDFEmbeddedPage, type PDFPage } from '@pdfme/pdf-lib'
+import { savePdfDocument, withPdfDocument, type Pdfium } from '../../pdfium'
 import { gridOf } from './grid'
 import { newPdf, openPdf, save } from './move-between-files'
 
+/** PDFium's number. */
+const AS_PRINTED = 1
 const LINE = { thickness: 0.75, color: rgb(0.62, 0.62, 0.62) }
 
 export interface SheetLayout {
@@ -21,8 +24,12 @@ interface Shown {
   angle: number
 }
 
-export async function placeOnSheets(bytes: Uint8Array, { perSheet, direction, separator }: SheetLayout): Promise<Uint8Array> {
-  const source = await openPdf(bytes)
+export async function placeOnSheets(
+  pdfium: Pdfium,
+  bytes: Uint8Array,
+  { perSheet, direction, separator }: SheetLayout,
+): Promise<Uint8Array> {
+  const source = await openPdf(withMarksDrawn(pdfium, bytes))
   const pages = source.getPages()
   for (const { node } of pages) {
     // A page that nobody has written on has no content to copy.
@@ -61,6 +68,19 @@ export async function placeOnSheets(bytes: Uint8Array, { perSheet, direction, se
     }
   }
   return save(result)
+}
+
+/** Only what pages themselves draw is copied, and nobody wants a sheet without the signature. */
+function withMarksDrawn(pdfium: Pdfium, bytes: Uint8Array): Uint8Array {
+  return withPdfDocument(pdfium, bytes, doc => {
+    for (let index = 0; index < pdfium.FPDF_GetPageCount(doc); index++) {
+      const page = pdfium.FPDF_LoadPage(doc, index)
+      if (page === 0) continue
+      pdfium.FPDFPage_Flatten(page, AS_PRINTED)
+      pdfium.FPDF_ClosePage(page)
+    }
+    return savePdfDocument(pdfium, doc)
+  })
 }
 
 function shownSize(page: PDFPage): Shown {

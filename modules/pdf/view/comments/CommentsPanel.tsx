@@ -24,12 +24,14 @@ interface Entry {
 export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
   const t = useStrings(PDF_STRINGS)
   const saved = useSavedNotes(desk)
+  const changed = useStore(desk.marking.store, state => state.changes.notes)
   const threads = useMemo(() => threadsOf(saved), [saved])
   const { marks, drawings } = useStore(desk.marking.store, ({ changes }) => ({ marks: changes.marks, drawings: changes.drawings }))
   const pages = useWantedPages(desk)
   const entries: Entry[] = [
-    ...threads.map(thread => {
+    ...threads.flatMap(thread => {
       const { key, page, box } = thread.note
+      if (changed[key]?.isDeleted) return []
       return { key, page, y: box[1], content: <SavedThread desk={desk} thread={thread} /> }
     }),
     ...marks.map(({ id, page, boxes, note, ...mark }) => {

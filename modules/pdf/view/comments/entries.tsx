@@ -62,7 +62,7 @@ export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps)
 export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread }) {
   const t = useStrings(PDF_STRINGS)
   const { author, marking, pdf, view } = desk
-  const { note, excerpt, replies } = thread
+  const { note, excerpt, mark, replies } = thread
   const change = useStore(marking.store, state => state.changes.notes[note.key])
   const [isAnswering, setAnswering] = useState(false)
   const [isWriting, setWriting] = useState(false)
@@ -77,12 +77,22 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
   }
   return (
     <article style={{ borderColor: note.color && cssColor(note.color) }}>
-      <Head
-        author={note.author}
-        writtenMs={note.writtenMs}
-        excerpt={excerpt}
-        onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })}
-      />
+      <header>
+        <Head
+          author={note.author}
+          writtenMs={note.writtenMs}
+          excerpt={excerpt}
+          onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })}
+        />
+        {!pdf.isProtected && note.kind !== 'other' && (
+          <IconButton
+            size="small"
+            icon={<Trash2 />}
+            label={t('deleteMark')}
+            onClick={() => beforeChange(desk, () => marking.deleteNotes([note, ...(mark ? [mark] : []), ...replies]))}
+          />
+        )}
+      </header>
       {isWriting ? (
         <NoteField
           label={t('writeNote')}

@@ -56,7 +56,7 @@ export function CropDialog({ desk, onClose }: { desk: PdfDesk; onClose: () => vo
     >
       <div className="pdf-crop" style={{ width: shownWidth, height: shownHeight }}>
         <div className="pdf-crop-page" style={{ width: width * scale, height: height * scale, rotate: `${turns * 90}deg` }}>
-          <PageCanvas reader={desk.reader} page={page} scale={scale} urgency={0} />
+          <PageCanvas desk={desk} page={page} scale={scale} urgency={0} />
         </div>
         <div
           className="pdf-crop-frame"

@@ -8,7 +8,9 @@ import { CommandIcon, CommandItem, useStore } from '../../../shared'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfCommands } from '../commands'
 import type { PdfDesk } from '../desk'
+import { StaticDrawings } from '../drawings/StaticDrawings'
 import { PageCanvas } from '../PageCanvas'
+import { PageMarks } from '../PageMarks'
 import { useWantedPages } from '../wanted-pages'
 import { arrange } from './page-operations'
 
@@ -21,7 +23,7 @@ interface PagesPanelProps {
 
 export function PagesPanel({ desk, commands }: PagesPanelProps) {
   const t = useStrings(PDF_STRINGS)
-  const { pdf, reader, view } = desk
+  const { pdf, view } = desk
   const pages = useWantedPages(desk)
   const { page, pickedPages, isGrid } = useStore(view, state => ({
     page: state.page,
@@ -91,7 +93,10 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
           const at = before === undefined ? others.length : others.findIndex(wanted => String(wanted.page) === before)
           arrange(desk, others.toSpliced(at, 0, ...moved))
         }}
-        {...(!pdf.isProtected && { onMenu: (at, anchor) => setMenu({ at, anchor }) })}
+        {...(!pdf.isProtected && {
+          // The page that is selected comes into view beside it, and menus close when something scrolls.
+          onMenu: (at, anchor) => void requestAnimationFrame(() => requestAnimationFrame(() => setMenu({ at, anchor }))),
+        })}
         onKeyDown={({ key, ctrlKey }) => {
           if (key === 'Delete') commands['delete-pages'].run()
           else if (key === 'r' && !ctrlKey) commands['turn-right'].run()
@@ -112,7 +117,13 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
                     aspectRatio: `${width} / ${height}`,
                   }}
                 >
-                  {isNear && <PageCanvas reader={reader} page={wanted.page} scale={widthPx / width} urgency={2} />}
+                  {isNear && (
+                    <>
+                      <PageCanvas desk={desk} page={wanted.page} scale={widthPx / width} urgency={2} />
+                      <PageMarks desk={desk} index={wanted.page} />
+                      <StaticDrawings desk={desk} index={wanted.page} />
+                    </>
+                  )}
                 </div>
               </div>
               {index + 1}

@@ -8,6 +8,8 @@ import type { Placing } from '../desk'
 /** Twice as fine as print needs, for readers who zoom in. */
 const MOST_PX = 1_200
 const TYPED_PX = 160
+/** Readers soften the edges of pictures. */
+const MARGIN_PX = 4
 /** From black to white: what is darker is ink, what is lighter is paper. */
 const INK = 90
 const PAPER = 190
@@ -84,8 +86,8 @@ async function trimmed(canvas: OffscreenCanvas): Promise<SignatureData | undefin
     }
   }
   if (right <= left) return undefined
-  const cut = new OffscreenCanvas(right - left, bottom - top)
-  cut.getContext('2d')!.drawImage(canvas, -left, -top)
+  const cut = new OffscreenCanvas(right - left + 2 * MARGIN_PX, bottom - top + 2 * MARGIN_PX)
+  cut.getContext('2d')!.drawImage(canvas, MARGIN_PX - left, MARGIN_PX - top)
   const image = await dataUrlOf(await cut.convertToBlob({ type: 'image/png' }))
   return { kind: 'image', width: cut.width, height: cut.height, image }
 }

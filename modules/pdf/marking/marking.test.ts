@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import type { Matrix, SavedNote } from '../engine/messages'
+import { NO_CHANGES, hasChanges, saveRequestOf } from './changes'
+import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
+import { Marking } from './marking'
+import { threadsOf } from './threads'
+
+/** A page of 600 by 800 points, shown upright or with its left edge on top. */
+const UPRIGHT: Matrix = [1, 0, 0, -1, 0, 800]
+const TURNED: Matrix = [0, 1, 1, 0, 0, 0]
+const SHAPES = [{ width: 600, height: 800 }]
+const PEN = { color: [0, 0, 0], widthPt: 1 } as const satisfies Partial<DrawingLook>
+
+const drawing = (look: DrawingLook, toView = UPRIGHT): Drawing => ({ ...look, id: 'a', page: 0, box: [10, 20, 30, 60], toView })
+const requestFor = (...drawings: Drawing[]) => saveRequestOf('/a.pdf', { ...NO_CHANGES, drawings }, SHAPES)
+
+test('drawings are saved where they are seen, on turned pages too', () => {
+  const line: DrawingLook = { kind: 'line', ends: [0, 0, 1, 1], ...PEN, color: [0, 0, 0] }
+  const ends = (toView: Matrix): unknown => requestFor(drawing(line, toView)).drawings
+  expect(ends(UPRIGHT)).toEqual([{ kind: 'line', pageIndex: 0, color: [0, 0, 0], width: 1, from: [10, 780], to: [30, 740] }])
+  expect(ends(TURNED)).toMatchObject([{ from: [20, 10], to: [60, 30] }])
+
+  const words: DrawingLook = { kind: 'text', text: 'Paid', sizePt: 10, color: [1, 0, 0] }
+  const written = { pageIndex: 0, text: 'Paid', fontSize: 10, font: 'arial', color: [255, 0, 0], lineLeading: 12 }
+  expect(requestFor(drawing(words)).textInserts).toEqual([{ ...written, origin: [10, 772], rotate: 0 }])
+  expect(requestFor(drawing(words, TURNED)).textInserts).toEqual([{ ...written, origin: [28, 10], rotate: 90 }])
+})
+
+test('ink keeps its shape when its box is sized, and a dot has one', () => {
+  const { box, paths } = inkOf([[10, 10, 30, 20]])
+  expect([box, paths]).toEqual([[10, 10, 30, 20], [[0, 0, 1, 1]]])
+  expect(inkOf([[5, 5]]).paths).toEqual([[0, 0]])
+  expect(sizedBox(box, [true, true], [50, 50])).toEqual([10, 10, 50, 50])
+  expect(sizedBox(box, [false, false], [0, 0], 2)).toEqual([-10, 0, 30, 20])
+  // A corner does not pass the one across.
+  expect(sizedBox(box, [true, true], [0, 0])).toEqual([10, 10, 16, 16])
+})
+
+test('a drag, and the letters of a text, are one step back', () => {
+  const marking = new Marking()
+  marking.addDrawing(drawing({ kind: 'text', text: '', sizePt: 10, color: [0, 0, 0] }))
+  for (const text of ['H', 'Hi']) marking.changeDrawing('a', { text }, 'write')
+  for (const left of [1, 2, 3]) marking.changeDrawing('a', { box: [left, 0, 9, 9] }, 'move 1')
+  const boxes = (): unknown => marking.changes.drawings.map(({ box }) => box[0])
+  expect(boxes()).toEqual([3])
+  marking.undo()
+  expect(boxes()).toEqual([10])
+  marking.undo()
+  expect(hasChanges(marking.changes)).toBe(false)
+  marking.redo()
+  expect(marking.changes.drawings).toMatchObject([{ text: 'Hi' }])
+})
+
+const note = (key: string, more: Partial<SavedNote> = {}): SavedNote => ({
+  key,
+  page: 0,
+  kind: 'note',
+  box: [500, 100, 520, 118],
+  rect: [500, 682, 520, 700],
+  objNum: 7,
+  color: [1, 0.8, 0.2],
+  author: 'Ana',
+  contents: key,
+  excerpt: '',
+  ...more,
+})
+
+test('a note is about the words with its colour and height, and answers stand below it', () => {
+  const mark = note('mark', { kind: 'highlight', contents: '', excerpt: 'reasonable notice', box: [60, 101, 200, 113] })
+  const other = note('other mark', { kind: 'highlight', contents: '', excerpt: 'rent', box: [60, 30, 200, 42] })
+  const threads = threadsOf([
+    note('late', { replyTo: 'note', writtenMs: 2 }),
+    mark,
+    other,
+    note('note'),
+    note('early', { replyTo: 'note', writtenMs: 1 }),
+    note('in a circle', { replyTo: 'in a circle', page: 1 }),
+    note('lost', { replyTo: 'deleted', page: 2 }),
+  ])
+  expect(threads.map(thread => [thread.note.key, thread.excerpt, ...thread.replies.map(({ key }) => key)])).toEqual([
+    ['other mark', 'rent'],
+    ['note', 'reasonable notice', 'early', 'late'],
+    ['lost', ''],
+  ])
+})
+
+test('an answer finds the note with its old text, and a deleted one asks for nothing more', () => {
+  const marking = new Marking()
+  const reply = { id: 'r', text: 'Yes', author: '', createdMs: 1 }
+  marking.changeNote(note('old'), { contents: 'new' })
+  marking.changeNote(note('old'), { replies: [reply] })
+  const request = (): ReturnType<typeof saveRequestOf> => saveRequestOf('/a.pdf', marking.changes, SHAPES)
+  expect(request()).toMatchObject({
+    drawings: [{ contents: 'Yes', replyToSaved: { objNum: 7, contents: 'old' } }],
+    noteEdits: [{ oldContents: 'old', contents: 'new' }],
+  })
+  marking.deleteNotes([note('old')])
+  expect(request()).toMatchObject({ drawings: [], noteEdits: [], annotDeletes: [{ subtype: 'note', contents: 'old' }] })
+})
