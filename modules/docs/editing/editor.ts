@@ -33,8 +33,9 @@ import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
+import { noteCopies } from './notes'
 import { pictureHandle } from './picture-handle'
-import { pressBesideText } from './press-beside-text'
+import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
 import { formatOf, keepNextFormat } from './text-format'
 import { recorded } from './tracked-changes'
@@ -120,6 +121,7 @@ export class DocsEditor {
           (doc, block) => sections.shiftOf(doc, block),
         ),
         repair,
+        noteCopies(),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
@@ -172,10 +174,6 @@ export class DocsEditor {
         },
       },
     )
-    book.pages.addEventListener('mousedown', event => {
-      const isOnPaper = event.target === book.pages || book.papers.contains(event.target as Element)
-      if (event.button === 0 && isOnPaper) pressBesideText(this.view, event)
-    })
     this.paged = paged = new PagedView({
       view: this.view,
       book,
@@ -186,11 +184,17 @@ export class DocsEditor {
       blocks: this.blocks,
       onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),
     })
+    hearPresses(this.view, this.paged, book.pages, this.shown)
   }
 
   /** Stays the same object until something changes. */
   get snapshot(): EditorSnapshot {
     return this.#snapshot
+  }
+
+  /** Stands at the header or footer with the cursor. */
+  get bar(): HTMLElement {
+    return this.#book.bar
   }
 
   /** The element that scrolls. */

@@ -1,9 +1,52 @@
-// A press on the paper beside or below the text puts the cursor into the nearest line, as if the text reached to there.
+// Presses on the paper: beside the text they put the cursor into the nearest line, as if the text reached to there; in headers, footers
+// and notes they go to the letter that they hit.
 
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { ShownDocument } from '../engine/messages'
+import { allowPart } from '../layout/live-story'
+import type { PagedView } from '../layout/paged-view'
+import { storyAt, storyOf } from '../model/stories'
+import { enterHeader, pressInStory } from './headers'
 
-export function pressBesideText(view: EditorView, event: MouseEvent): void {
+/** `layer` holds the papers and the text. */
+export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLElement, shown: ShownDocument): void {
+  /** The first press of a double one has put the cursor into the text. */
+  let before = view.state.selection.getBookmark()
+  const enter = (event: MouseEvent): boolean => {
+    const place = paged.placeAt(event)
+    if (!view.editable || isInStory(event) || !place || place.kind === 'text' || place.kind === 'note') return false
+    event.preventDefault()
+    if (event.type === 'dblclick') view.dispatch(view.state.tr.setSelection(before.resolve(view.state.doc)))
+    enterHeader(view, { ...place, kind: place.kind, point: pointOf(event) }, paged.sections, shown)
+    return true
+  }
+  const press = (event: MouseEvent): void => {
+    if (event.button !== 0 || isInStory(event)) return
+    if (event.detail === 1) before = view.state.selection.getBookmark()
+    const place = paged.placeAt(event)
+    const story = place?.kind === 'note' ? storyOf(view.state.doc, place.key) : undefined
+    if (story && view.editable) {
+      event.preventDefault()
+      event.stopPropagation()
+      view.dispatch(allowPart(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(story.at + 1)))))
+      pressInStory(view, pointOf(event))
+      view.focus()
+      return
+    }
+    const isInHeader = storyAt(view.state.selection.$head)?.key.startsWith('header:') === true
+    if (isInHeader && enter(event)) event.stopPropagation()
+    else if (!view.dom.contains(event.target as Element) || (event.target as Element).closest('.page-gap')) {
+      event.stopPropagation()
+      pressBesideText(view, event)
+    }
+  }
+  // Before the text's own, which would take a press on a header for one on its nearest line.
+  layer.addEventListener('mousedown', press, { capture: true })
+  layer.addEventListener('dblclick', enter)
+}
+
+function pressBesideText(view: EditorView, event: MouseEvent): void {
   const { left, right, top, bottom } = view.dom.getBoundingClientRect()
   const place = view.posAtCoords({
     left: Math.min(right - 1, Math.max(left + 1, event.clientX)),
@@ -11,6 +54,14 @@ export function pressBesideText(view: EditorView, event: MouseEvent): void {
   })
   if (!place) return
   event.preventDefault()
-  view.dispatch(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(place.pos))))
+  view.dispatch(allowPart(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(place.pos)))))
   view.focus()
+}
+
+function isInStory({ target }: MouseEvent): boolean {
+  return target instanceof Element && target.closest('.story, .picture-handle') !== null
+}
+
+function pointOf({ clientX, clientY }: MouseEvent): { left: number; top: number } {
+  return { left: clientX, top: clientY }
 }

@@ -5,7 +5,9 @@ import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from '
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { Mapping, ReplaceStep, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
+import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
+import { storyAt, storyOf } from '../model/stories'
 import { formatOf } from './text-format'
 
 const SETTLING = 'settle-changes'
@@ -42,6 +44,10 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
           : next.mapping.slice(kept).map(from, -1)
   })
   if (cursor !== undefined) next.setSelection(TextSelection.near(next.doc.resolve(Math.min(cursor, next.doc.content.size)), -1))
+  const story = storyAt(tr.selection.$head)
+  const isNew = story && !storyOf(state.doc, story.key) && storyOf(next.doc, story.key)
+  // The cursor goes into a new note.
+  if (isNew) allowPart(next.setSelection(TextSelection.create(next.doc, isNew.at + tr.selection.head - story.at)))
   if (tr.storedMarks) next.setStoredMarks(tr.storedMarks)
   for (const key of ['uiEvent', 'composition', 'paste']) if (tr.getMeta(key) !== undefined) next.setMeta(key, tr.getMeta(key))
   return tr.scrolledIntoView ? next.scrollIntoView() : next

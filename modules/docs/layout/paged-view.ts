@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
 import { bodyOf, noteReferences, storyAt } from '../model/stories'
@@ -61,7 +62,11 @@ interface Geometry {
   pages: readonly (PageFrame & { top: number; textTop: number; textBottom: number })[]
 }
 
+export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageFrame } | { kind: 'note'; key: StoryKey } | { kind: 'text' }
+
 const AFTER_KEY_MS = 40
+/** From the text to the line that parts it from the header or footer with the cursor. */
+const EDGE_PX = 4
 const MAX_ROUNDS = 3
 const SCROLL_MARGIN_PX = 24
 /** Long enough for several pages; a key or a press ends it at once. */
@@ -170,6 +175,41 @@ export class PagedView {
 
   get notes(): Notes {
     return this.#notes
+  }
+
+  /** What lies there on the paper. */
+  placeAt({ clientX, clientY }: MouseEvent): PaperPlace | undefined {
+    const { top } = this.#book.pages.getBoundingClientRect()
+    const y = (clientY - top) / this.#zoom
+    const { pages } = this.#geometry()
+    const page = pages.findLastIndex(one => one.top <= y)
+    const frame = pages[page]
+    if (!frame || y > frame.top + frame.part.box.height) return undefined
+    if (y < frame.textTop || y > frame.textBottom) return { kind: y < frame.textTop ? 'header' : 'footer', page, frame }
+    const notes = this.#papers.get(page)?.element.querySelectorAll<HTMLElement>('.notes [data-story]') ?? []
+    const note = [...notes].find(element => {
+      const box = element.getBoundingClientRect()
+      return clientY >= box.top && clientY <= box.bottom && clientX >= box.left && clientX <= box.right
+    })
+    return note ? { kind: 'note', key: note.dataset.story as StoryKey } : { kind: 'text' }
+  }
+
+  /** The pages that show a header or footer, from 0. */
+  pagesWith(key: StoryKey): number[] {
+    return this.#geometry().pages.flatMap((frame, page) => (this.#frames.headers(frame).includes(key) ? page : []))
+  }
+
+  /** The page with the cursor. */
+  cursorPage(): { page: number; frame: PageFrame } {
+    const { state } = this.#view
+    const page = this.#livePage() ?? pageAt(pagesOf(state).starts, state.selection.head)
+    return { page, frame: this.#geometry().pages[page]! }
+  }
+
+  /** Of the header or footer with the cursor. */
+  liveKind(): 'header' | 'footer' {
+    const [, footer] = this.#frames.headers(this.cursorPage().frame)
+    return footer !== undefined && storyAt(this.#view.state.selection.$head)?.key === footer ? 'footer' : 'header'
   }
 
   /** Adds what makes the selection's page real, and its neighbours, to which the next key may lead. */
@@ -534,8 +574,10 @@ export class PagedView {
     setPageCorner(element, { left: part.box.left, top: textTop - top })
     const isFooter = this.#frames.headers({ part, ...frame })[1] === story!.key
     bar.toggleAttribute('data-footer', isFooter)
-    bar.style.top = `${(isFooter ? textBottom : textTop) * this.#zoom}px`
+    bar.style.top = `${(isFooter ? textBottom + EDGE_PX : textTop - EDGE_PX) * this.#zoom}px`
     bar.style.left = `${((this.#sections.maxWidth - part.box.width) / 2 + part.box.left) * this.#zoom}px`
+    bar.style.setProperty('--line-start', `${part.box.left * this.#zoom}px`)
+    bar.style.setProperty('--line-width', `${part.box.width * this.#zoom}px`)
   }
 
   #setTabs({ from, to }: { from: number; to: number }): void {

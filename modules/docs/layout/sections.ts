@@ -41,6 +41,11 @@ export class Sections {
     return Math.max(...this.#boxes.map(box => box.width))
   }
 
+  /** By which the file names the first section. */
+  get firstBlockIndex(): number {
+    return this.#shown.sections[0]!.lastBlockIndex
+  }
+
   /** Of the page that begins at this place. */
   ofPage(doc: Node, start: PagePlace): SectionPart {
     return this.at(doc, this.#boxes.length > 1 ? startOfPlace(doc, start).block : 0)

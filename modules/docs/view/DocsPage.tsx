@@ -29,6 +29,7 @@ import { DocumentCanvas } from './DocumentCanvas'
 import { DocumentLine } from './DocumentLine'
 import { FindBar } from './FindBar'
 import { LinkDialog } from './LinkDialog'
+import { StoryBar } from './StoryBar'
 import { WordCountDialog } from './WordCountDialog'
 import { createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
@@ -125,6 +126,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       )}
       {editor && finding > 0 && <FindBar key={finding} editor={editor} onClose={() => view.change({ finding: 0 })} />}
       {editor && <CommentPopover editor={editor} />}
+      {desk && <StoryBar desk={desk} />}
       {desk && Dialog && <Dialog editor={desk.editor} commands={desk.commands} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )

@@ -136,6 +136,13 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           <CommandItem command={commands['insert-link']} />
           <CommandItem command={commands['insert-comment']} />
           <CommandItem command={commands['insert-page-break']} />
+          <MenuLine />
+          <CommandItem command={commands['insert-footnote']} />
+          <CommandItem command={commands['insert-endnote']} />
+          <MenuLine />
+          <CommandItem command={commands['edit-header']} />
+          <CommandItem command={commands['edit-footer']} />
+          <CommandItem command={commands['insert-page-number']} />
         </MenuButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('more')} folds={0}>

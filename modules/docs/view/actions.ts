@@ -6,7 +6,8 @@ import { errorText } from '../../../common'
 import { nextZoom, type Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { changeLevel } from '../editing/lists'
-import { changeIndent } from '../editing/paragraph-format'
+import { enterHeader, insertPageNumber } from '../editing/headers'
+import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { textWidth } from '../layout/geometry'
@@ -54,11 +55,24 @@ export function createActions(options: ActionOptions) {
     }
   }
 
+  const editHeader = (kind: 'header' | 'footer') => (): void =>
+    enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
+
   return {
     /** The focus goes back into the text. */
     run,
     print: () => output(html => api.print({ html }, session.title)),
     exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
+    editHeader,
+    /** Outside of headers and footers it goes into the footer. */
+    insertPageNumber: () => {
+      if (!insertPageNumber('page')(editor.view.state)) {
+        editHeader('footer')()
+        const { parent } = editor.view.state.selection.$from
+        if (parent.content.size === 0) editor.run(setParagraphFormat({ align: 'center' }))
+      }
+      run(insertPageNumber('page'))
+    },
     open: (dialog: OpenDialog) => () => view.change({ dialog }),
     adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
     find: () => view.change({ finding: view.snapshot.finding + 1 }),

@@ -37,7 +37,9 @@ import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
+import { insertPageNumber } from '../editing/headers'
 import { insertPageBreak } from '../editing/keys'
+import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
@@ -148,6 +150,18 @@ export function docsCommands({ editor, session, actions, format, view }: Command
       isUsable: now => now.canComment,
       run: actions.open('comment'),
     },
+    'insert-footnote': edit('footnote', insertNote('footnote', shown), {
+      shortcut: 'Control+Alt+F',
+      isUsable: now => now.canEdit && now.isInText,
+    }),
+    'insert-endnote': edit('endnote', insertNote('endnote', shown), {
+      shortcut: 'Control+Alt+D',
+      isUsable: now => now.canEdit && now.isInText,
+    }),
+    'edit-header': { text: 'header', isUsable: now => now.canEdit, run: actions.editHeader('header') },
+    'edit-footer': { text: 'footer', isUsable: now => now.canEdit, run: actions.editHeader('footer') },
+    'insert-page-number': { text: 'pageNumber', isUsable: now => now.canEdit, run: actions.insertPageNumber },
+    'insert-page-count': edit('pageCount', insertPageNumber('pages'), { isUsable: now => now.canEdit && now.isInHeader }),
     'insert-page-break': edit('pageBreak', insertPageBreak, { icon: <SeparatorHorizontal />, shortcut: 'Control+Enter' }),
 
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: 'Control+=', run: () => actions.zoomTo(1) },

@@ -7,6 +7,7 @@ import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
+import { storyAt } from '../model/stories'
 
 export type FormatHere = ReturnType<typeof readFormat>
 
@@ -23,6 +24,9 @@ function readFormat(editor: DocsEditor) {
     canEdit: !editor.isReadOnly,
     /** Where there is no text, there is nothing to say of it. */
     canComment: !editor.isReadOnly && commentPlace(state) !== undefined,
+    /** Notes have none of their own. */
+    isInText: !storyAt(state.selection.$head),
+    isInHeader: storyAt(state.selection.$head)?.key.startsWith('header:') === true,
     canUndo: undoDepth(state) > 0,
     canRedo: redoDepth(state) > 0,
     isRecording,

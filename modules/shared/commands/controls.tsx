@@ -2,7 +2,7 @@
 
 import { useContext } from 'react'
 import { LocaleContext } from '../../../page/strings'
-import { IconButton, MenuItem, MenuSwitch, ToolbarButton, ToolbarGroup } from '../../../page/ui'
+import { Button, IconButton, MenuItem, MenuSwitch, ToolbarButton, ToolbarGroup } from '../../../page/ui'
 import { useStore } from '../store'
 import type { Command, CommandState } from './commands'
 
@@ -35,6 +35,17 @@ export function CommandIcon({ command }: { command: Command }) {
       disabled={!isUsable}
       onClick={() => command.run()}
     />
+  )
+}
+
+/** The same with its words beside the icon. */
+export function CommandWord({ command }: { command: Command }) {
+  const { words, isUsable } = useCommand(command)
+  return (
+    <Button look="quiet" size="small" disabled={!isUsable} onClick={() => command.run()}>
+      {command.icon}
+      {words}
+    </Button>
   )
 }
 

@@ -1,0 +1,89 @@
+// Headers and footers: which there are, and new ones.
+
+import type { Node } from 'prosemirror-model'
+import { Selection, type Command, type Transaction } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
+import type { HeaderReference, StoryKey } from '../../../main/docx'
+import type { HeaderChoices, ShownDocument } from '../engine/messages'
+import { allowPart } from '../layout/live-story'
+import type { PageFrame } from '../layout/page-frames'
+import type { Sections } from '../layout/sections'
+import { allStories, storyAt, storyOf } from '../model/stories'
+import { addStory } from './notes'
+
+export interface HeaderPlace {
+  kind: HeaderReference['kind']
+  page: number
+  frame: PageFrame
+  /** On the screen; else the cursor goes to the end. */
+  point?: { left: number; top: number }
+}
+
+const NOTHING: HeaderChoices = { references: [] }
+
+/** Puts the cursor there. A page that has none gets one, which all others without one share. */
+export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sections, { styles }: Pick<ShownDocument, 'styles'>): void {
+  const { kind, page, frame, point } = place
+  const { tr } = view.state
+  const { part, pageOfSection, number } = frame
+  let key = sections.header(`${kind}s`, part, pageOfSection, number)
+  if (!key || !storyOf(tr.doc, key)) {
+    const style = [...styles.values()].find(({ name }) => name.toLowerCase() === kind)
+    const old = allStories(tr.doc).length
+    key = `header:new-${old}`
+    const paragraph = view.state.schema.node('paragraph', { styleId: style?.styleId ?? null })
+    addStory(tr, view.state.schema.node('story', { key }, paragraph))
+    // Later sections show what the first one has.
+    const type = sections.headerType(part, pageOfSection, number)
+    setReference(tr, { kind, type, lastBlockIndex: sections.firstBlockIndex, story: key })
+  }
+  const story = storyOf(tr.doc, key)!
+  const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
+  view.dispatch(allowPart(tr.setSelection(end), page))
+  if (point) pressInStory(view, point)
+  view.focus()
+}
+
+/** The cursor to the letter at this point, now that the story lies there. */
+export function pressInStory(view: EditorView, point: { left: number; top: number }): void {
+  const found = view.posAtCoords(point)
+  const { state } = view
+  const place = found && state.doc.resolve(found.pos)
+  if (!place || storyAt(place)?.key !== storyAt(state.selection.$head)?.key) return
+  view.dispatch(state.tr.setSelection(Selection.near(place)))
+}
+
+export function headerChoices(doc: Node): HeaderChoices {
+  return (doc.attrs.headers as HeaderChoices | null) ?? NOTHING
+}
+
+/** Whether first pages (of the last section) and even pages have their own. */
+export function setHeaderChoices(change: Partial<Pick<HeaderChoices, 'firstPage' | 'evenPages'>>): Command {
+  return (state, dispatch) => {
+    dispatch?.(state.tr.setDocAttribute('headers', { ...headerChoices(state.doc), ...change }))
+    return true
+  }
+}
+
+/** A section shows this story from now on. */
+export function setReference(tr: Transaction, reference: HeaderReference): void {
+  const choices = headerChoices(tr.doc)
+  const isSame = ({ kind, type, lastBlockIndex }: HeaderReference): boolean =>
+    kind === reference.kind && type === reference.type && lastBlockIndex === reference.lastBlockIndex
+  const others = choices.references.filter(other => !isSame(other))
+  tr.setDocAttribute('headers', { ...choices, references: [...others, reference] } satisfies HeaderChoices)
+}
+
+/** The number of each page, or of all pages; in headers and footers only. */
+export function insertPageNumber(counts: 'page' | 'pages'): Command {
+  return (state, dispatch) => {
+    const { $from } = state.selection
+    const key: StoryKey | undefined = storyAt($from)?.key
+    if (!key?.startsWith('header:') || !$from.parent.isTextblock) return false
+    const fields = { text: counts === 'page' ? PAGE_MARK : TOTAL_PAGES_MARK }
+    const piece = state.schema.node('piece', { fields }, undefined, state.storedMarks ?? $from.marks())
+    dispatch?.(state.tr.replaceSelectionWith(piece, false).scrollIntoView())
+    return true
+  }
+}

@@ -1,0 +1,118 @@
+// Footnotes and endnotes: put into the text with their number, and taken along by it.
+
+import { Fragment, type Mark, type Node } from 'prosemirror-model'
+import { Plugin, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
+import type { StoryKey } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import { allowPart } from '../layout/live-story'
+import { noteNumbers } from '../layout/note-numbers'
+import type { PieceFields } from '../model/runs'
+import { allStories, noteReferences, storyAt, storyInsertion, storyOf, type NoteReference } from '../model/stories'
+import { formatOf } from './text-format'
+
+export type NoteKind = 'footnote' | 'endnote'
+
+const SMALL = { sizeHalfPoints: 20 }
+
+/** Its number where the cursor is, and the cursor at the foot of the page. */
+export function insertNote(kind: NoteKind, { styles }: Pick<ShownDocument, 'styles'>): Command {
+  return (state, dispatch) => {
+    const { $to } = state.selection
+    if (!$to.parent.isTextblock || $to.parent.attrs.isLocked || storyAt($to)) return false
+    if (!dispatch) return true
+    const { schema, tr } = state
+    const id = freeId(state.doc, kind)
+    const { rPrChange: _, styleId: __, ...around } = formatOf(state.storedMarks ?? $to.marks())
+    // Without a format of its own the number would take that of the file's first run.
+    const format = { ...around, vertAlign: 'superscript', rawRPr: '<w:rPr/>' } as const
+    const fields: PieceFields = { text: '*', noteRef: { kind, id } }
+    tr.insert($to.pos, schema.node('piece', { fields }, undefined, [schema.mark('format', { format })]))
+    const text = Array.from(noteNumbers(tr.doc)).find(([key]) => key === `${kind}:${id}`)?.[1] ?? ''
+    tr.setNodeAttribute($to.pos, 'fields', { ...fields, text })
+    const style = [...styles.values()].find(({ name }) => name.toLowerCase() === `${kind} text`)
+    const blank = schema.text(' ', style ? [] : [schema.mark('format', { format: SMALL })])
+    const note = schema.node('story', { key: `${kind}:${id}` }, schema.node('paragraph', { styleId: style?.styleId ?? null }, blank))
+    addStory(tr, note)
+    const { at } = storyOf(tr.doc, `${kind}:${id}`)!
+    dispatch(allowPart(tr.setSelection(TextSelection.create(tr.doc, at + 3))).scrollIntoView())
+    return true
+  }
+}
+
+export function addStory(tr: Transaction, story: Node): void {
+  const { at, node } = storyInsertion(tr.doc, story)
+  tr.insert(at, node)
+}
+
+/** A copy of a number gets a copy of its note. One that comes without a note, from another document or into one, goes. */
+export function noteCopies(): Plugin {
+  return new Plugin({
+    appendTransaction(transactions, before, state) {
+      const marks = state.storedMarks ? undefined : marksBehindNumber(state)
+      const next = (tr: Transaction | null): Transaction | null => (marks ? (tr ?? state.tr).setStoredMarks(marks) : tr)
+      return next(transactions.some(tr => tr.getMeta('history$')) ? null : copiesIn(transactions, before, state))
+    },
+  })
+}
+
+/** What is written behind the number of a note looks like the text before it. */
+function marksBehindNumber({ selection: { $from, empty } }: EditorState): readonly Mark[] | undefined {
+  const { parent, nodeBefore } = $from
+  if (!empty || !(nodeBefore?.attrs.fields as PieceFields | undefined)?.noteRef) return undefined
+  const number = $from.index() - 1
+  const text = parent.maybeChild(number - 1) ?? parent.maybeChild(number + 1)
+  return text && !(text.attrs.fields as PieceFields | undefined)?.noteRef ? text.marks : []
+}
+
+function copiesIn(transactions: readonly Transaction[], before: EditorState, state: EditorState): Transaction | null {
+  if (!transactions.some(tr => tr.docChanged)) return null
+  const old = noteReferences(before.doc)
+  const now = noteReferences(state.doc)
+  const isStorySame = before.doc.lastChild === state.doc.lastChild
+  if (isStorySame && old.length === now.length && now.every((reference, index) => reference.key === old[index]!.key)) return null
+  const moved = new Set(old.map(({ at }) => transactions.reduce((place, tr) => tr.mapping.map(place), at)))
+  const { tr } = state
+  const taken = new Set(now.filter(({ at }) => moved.has(at)).map(({ key }) => key))
+  for (const reference of now.toReversed()) {
+    if (moved.has(reference.at) || state.doc.nodeAt(reference.at)?.type.name !== 'piece') continue
+    if (taken.has(reference.key) || now.some(other => other.key === reference.key && other.at < reference.at)) copyNote(tr, reference)
+    else if (!storyOf(state.doc, reference.key)) tr.delete(reference.at, reference.at + 1)
+  }
+  if (!isStorySame) removeNumbersInStory(tr, state)
+  return tr.docChanged ? tr : null
+}
+
+function copyNote(tr: Transaction, { key, at }: NoteReference): void {
+  const note = storyOf(tr.doc, key)?.node
+  const fields = tr.doc.nodeAt(at)!.attrs.fields as PieceFields
+  const { kind } = fields.noteRef!
+  if (!note) return
+  const id = freeId(tr.doc, kind)
+  tr.setNodeAttribute(at, 'fields', { ...fields, noteRef: { ...fields.noteRef!, id } } satisfies PieceFields)
+  addStory(tr, note.type.create({ key: `${kind}:${id}` satisfies StoryKey }, withoutSources(note.content)))
+}
+
+/** The copy is new to the file. */
+function withoutSources(content: Fragment): Fragment {
+  return Fragment.fromArray(
+    content.content.map(node => {
+      if (node.isInline) return node
+      return node.type.create({ ...node.attrs, ...(node.isTextblock && { source: null }) }, withoutSources(node.content), node.marks)
+    }),
+  )
+}
+
+/** Notes have no notes, nor have headers. */
+function removeNumbersInStory(tr: Transaction, { selection }: EditorState): void {
+  const story = storyAt(selection.$head)
+  const places: number[] = []
+  story?.node.descendants((node, at) => {
+    if ((node.attrs.fields as PieceFields | undefined)?.noteRef) places.push(story.at + 1 + at)
+  })
+  for (const at of places.toReversed()) tr.delete(tr.mapping.map(at), tr.mapping.map(at + 1))
+}
+
+function freeId(doc: Node, kind: NoteKind): string {
+  const ids = allStories(doc).flatMap(({ key }) => (key.startsWith(`${kind}:`) ? Number(key.slice(kind.length + 1)) || 0 : []))
+  return String(Math.max(0, ...ids) + 1)
+}

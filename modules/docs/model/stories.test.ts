@@ -1,0 +1,185 @@
+import type { Node } from 'prosemirror-model'
+import { TextSelection, EditorState, type Command } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { parseDocx } from '../../../main/docx'
+import { loadDocxZip } from '../../../main/docx/package'
+import { after } from '../../../test/fakes/docs-document'
+import { docxBytes } from '../../../test/fakes/docx'
+import { insertPageNumber, setHeaderChoices, setReference } from '../editing/headers'
+import { addStory, insertNote, noteCopies } from '../editing/notes'
+import { insertPicture } from '../editing/pictures'
+import { setTextFormat } from '../editing/text-format'
+import { recorded, settleChanges } from '../editing/tracked-changes'
+import { savedBytes } from '../engine/saved-document'
+import { shownDocument } from '../engine/shown-document'
+import { noteNumbers } from '../layout/note-numbers'
+import { documentLook } from '../look/paragraph-look'
+import { readDocument } from './read-document'
+import { documentSchema } from './schema'
+import { savedDocument } from './write-document'
+
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const t = (text: string, rPr = ''): string => `<w:r>${rPr && `<w:rPr>${rPr}</w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r>`
+const p = (content: string): string => `<w:p>${content}</w:p>`
+const mark = (kind: string): string => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`
+const field = (name: string, result: string): string =>
+  `${mark('begin')}<w:r><w:instrText xml:space="preserve"> ${name} </w:instrText></w:r>${mark('separate')}${result}${mark('end')}`
+const reference = (id: number): string => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
+const NUMBER = '<w:r><w:rPr><w:rStyle w:val="N"/></w:rPr><w:footnoteRef/></w:r>'
+const note = (id: number, text: string): string => `<w:footnote w:id="${id}">${p(NUMBER + t(` ${text}`))}</w:footnote>`
+const LOGO =
+  '<w:r><w:drawing><wp:anchor xmlns:wp="WP"><wp:extent cx="9525" cy="9525"/><a:blip xmlns:a="A" r:embed="rId1"/></wp:anchor></w:drawing></w:r>'
+const PNG = 'iVBORw0KGgo='
+
+interface Files {
+  body?: string
+  header?: string
+  notes?: string
+}
+
+/** The parts of the saved package, without what no test changes. */
+async function saved({ body = p(t('body')), header, notes }: Files, ...commands: Command[]): Promise<(path: string) => Promise<string>> {
+  const relationship = (id: string, type: string): string => `<Relationship Id="${id}" Type="${R}/${type}" Target="${type}.xml"/>`
+  const named = header === undefined ? '' : '<w:headerReference w:type="default" r:id="rId8"/>'
+  const bytes = await docxBytes(`${body}<w:sectPr>${named}</w:sectPr>`, {
+    'word/_rels/document.xml.rels': `<Relationships>${header === undefined ? '' : relationship('rId8', 'header')}${notes === undefined ? '' : relationship('rId9', 'footnotes')}</Relationships>`,
+    ...(header !== undefined && { 'word/header.xml': `<w:hdr xmlns:w="W" xmlns:r="R">${header}</w:hdr>` }),
+    ...(header?.includes('rId1') && {
+      'word/_rels/header.xml.rels': `<Relationships><Relationship Id="rId1" Type="${R}/image" Target="media/logo.png"/></Relationships>`,
+      'word/media/logo.png': 'PNG',
+    }),
+    ...(notes !== undefined && { 'word/footnotes.xml': `<w:footnotes xmlns:w="W">${notes}</w:footnotes>` }),
+  })
+  const file = await parseDocx(bytes)
+  const shown = structuredClone(shownDocument(file))
+  const draw = (): HTMLElement => document.createElement('div')
+  const schema = documentSchema(
+    documentLook(shown, () => 1.2),
+    { block: draw, piece: draw },
+  )
+  const { doc, originals } = readDocument(shown, schema)
+  const state = after(EditorState.create({ doc, plugins: [noteCopies()] }), ...commands)
+  state.doc.check()
+  const lists = { ofStyle: () => undefined, editsFor: () => undefined }
+  const zip = await loadDocxZip(await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists }))))
+  return async path => (await zip.text(path)) ?? ''
+}
+
+/** The cursor before these words. */
+function at(words: string): Command {
+  return ({ doc, tr }, dispatch) => {
+    let place = -1
+    doc.descendants((node, start) => {
+      if (node.isText && node.text!.includes(words)) place = start + node.text!.indexOf(words)
+    })
+    dispatch!(tr.setSelection(TextSelection.create(doc, place, place + words.length)))
+    return true
+  }
+}
+
+const type =
+  (text: string): Command =>
+  (state, dispatch) => {
+    dispatch!(state.tr.insertText(text))
+    return true
+  }
+
+const inner = (part: string): string => part.replace(/^.*?<w:(?:hdr|ftr|footnotes)[^>]*>|<\/w:(?:hdr|ftr|footnotes)>$/gs, '')
+
+test('a header keeps its logo, its table and all fields when a word in it changes', async () => {
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc>${p(t('cell'))}</w:tc></w:tr></w:tbl>`
+  const page = field('PAGE', t('1', '<w:b/>'))
+  const rows: [header: string, commands: Command[], expected: string][] = [
+    [table + p(LOGO + t('Draft 4')), [at('4'), type('5')], table + p(LOGO + t('Draft 5'))],
+    [p(t('Page ') + page), [at('Page'), type('p.')], p(t('p. ') + page)],
+    [p(t('See ') + field('STYLEREF "Title"', t('Lease'))), [at('See'), type('On')], p(t('On ') + field('STYLEREF "Title"', t('Lease')))],
+    [table + p(t('x')), [at('cell'), type('room')], table.replace('cell', 'room') + p(t('x'))],
+    [
+      p(t('Page x')),
+      [at('x'), insertPageNumber('pages')],
+      p(t('Page ') + field('NUMPAGES', '<w:r><w:t xml:space="preserve">1</w:t></w:r>')),
+    ],
+  ]
+  for (const [header, commands, expected] of rows) {
+    const part = await saved({ header }, ...commands)
+    expect(inner(await part('word/header.xml'))).toBe(expected)
+  }
+})
+
+test('pictures bring their files along, into headers and out of them', async () => {
+  const part = await saved({ header: p(t('Logo')) }, at('Logo'), insertPicture(`data:image/png;base64,${PNG}`, { width: 4, height: 4 }))
+  expect(await part('word/header.xml')).toMatch(/r:embed="rId1"/)
+  expect(await part('word/_rels/header.xml.rels')).toMatch(/Id="rId1"[^>]*Target="media\/qelmar1.png"/)
+  expect(await part('word/_rels/document.xml.rels')).not.toContain('qelmar')
+
+  const toText: Command = ({ doc, tr }, dispatch) => {
+    let logo: Node | undefined
+    doc.descendants(node => {
+      if (node.attrs.fields?.image) logo = node
+    })
+    dispatch!(tr.insert(1, logo!))
+    return true
+  }
+  const copied = await saved({ header: p(LOGO.replaceAll('anchor', 'inline') + t('Logo')) }, toText)
+  const [, id] = /r:embed="(rId\d+)"/.exec(await copied('word/document.xml'))!
+  expect(await copied('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*Target="media/qelmar1.png"`))
+})
+
+test('a section gets the new header that was made for it, and first pages their own', async () => {
+  const make: Command = (state, dispatch) => {
+    const { schema, tr } = state
+    addStory(tr, schema.node('story', { key: 'header:new-0' }, schema.node('paragraph', null, schema.text('Mine'))))
+    setReference(tr, { kind: 'footer', type: 'first', lastBlockIndex: 1, story: 'header:new-0' })
+    dispatch!(tr)
+    return true
+  }
+  const part = await saved({}, make, setHeaderChoices({ firstPage: true, evenPages: true }))
+  expect(inner(await part('word/footer1.xml'))).toBe(p(t('Mine')))
+  const [, id] = /Id="(rId\d+)"[^>]*Target="footer1.xml"/.exec(await part('word/_rels/document.xml.rels'))!
+  expect(await part('word/document.xml')).toContain(`<w:sectPr><w:footerReference w:type="first" r:id="${id}"/><w:titlePg/></w:sectPr>`)
+  expect(await part('word/settings.xml')).toContain('<w:evenAndOddHeaders/>')
+})
+
+test('notes are written where they changed, also when only a format did, and go and come with their numbers', async () => {
+  const body = p(t('a') + reference(2) + t('b') + reference(3) + t('c'))
+  const notes = note(2, 'two') + note(3, 'three') + note(7, 'never named')
+  const remove: Command = ({ tr }, dispatch) => {
+    dispatch!(tr.delete(2, 3))
+    return true
+  }
+  const copy: Command = ({ doc, tr }, dispatch) => {
+    dispatch!(tr.insert(doc.firstChild!.nodeSize - 1, doc.nodeAt(2)!))
+    return true
+  }
+  const rows: [commands: Command[], expected: string][] = [
+    [[at('two'), setTextFormat({ bold: true })], notes.replace(t(' two'), t(' ') + t('two', '<w:b/><w:bCs/>'))],
+    [[remove], notes.replace(note(2, 'two'), '')],
+    [[copy], notes + note(8, 'two').replace('<w:rStyle w:val="N"/>', '<w:vertAlign w:val="superscript"/>')],
+    [
+      [copy, remove],
+      notes.replace(note(2, 'two'), '') + note(8, 'two').replace('<w:rStyle w:val="N"/>', '<w:vertAlign w:val="superscript"/>'),
+    ],
+  ]
+  for (const [commands, expected] of rows) {
+    const part = await saved({ body, notes }, ...commands)
+    expect(inner(await part('word/footnotes.xml'))).toBe(expected)
+  }
+})
+
+test('a new note takes its number from its place and goes when its number is rejected', async () => {
+  const styles = new Map()
+  const numbers: string[][] = []
+  const count: Command = ({ doc }) => {
+    numbers.push([...noteNumbers(doc)].map(pair => pair.join()))
+    return true
+  }
+  const recordedNote: Command = (state, dispatch) =>
+    insertNote('footnote', { styles })(state, tr => dispatch!(recorded(tr, state, { author: 'Ana' })))
+  const files = { body: p(t('ab') + reference(2)), notes: note(2, 'two') }
+  const part = await saved(files, at('b'), recordedNote, type('new'), count)
+  expect(numbers).toEqual([['footnote:3,1', 'footnote:2,2']])
+  expect(await part('word/document.xml')).toMatch(/<w:ins [^>]*><w:r><w:rPr>.*?<\/w:rPr><w:footnoteReference w:id="3"\/><\/w:r><\/w:ins>/)
+  expect(inner(await part('word/footnotes.xml'))).toMatch(/<w:footnote w:id="3"><w:p>.*<w:footnoteRef\/>.* new/)
+  const rejected = await saved(files, at('b'), recordedNote, type('new'), settleChanges(false, true))
+  expect(inner(await rejected('word/footnotes.xml'))).toBe(note(2, 'two'))
+})

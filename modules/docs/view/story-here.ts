@@ -1,0 +1,30 @@
+// Which header, footer or note the cursor is in, in words.
+
+import type { TextParams } from '../../../common'
+import { noteNumbers } from '../layout/note-numbers'
+import type { DocsEditor } from '../editing/editor'
+import { storyAt } from '../model/stories'
+import type { DocsKey } from '../strings'
+
+export interface StoryHere {
+  kind: 'header' | 'footer' | 'note'
+  name: DocsKey
+  params: TextParams
+}
+
+/** Nothing in the text. */
+export function storyHere({ view: { state }, paged }: DocsEditor): StoryHere | undefined {
+  const key = storyAt(state.selection.$head)?.key
+  if (!key) return undefined
+  if (!key.startsWith('header:')) {
+    const name = key.startsWith('footnote:') ? 'footnoteNumber' : 'endnoteNumber'
+    return { kind: 'note', name, params: { number: noteNumbers(state.doc).get(key) ?? '' } }
+  }
+  const kind = paged.liveKind()
+  const pages = paged.pagesWith(key).map(page => page + 1)
+  const [from = 1, to = from] = [pages[0], pages.at(-1)]
+  if (pages.length < 2) return { kind, name: `${kind}OnPage`, params: { page: from } }
+  const isAlternate = pages.every((page, index) => index === 0 || page === pages[index - 1]! + 2)
+  if (isAlternate) return { kind, name: from % 2 === 0 ? `${kind}OnEven` : `${kind}OnOdd`, params: {} }
+  return { kind, name: `${kind}OnPages`, params: { from, to } }
+}
