@@ -76,12 +76,12 @@ export function leaveStory(view: EditorView): boolean {
   return true
 }
 
-let drawn: { node: Node; number: string | undefined; at: number; decorations: DecorationSet } | undefined
+let drawn: { node: Node; number: string | undefined; at: number; blocks: BlockDom; decorations: DecorationSet } | undefined
 
 function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSet {
   const { node, at } = storyOf(doc, key)!
   const number = noteNumbers(doc).get(key)
-  if (drawn?.node === node && drawn.number === number && drawn.at === at) return drawn.decorations
+  if (drawn?.node === node && drawn.number === number && drawn.at === at && drawn.blocks === blocks) return drawn.decorations
   const decorations = [doc.content.size - doc.lastChild!.nodeSize, at].map(place =>
     Decoration.node(place, place + doc.nodeAt(place)!.nodeSize, {}, { isNear: true }),
   )
@@ -96,7 +96,7 @@ function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSe
     }
     decorations.push(Decoration.node(place, place + block.nodeSize, attrs))
   })
-  drawn = { node, number, at, decorations: DecorationSet.create(doc, decorations) }
+  drawn = { node, number, at, blocks, decorations: DecorationSet.create(doc, decorations) }
   return drawn.decorations
 }
 
