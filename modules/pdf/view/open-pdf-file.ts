@@ -19,8 +19,7 @@ export async function openPdf(api: PdfApi, show: (opening: Opening) => void): Pr
   // It starts while the file is on its way.
   const reader = startReader()
   try {
-    const { path, bytes, isNew, unsaved } = await api.readFile()
-    const author = await api.readUserName()
+    const [{ path, bytes, isNew, unsaved }, author] = await Promise.all([api.readFile(), api.readUserName()])
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
