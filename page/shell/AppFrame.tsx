@@ -6,9 +6,11 @@ import type { TabInfo } from '../../main/shell/channels'
 import { LocaleContext } from '../strings'
 import { MessageBox, applyTheme } from '../ui'
 import { AccountProvider } from './account/account'
+import { SavePrompts } from './cloud'
 import { DropOverlay } from './home/DropOverlay'
 import { Home } from './home/Home'
 import { NoticesDialog } from './notices/NoticesDialog'
+import { Toasts } from './patterns'
 import { TabBar } from './tabs/TabBar'
 import { Onboarding } from './welcome/Onboarding'
 import { StarPromptCard } from './welcome/StarPromptCard'
@@ -35,6 +37,8 @@ export function AppFrame({ creates, isNewUser = false }: { creates: readonly Edi
       {isHomeActive && <DropOverlay />}
       {isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
       {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}
+      <SavePrompts isVisible={isHomeActive && !isIntroducing} />
+      <Toasts isVisible={isHomeActive} />
       <NoticesDialog isVisible={isHomeActive && !isIntroducing} />
       <MessageBox />
     </AccountProvider>

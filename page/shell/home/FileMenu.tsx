@@ -1,6 +1,6 @@
 // The menu of one file.
 
-import { Copy, CopyPlus, ExternalLink, Folder, FolderInput, FolderOpen, ListX, Pencil, Trash2 } from 'lucide-react'
+import { CloudUpload, Copy, CopyPlus, ExternalLink, Folder, FolderInput, FolderOpen, ListX, Pencil, Trash2 } from 'lucide-react'
 import type { ProjectSummary } from '../../../main/projects/channels'
 import { useI18n } from '../../strings'
 import { Menu, MenuItem, MenuLine, Submenu } from '../../ui'
@@ -15,6 +15,8 @@ export interface FileMenuProps {
   targets: readonly ProjectSummary[]
   /** The lists' own menus also take files off the list; a selection has these commands in its bar. */
   offersRemoval: boolean
+  /** Only for a user who has signed in to the service. */
+  onSendToService?: () => void
   onRename: () => void
   onMove: (projectId: string) => void
   onDelete: () => void
@@ -22,7 +24,7 @@ export interface FileMenuProps {
 }
 
 export function FileMenu(props: FileMenuProps) {
-  const { path, anchor, at, commands, targets, offersRemoval, onRename, onMove, onDelete, onClose } = props
+  const { path, anchor, at, commands, targets, offersRemoval, onSendToService, onRename, onMove, onDelete, onClose } = props
   const { t } = useI18n()
   return (
     <Menu anchor={anchor} at={at} align={at ? 'start' : 'end'} gapPx={at ? 0 : 6} label={t('moreActions')} onClose={onClose}>
@@ -35,6 +37,11 @@ export function FileMenu(props: FileMenuProps) {
       <MenuItem icon={<Copy />} onPick={() => commands.copyPath(path)}>
         {t('copyPath')}
       </MenuItem>
+      {onSendToService && (
+        <MenuItem icon={<CloudUpload />} onPick={onSendToService}>
+          {t('ktDocsSaveToCloud')}
+        </MenuItem>
+      )}
       {targets.length > 0 && (
         <>
           <MenuLine />

@@ -7,6 +7,8 @@ import type { EditorModule } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { TabList } from '../../ui'
+import { useAccount } from '../account/account'
+import { SendFolderDialog } from '../cloud'
 import { DeleteDialog } from './DeleteDialog'
 import { FileArea } from './FileArea'
 import { fileCommands } from './file-commands'
@@ -40,6 +42,9 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   const [menu, setMenu] = useState<OpenMenu>()
   const [renamingPath, setRenamingPath] = useState<string>()
   const [deleting, setDeleting] = useState<readonly string[]>()
+  const [sendingFolder, setSendingFolder] = useState<{ id: string; name: string }>()
+  const [visit, setVisit] = useState<{ number: number; openUuid?: string }>({ number: 0 })
+  const { status } = useAccount()
   const [question] = useState(anyQuestion)
   const [version, setVersion] = useState(0)
   const refresh = useCallback(() => setVersion(known => known + 1), [])
@@ -118,24 +123,29 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
     handlers,
   }
 
-  const Screen = SECTIONS.find(({ id }) => id === sectionId)?.screen
+  /** A section begins anew, also when it is on show. */
+  const openSection = (id: string, openUuid?: string): void =>
+    go(() => {
+      setSectionId(id)
+      setProjectId(undefined)
+      setVisit(({ number }) => ({ number: number + 1, openUuid }))
+    })
+  const Screen = projectId === undefined ? SECTIONS.find(({ id }) => id === sectionId)?.screen : undefined
   return (
     <div className="home">
-      <Sidebar
-        currentId={projectId === undefined ? sectionId : undefined}
-        counts={list.counts}
-        onOpen={id =>
-          go(() => {
-            setSectionId(id)
-            setProjectId(undefined)
-          })
-        }
-      >
-        <ProjectPanel projects={projects} selectedId={projectId} onSelect={id => go(() => setProjectId(id))} onRefresh={refresh} />
+      <Sidebar currentId={projectId === undefined ? sectionId : undefined} counts={list.counts} onOpen={openSection}>
+        <ProjectPanel
+          projects={projects}
+          selectedId={projectId}
+          onSelect={id => go(() => setProjectId(id))}
+          onRefresh={refresh}
+          onSend={setSendingFolder}
+        />
       </Sidebar>
       <div className="home-content">
-        <div className="home-column">
-          {projectId === undefined && Screen && <Screen />}
+        {/* Nothing of one account is left for the next. */}
+        {Screen && <Screen key={`${status.user?.id ?? ''} ${visit.number}`} openUuid={visit.openUuid} />}
+        <div className="home-column" hidden={Screen !== undefined}>
           {projectId === undefined && !Screen && (
             <>
               <Greeting question={question} />
@@ -176,10 +186,21 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
           commands={commands}
           targets={otherProjects}
           offersRemoval={projectId === undefined && selectedPaths.length === 0}
+          onSendToService={status.loggedIn ? () => commands.sendToService(menu.entry) : undefined}
           onRename={() => setRenamingPath(menu.entry.path)}
           onMove={targetId => move([menu.entry.path], targetId)}
           onDelete={() => setDeleting([menu.entry.path])}
           onClose={() => setMenu(undefined)}
+        />
+      )}
+      {sendingFolder && (
+        <SendFolderDialog
+          folder={sendingFolder}
+          onClose={() => setSendingFolder(undefined)}
+          onOpenProject={uuid => {
+            setSendingFolder(undefined)
+            openSection('projects', uuid)
+          }}
         />
       )}
       {deleting && (

@@ -1,6 +1,6 @@
 // The local projects in the sidebar, which the screen calls folders: choosing, creating, renaming and deleting them.
 
-import { Ellipsis, Folder, FolderOpen, Pencil, Plus, Trash2 } from 'lucide-react'
+import { CloudUpload, Ellipsis, Folder, FolderOpen, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState, type KeyboardEvent } from 'react'
 import { errorText } from '../../../common'
 import type { ProjectSummary } from '../../../main/projects/channels'
@@ -16,9 +16,11 @@ export interface ProjectPanelProps {
   selectedId?: string
   onSelect: (id: string | undefined) => void
   onRefresh: () => void
+  /** Into a project of the service. */
+  onSend: (project: { id: string; name: string }) => void
 }
 
-export function ProjectPanel({ projects, selectedId, onSelect, onRefresh }: ProjectPanelProps) {
+export function ProjectPanel({ projects, selectedId, onSelect, onRefresh, onSend }: ProjectPanelProps) {
   const { t } = useI18n()
   const [isCreating, setCreating] = useState(false)
   const [renamingId, setRenamingId] = useState<string>()
@@ -75,19 +77,24 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh }: Proj
                 )}
                 <span className="side-count">{fileCount}</span>
               </div>
-              {!isDefault && (
-                <MenuButton
-                  button={<IconButton className="project-more" size="small" icon={<Ellipsis />} label={t('projMoreActions', { name })} />}
-                >
-                  <MenuItem icon={<Pencil />} onPick={() => setRenamingId(id)}>
-                    {t('rename')}
-                  </MenuItem>
-                  <MenuLine />
-                  <MenuItem icon={<Trash2 />} tone="danger" onPick={() => setDeletingId(id)}>
-                    {t('ktFolderDelete')}
-                  </MenuItem>
-                </MenuButton>
-              )}
+              <MenuButton
+                button={<IconButton className="project-more" size="small" icon={<Ellipsis />} label={t('projMoreActions', { name })} />}
+              >
+                <MenuItem icon={<CloudUpload />} onPick={() => onSend({ id, name: isDefault ? t('ktFolderDefault') : name })}>
+                  {t('ktSendFolder')}
+                </MenuItem>
+                {!isDefault && (
+                  <>
+                    <MenuLine />
+                    <MenuItem icon={<Pencil />} onPick={() => setRenamingId(id)}>
+                      {t('rename')}
+                    </MenuItem>
+                    <MenuItem icon={<Trash2 />} tone="danger" onPick={() => setDeletingId(id)}>
+                      {t('ktFolderDelete')}
+                    </MenuItem>
+                  </>
+                )}
+              </MenuButton>
             </li>
           )
         })}

@@ -4,6 +4,8 @@ import { errorText } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import type { ShellKey, Texts } from '../../strings'
 import { showMessage } from '../../ui'
+import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from '../cloud'
+import { showToast } from '../patterns'
 import { baseName } from './file-texts'
 
 export interface FileCommands {
@@ -11,6 +13,8 @@ export interface FileCommands {
   reveal: (path: string) => void
   copyPath: (path: string) => void
   toggleStar: (path: string) => void
+  /** As a new document of the user's account. */
+  sendToService: (entry: RecentEntry) => void
   duplicate: (path: string) => void
   /** `base` is the name without its extension, which stays. */
   rename: (entry: RecentEntry, base: string) => void
@@ -30,6 +34,7 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
     reveal: path => void tellFailure(ruVadaze.revealPath(path)),
     copyPath: path => void tellFailure(navigator.clipboard.writeText(path)),
     toggleStar: path => void run(ruVadaze.toggleStar(path)),
+    sendToService: entry => void sendToService(entry, t),
     duplicate: path => void run(ruVadaze.duplicateFile(path)),
     rename: (entry, base) => {
       if (base !== '' && base !== baseName(entry)) void run(rename(entry, base, t('renameFailed')))
@@ -46,6 +51,16 @@ async function tellFailure(work: Promise<unknown>): Promise<void> {
   } catch (error) {
     showMessage(errorText(error))
   }
+}
+
+async function sendToService({ path, name }: RecentEntry, t: Texts<ShellKey>): Promise<void> {
+  const answer = await kestroDocs.uploadNew(path).catch((error: unknown) => {
+    console.error('A file could not be sent.', error)
+    return { status: 'error', code: 'failed' } as const
+  })
+  if (answer.status === 'uploaded') showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name }) })
+  else
+    showToast({ tone: 'error', text: t(UPLOAD_ERROR_KEYS[answer.status === 'error' ? answer.code : 'failed'], { limit: MAX_UPLOAD_MB }) })
 }
 
 async function rename({ path, ext }: RecentEntry, base: string, failure: string): Promise<void> {

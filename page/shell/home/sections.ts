@@ -1,25 +1,33 @@
 // What the home screen offers, as tables: a section, a card or a filter appears by a row of its own.
 
-import { Clock3, Star, type LucideIcon } from 'lucide-react'
+import { Archive, Clock3, FileText, Star, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { EditorModule } from '../../../common'
 import type { HomeApi } from '../../../bridge'
 import type { ShellKey } from '../../strings'
+import { DocumentsView, ProjectsView } from '../cloud'
 
 export type ListId = 'recent' | 'starred'
+
+export interface ScreenProps {
+  /** What the section shows first, such as a project. */
+  openUuid?: string
+}
 
 export interface Section {
   id: string
   title: ShellKey
   icon: LucideIcon
   /** What fills the content area. The two lists of files have none: they share the home screen's own. */
-  screen?: ComponentType
+  screen?: ComponentType<ScreenProps>
 }
 
 /** The sidebar's entries in their order. */
 export const SECTIONS: readonly Section[] = [
   { id: 'recent', title: 'navRecent', icon: Clock3 },
   { id: 'starred', title: 'navStarred', icon: Star },
+  { id: 'documents', title: 'ktDocsNav', icon: FileText, screen: DocumentsView },
+  { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
 ]
 
 export interface NewDocumentCard {

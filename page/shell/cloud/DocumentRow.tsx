@@ -1,0 +1,70 @@
+// A document of the service in a list: the whole row opens it, where an editor can.
+
+import type { ReactNode } from 'react'
+import { Button, ServiceFileBadge } from '../../ui'
+import { useI18n } from '../../strings'
+import './document-row.css'
+
+export interface DocumentRowProps {
+  name: string
+  ext: string
+  /** Told below the name, without the empty ones. */
+  details: readonly (string | false | undefined)[]
+  summary?: string
+  /** Nothing when no editor takes it, or not yet. */
+  onOpen?: () => void
+  isBusy: boolean
+  /** Of a download, from 0 to 100. */
+  percent?: number
+  badge?: ReactNode
+  /** What the row can do besides; in place of "Open" when the row does not open. */
+  actions?: ReactNode
+  /** Shows "Open", dim when the row cannot be opened now. */
+  hasOpenButton: boolean
+}
+
+export function DocumentRow(props: DocumentRowProps) {
+  const { name, ext, details, summary, onOpen, isBusy, percent, badge, actions, hasOpenButton } = props
+  const { t } = useI18n()
+  const open = isBusy ? undefined : onOpen
+  const content = (
+    <>
+      <ServiceFileBadge ext={ext} sizePx={24} />
+      <span className="cloud-row-text">
+        <span className="cloud-row-name" dir="auto">
+          {name}
+        </span>
+        <span className="cloud-row-details">{details.filter(Boolean).join(' · ')}</span>
+        {summary && <span className="cloud-row-summary">{summary}</span>}
+      </span>
+    </>
+  )
+  return (
+    <li className="cloud-row" data-opens={onOpen ? '' : undefined}>
+      {onOpen ? (
+        <button type="button" className="cloud-row-target" aria-disabled={isBusy} aria-busy={isBusy} onClick={open}>
+          {content}
+        </button>
+      ) : (
+        <div className="cloud-row-target">{content}</div>
+      )}
+      {badge}
+      <span className="cloud-row-action">
+        {hasOpenButton && (
+          // The row itself is what the keyboard reaches.
+          <Button look="quiet" size="small" tabIndex={-1} aria-label={`${t('ktDocsOpen')}: ${name}`} disabled={!open} onClick={open}>
+            {t(isBusy ? 'ktDocsDownloading' : 'ktDocsOpen')}
+          </Button>
+        )}
+        {actions}
+      </span>
+      {percent !== undefined && <span className="cloud-row-progress" style={{ width: `${percent}%` }} />}
+    </li>
+  )
+}
+
+/** Empty for no date. */
+export function formatDate(value: string | undefined, dateLocale: string): string {
+  const date = new Date(value ?? '')
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(dateLocale, { year: 'numeric', month: 'short', day: 'numeric' })
+}

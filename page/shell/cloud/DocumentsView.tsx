@@ -1,0 +1,233 @@
+// The documents that the user keeps at the service: found, opened, copied to a place on this computer, deleted.
+
+import { FileText, RefreshCw, Trash2 } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { BUILD_BRAND } from '../../../common'
+import type { CloudDocumentEntry, CloudErrorCode } from '../../../main/service/records/cloud-documents'
+import { useI18n, type ShellKey } from '../../strings'
+import { Button, ConfirmDialog, IconButton } from '../../ui'
+import { useAccount } from '../account/account'
+import { Badge, EmptyBlock, Notice, SearchField, SectionView, SignedOutView } from '../patterns'
+import { DocumentRow, formatDate } from './DocumentRow'
+import { MAX_UPLOAD_MB } from './upload-errors'
+import { useCloudDocuments } from './use-cloud-documents'
+
+const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = {
+  'signed-out': 'ktDocsSignInHint',
+  reauthorize: 'ktErrReauthorize',
+  offline: 'ktErrNetwork',
+  'too-large': 'ktErrTooLarge',
+  limit: 'ktErrDocLimit',
+  failed: 'ktDocsError',
+}
+
+const STATUS: Record<string, { tone: 'muted' | 'busy' | 'danger'; text: ShellKey }> = {
+  PENDING: { tone: 'muted', text: 'ktDocsStatusPending' },
+  PROCESSING: { tone: 'busy', text: 'ktDocsStatusProcessing' },
+  FAILED: { tone: 'danger', text: 'ktDocsStatusFailed' },
+}
+
+export function DocumentsView() {
+  const { t } = useI18n()
+  const { status } = useAccount()
+  if (!status.loggedIn) return <SignedOutView title={t('ktDocsTitle')} icon={FileText} hint={t('ktDocsSignInHint')} />
+  return <Documents />
+}
+
+function Documents() {
+  const { t, dateLocale } = useI18n()
+  const documents = useCloudDocuments()
+  const { page, isLoading, isLoadingMore, isStale, query } = documents
+  const work = useDocumentWork(documents.drop)
+  const [deleting, setDeleting] = useState<CloudDocumentEntry>()
+  const rows = useRef<HTMLUListElement>(null)
+  const count = page?.documents.length ?? 0
+  const firstNewRow = useRef(Infinity)
+  useEffect(() => {
+    if (count <= firstNewRow.current) return
+    rows.current?.children[firstNewRow.current]?.querySelector('button')?.focus()
+    firstNewRow.current = Infinity
+  }, [count])
+  const loadMore = (): void => {
+    firstNewRow.current = count
+    documents.loadMore()
+  }
+
+  return (
+    <SectionView
+      title={t('ktDocsTitle')}
+      subtitle={t('ktDocsSubtitle')}
+      actions={
+        <Button onClick={documents.refresh}>
+          <RefreshCw className={isLoading ? 'cloud-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
+        </Button>
+      }
+      tools={
+        <>
+          <SearchField
+            placeholder={t('ktDocsSearch')}
+            aria-label={t('ktDocsSearch')}
+            value={query}
+            onChange={event => documents.search(event.target.value)}
+          />
+          {isStale && <Notice tone="info">{t('ktDocsOffline')}</Notice>}
+          {work.notice && <Notice tone="info">{t(work.notice)}</Notice>}
+          {work.error && <Notice tone="alert">{t(ERROR_KEYS[work.error], { limit: MAX_UPLOAD_MB })}</Notice>}
+        </>
+      }
+    >
+      {isLoading && !page && <p className="section-wait">{t('ktDocsDownloading')}</p>}
+      {count === 0 &&
+        (page || !isLoading) &&
+        (query === '' ? (
+          <EmptyBlock icon={FileText} text={t('ktDocsEmpty')}>
+            <Button size="small" onClick={() => void ruVadaze.openBrandSite()}>
+              {BUILD_BRAND.webAppUrl.replace(/^\w+:\/\//, '')}
+            </Button>
+          </EmptyBlock>
+        ) : (
+          <EmptyBlock icon={FileText} text={t('ktDocsNoResults')} />
+        ))}
+      {page && count > 0 && (
+        <ul className="cloud-rows" ref={rows}>
+          {page.documents.map(entry => {
+            const status = STATUS[entry.status]
+            const isBusy = work.busyIds.has(entry.id)
+            const isBlocked = entry.status === 'PENDING' || entry.status === 'PROCESSING'
+            return (
+              <DocumentRow
+                key={entry.id}
+                name={entry.name}
+                ext={entry.ext}
+                details={[formatDate(entry.updatedAt, dateLocale), sizeText(entry.fileSize)]}
+                isBusy={isBusy}
+                percent={isBusy ? work.percents.get(entry.id) : undefined}
+                onOpen={entry.editable && !isBlocked ? () => work.open(entry) : undefined}
+                hasOpenButton={entry.editable}
+                badge={status && <Badge tone={status.tone}>{t(status.text)}</Badge>}
+                actions={
+                  <>
+                    {!entry.editable && (
+                      <Button
+                        look="quiet"
+                        size="small"
+                        disabled={isBusy}
+                        data-tip={t('ktDocsNotEditable')}
+                        onClick={() => work.download(entry)}
+                      >
+                        {t(isBusy ? 'ktDocsDownloading' : 'ktDocsDownload')}
+                      </Button>
+                    )}
+                    <IconButton
+                      className="cloud-row-quiet"
+                      size="small"
+                      tone="danger"
+                      icon={<Trash2 />}
+                      label={t('ktDocsDelete')}
+                      disabled={isBusy}
+                      onClick={() => setDeleting(entry)}
+                    />
+                  </>
+                }
+              />
+            )
+          })}
+        </ul>
+      )}
+      {page?.hasNextPage && (
+        <Button className="cloud-more" disabled={isLoadingMore} onClick={loadMore}>
+          {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
+        </Button>
+      )}
+      {deleting && (
+        <ConfirmDialog
+          title={t('ktDocsDelete')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('delete')}
+          isDangerous
+          onCancel={() => setDeleting(undefined)}
+          onConfirm={() => {
+            setDeleting(undefined)
+            work.remove(deleting)
+          }}
+        >
+          {t('ktDocsDeleteConfirm', { name: deleting.name })}
+        </ConfirmDialog>
+      )}
+    </SectionView>
+  )
+}
+
+interface DocumentWork {
+  busyIds: ReadonlySet<string>
+  /** Of the downloads that are under way. */
+  percents: ReadonlyMap<string, number>
+  error?: CloudErrorCode
+  notice?: ShellKey
+  open: (entry: CloudDocumentEntry) => void
+  download: (entry: CloudDocumentEntry) => void
+  remove: (entry: CloudDocumentEntry) => void
+}
+
+/** Several documents may be on their way at once; each is asked for only once. */
+function useDocumentWork(drop: (docId: string) => void): DocumentWork {
+  const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
+  const [percents, setPercents] = useState<ReadonlyMap<string, number>>(new Map())
+  const [error, setError] = useState<CloudErrorCode>()
+  const [notice, setNotice] = useState<ShellKey>()
+  useEffect(
+    () =>
+      kestroDocs.onProgress(({ docId, received, total }) =>
+        setPercents(known => new Map(known).set(docId, total === 0 ? 0 : Math.round((received / total) * 100))),
+      ),
+    [],
+  )
+
+  const run = async ({ id }: CloudDocumentEntry, work: () => Promise<void>): Promise<void> => {
+    if (busyIds.has(id)) return
+    setBusyIds(known => new Set(known).add(id))
+    setError(undefined)
+    setNotice(undefined)
+    try {
+      await work()
+    } catch (failure) {
+      console.error('A document of the service could not be reached.', failure)
+      setError('failed')
+    } finally {
+      setBusyIds(known => new Set([...known].filter(other => other !== id)))
+      setPercents(known => new Map([...known].filter(([other]) => other !== id)))
+    }
+  }
+
+  return {
+    busyIds,
+    percents,
+    error,
+    notice,
+    open: entry =>
+      void run(entry, async () => {
+        const answer = await kestroDocs.open(entry.id)
+        if (answer.status === 'error') setError(answer.code)
+        if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
+      }),
+    download: entry =>
+      void run(entry, async () => {
+        const { saved, canceled } = await kestroDocs.downloadCopy(entry.id)
+        if (!saved && !canceled) setNotice('ktDocsDownloadFailed')
+      }),
+    remove: entry =>
+      void run(entry, async () => {
+        const { deleted } = await kestroDocs.delete(entry.id)
+        if (deleted) drop(entry.id)
+        else setError('failed')
+      }),
+  }
+}
+
+const MB = 1_048_576
+
+function sizeText(bytes: number): string {
+  if (bytes === 0) return ''
+  if (bytes < MB) return `${Math.max(1, Math.round(bytes / 1024))} KB`
+  return `${(bytes / MB).toFixed(bytes < 10 * MB ? 1 : 0)} MB`
+}

@@ -1,0 +1,97 @@
+// The user's matters at the service. One that is chosen shows its page in place of the list.
+
+import { Archive, Folder, RefreshCw } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import type { ServiceProjectEntry, ServiceProjectPage } from '../../../main/service/records/projects'
+import { useI18n, type ShellKey, type Texts } from '../../strings'
+import { Button } from '../../ui'
+import { useAccount } from '../account/account'
+import { EmptyBlock, Notice, SectionView, SignedOutView } from '../patterns'
+import { formatDate } from './DocumentRow'
+import { ProjectPage } from './ProjectPage'
+import './projects.css'
+
+/** `openUuid`: a project to begin with, as soon as a list holds it. */
+export function ProjectsView({ openUuid }: { openUuid?: string }) {
+  const { t } = useI18n()
+  const { status } = useAccount()
+  if (!status.loggedIn) return <SignedOutView title={t('ktProjectsTitle')} icon={Archive} hint={t('ktProjectsSignInHint')} />
+  return <Projects openUuid={openUuid} />
+}
+
+function Projects({ openUuid }: { openUuid?: string }) {
+  const { t, dateLocale } = useI18n()
+  const { page, isLoading, load } = useProjectList()
+  const [wantedUuid, setWantedUuid] = useState(openUuid)
+  const project = page?.projects.find(({ uuid }) => uuid === wantedUuid)
+  if (project) return <ProjectPage entry={project} onBack={() => setWantedUuid(undefined)} />
+  return (
+    <SectionView
+      title={t('ktProjectsTitle')}
+      subtitle={t('ktProjectsSubtitle')}
+      actions={
+        <Button aria-disabled={isLoading} onClick={isLoading ? undefined : load}>
+          <RefreshCw className={isLoading ? 'cloud-turning' : undefined} aria-hidden /> {t('ktProjectsRefresh')}
+        </Button>
+      }
+      tools={page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
+    >
+      {page?.projects.length === 0 && <EmptyBlock icon={Archive} text={t('ktProjectsEmpty')} />}
+      <ul className="cloud-rows">
+        {page?.projects.map(entry => (
+          <li key={entry.uuid} className="cloud-row" data-opens="">
+            <button type="button" className="cloud-row-target" onClick={() => setWantedUuid(entry.uuid)}>
+              <Folder className="project-picture" aria-hidden />
+              <span className="cloud-row-text">
+                <span className="cloud-row-name" dir="auto">
+                  {entry.name}
+                </span>
+                <span className="cloud-row-details">{detailsOf(entry, t, dateLocale)}</span>
+              </span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </SectionView>
+  )
+}
+
+/** What was seen last time is there at once; a request that fails leaves on show what is there. */
+export function useProjectList(): { page?: ServiceProjectPage; isLoading: boolean; load: () => void } {
+  const [page, setPage] = useState<ServiceProjectPage>()
+  const [isLoading, setLoading] = useState(true)
+  const load = useCallback((): void => {
+    setLoading(true)
+    kestroProjects
+      .list()
+      .then(
+        answer => answer && setPage(answer),
+        (error: unknown) => console.error('The projects of the service cannot be listed.', error),
+      )
+      .finally(() => setLoading(false))
+  }, [])
+  useEffect(() => {
+    kestroProjects.listCached().then(
+      cached => cached && setPage(known => known ?? cached),
+      (error: unknown) => console.error('The kept list of projects cannot be read.', error),
+    )
+    load()
+  }, [load])
+  return { page, isLoading, load }
+}
+
+function detailsOf(
+  { cmNumber, filesCount, chatsCount, updatedAt, ownerName }: ServiceProjectEntry,
+  t: Texts<ShellKey>,
+  dateLocale: string,
+) {
+  return [
+    cmNumber,
+    t('ktProjectFiles', { n: filesCount }),
+    t('ktProjectChats', { n: chatsCount }),
+    formatDate(updatedAt, dateLocale),
+    ownerName && t('ktProjectOwner', { name: ownerName }),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

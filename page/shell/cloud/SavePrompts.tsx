@@ -1,0 +1,91 @@
+// After the user has saved the local copy of a document of the service: whether to send it there as a new version, one after the other.
+
+import { useEffect, useRef, useState } from 'react'
+import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
+import { useI18n } from '../../strings'
+import { Button, Dialog, Spinner } from '../../ui'
+import { Notice } from '../patterns'
+import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
+
+/** The questions wait while something else is in front. */
+export function SavePrompts({ isVisible }: { isVisible: boolean }) {
+  const [queue, setQueue] = useState<readonly CloudSaveEvent[]>([])
+  useEffect(() => {
+    const ends = [
+      kestroDocs.onSaveDetected(save => setQueue(known => enqueueSave(known, save))),
+      kestroAccount.onSignedOut(() => setQueue([])),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+  const [save] = queue
+  if (!save || !isVisible) return null
+  const settle = (): void => setQueue(known => known.filter(({ localPath }) => localPath !== save.localPath))
+  return <UploadPrompt key={save.localPath} save={save} onDone={settle} />
+}
+
+/** A file is asked about once, however often it was saved meanwhile. */
+export function enqueueSave(queue: readonly CloudSaveEvent[], save: CloudSaveEvent): CloudSaveEvent[] {
+  const at = queue.findIndex(({ localPath }) => localPath === save.localPath)
+  return at < 0 ? [...queue, save] : queue.with(at, save)
+}
+
+function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => void }) {
+  const { t } = useI18n()
+  const [isBusy, setBusy] = useState(false)
+  const [conflict, setConflict] = useState<{ serverVersion: number | null; localVersion: number | null }>()
+  const [error, setError] = useState<CloudErrorCode>()
+  // Nobody has asked for the question, so a key pressed too early must do nothing.
+  const no = useRef<HTMLButtonElement>(null)
+
+  const send = async (upload: () => Promise<CloudUploadResult>): Promise<void> => {
+    if (isBusy) return
+    setBusy(true)
+    setError(undefined)
+    try {
+      const answer = await upload()
+      if (answer.status === 'uploaded') onDone()
+      else if (answer.status === 'conflict') setConflict(answer)
+      else setError(answer.code)
+    } catch (failure) {
+      console.error('A new version could not be sent.', failure)
+      setError('failed')
+    } finally {
+      setBusy(false)
+    }
+  }
+  const upload = (force: boolean): void => void send(() => kestroDocs.uploadVersion(save.localPath, { force }))
+  const uploadCopy = (): void => void send(() => kestroDocs.uploadNew(save.localPath))
+
+  return (
+    <Dialog
+      title={t(conflict ? 'ktConflictTitle' : 'ktUploadTitle')}
+      initialFocus={no}
+      onClose={isBusy ? () => undefined : onDone}
+      actions={
+        <>
+          <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : onDone}>
+            {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
+          </Button>
+          {conflict && (
+            <Button aria-disabled={isBusy} onClick={uploadCopy}>
+              {t('ktConflictCopy')}
+            </Button>
+          )}
+          <Button look={conflict ? 'danger' : 'primary'} aria-disabled={isBusy} onClick={() => upload(conflict !== undefined)}>
+            {isBusy && <Spinner />}
+            {t(isBusy ? 'ktUploading' : conflict ? 'ktConflictOverwrite' : 'ktUploadYes')}
+          </Button>
+        </>
+      }
+    >
+      <p>
+        {conflict
+          ? t('ktConflictBody', { server: conflict.serverVersion ?? '—', local: conflict.localVersion ?? '—' })
+          : t('ktUploadBody', { name: save.name })}
+      </p>
+      {error && <Notice tone="alert">{t(UPLOAD_ERROR_KEYS[error], { limit: MAX_UPLOAD_MB })}</Notice>}
+    </Dialog>
+  )
+}

@@ -1,0 +1,5 @@
+export { DocumentsView } from './DocumentsView'
+export { ProjectsView } from './ProjectsView'
+export { SavePrompts } from './SavePrompts'
+export { SendFolderDialog } from './SendFolderDialog'
+export { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'

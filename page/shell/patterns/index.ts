@@ -1,0 +1,2 @@
+export { Badge, EmptyBlock, Notice, SearchField, SectionView, SignedOutView, type SectionViewProps } from './SectionView'
+export { Toasts, showToast } from './toasts'
