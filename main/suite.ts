@@ -14,6 +14,7 @@ import type { SystemFonts } from './fonts/system'
 import { KnownFiles, SETTINGS_FILE_NAME, extensionOf } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
+import type { ServiceShell } from './service'
 import { SERVICE_OBJECTS } from './service/channels'
 import type { Usage } from './usage'
 import { USAGE } from './usage/channels'
@@ -84,7 +85,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
   answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
-  const services = connectServices(runtime, shell)
+  const services = connectServices(runtime, shell, projects)
   installContextMenu(runtime)
   openLinksOutside(runtime)
 
@@ -157,12 +158,17 @@ function editors(userData: string): EditorEntries {
 }
 
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
-async function connectServices(runtime: Runtime, shell: Shell): Promise<Services> {
+async function connectServices(runtime: Runtime, shell: Shell, projects: ProjectStore): Promise<Services> {
   void installProxy(() => runtime.desktop.readProxy())
-  const { KestroAccount, answerServiceRequests, applyServerUrlSetting } = await import('./service')
+  const { answerServiceRequests, applyServerUrlSetting, grantKestroPaths } = await import('./service')
   applyServerUrlSetting(shell.settings.path)
-  const account = new KestroAccount(runtime)
-  answerServiceRequests(runtime, account)
+  const service = answerServiceRequests({
+    runtime,
+    shell: serviceShell(shell, projects, path => service.documents.cloudMetaFor(path) !== null),
+    stateInTab: path => shell.stateInTab(path),
+  })
+  shell.documentEvents.on('saved', (page, path) => service.tabProjects.tabSavedFile(page, path))
+  shell.documentEvents.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
 
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }] = await Promise.all([
     import('./ai'),
@@ -170,15 +176,23 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<Services
   ])
   answerAssistantFileRequests(shell, {
     parseFileToText,
-    createDocument: async request => {
+    attached: grantKestroPaths,
+    createDocument: async (request, page) => {
       const isTable = request.type === 'xlsx' || request.type === 'csv'
       if (isTable) return (await import('./xlsx/host')).createAiWorkbook(shell, request)
-      return (await import('./hosts/docs')).createAiDocument(shell, request)
+      const path = shell.tabOfView(page)?.filePath ?? null
+      const project = service.tabProjects.aiDocumentProject(page, path, request.project)
+      return (await import('./hosts/docs')).createAiDocument(shell, { ...request, project })
     },
   })
-  const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
+  const { tokens } = service.account
   answerAiRequests(
-    createAiHost({ runtime, service, openUrl: url => openOutside(runtime.desktop, url), fetchRemoteImage: url => fetchRemoteImage(url) }),
+    createAiHost({
+      runtime,
+      service: { token: () => tokens.loadToken(), refused: token => void tokens.endSession(token) },
+      openUrl: url => openOutside(runtime.desktop, url),
+      fetchRemoteImage: url => fetchRemoteImage(url),
+    }),
   )
 
   const { Usage } = await import('./usage')
@@ -187,4 +201,21 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<Services
   shell.documentEvents.on('opened', path => usage.documentOpened(extensionOf(path)))
   shell.documentEvents.on('created', (extension, hasFile) => usage.documentCreated(extension, hasFile))
   return { usage }
+}
+
+function serviceShell(shell: Shell, projects: ProjectStore, isCloudCopy: (path: string) => boolean): ServiceShell {
+  return {
+    openPath: path => shell.openDocument(path),
+    openNewDocument: start => shell.openTab('docs', start),
+    openReportPdf: path => shell.openReport(path),
+    openAsDocument: async (title, content) =>
+      (await (await import('./hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,
+    tabFilePath: page => shell.tabOfView(page)?.filePath ?? null,
+    // An editor could itself put any file into a project or star it, so only the home screen gains by that.
+    isKnownPath: (path, page) =>
+      shell.recent.recentPaths().includes(path) ||
+      isCloudCopy(path) ||
+      (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
+    openUrl: url => openOutside(shell.runtime.desktop, url),
+  }
 }

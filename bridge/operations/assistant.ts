@@ -4,6 +4,7 @@ import { BUILD_BRAND } from '../../common'
 import { ASSISTANT } from '../../main/ai/channels'
 import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { CHAT } from '../../main/projects/channels'
+import { SERVICE_TOOLS } from '../../main/service/editors/channels'
 import { PAGE_CHANNELS, type PageRequests } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { operationsOf } from '../../runtime/channel-table'
@@ -17,6 +18,7 @@ export function assistantOperations(link: PageLink) {
     ...operationsOf(link, ASSISTANT),
     ...operationsOf(link, ASSISTANT_FILES),
     ...operationsOf(link, CHAT),
+    ...operationsOf(link, SERVICE_TOOLS),
     /** Where the service alone answers, all that it needs is a sign-in. */
     openAssistantSettings: () => done(askShell(PAGE_CHANNELS.openSettings, BUILD_BRAND.hideOstrivanFeatures ? 'account' : 'aiModel')),
     /** Where a dropped or picked file lies; empty for one that a script made. */

@@ -67,6 +67,10 @@ export class ProjectStore {
     return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
   }
 
+  holdsFile(path: string): boolean {
+    return valueOf(this.readIndex().fileMap, path) !== undefined
+  }
+
   listProjectsSummary(): Promise<ProjectSummary[]> {
     this.ensureDefaultProject()
     return Promise.all(

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
 import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
+import { fakeServiceShell } from '../../test/fakes/service-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf } from '.'
 import { KESTRO_ACCOUNT, KESTRO_SERVER } from './channels'
@@ -41,13 +42,21 @@ function startAccount(): KestroAccount {
     waits.push(delayMs)
     vi.mocked(Date.now).mockReturnValue(Date.now() + delayMs)
   })
-  answerServiceRequests(runtime, started)
+  answerServiceRequests({ runtime, account: started, shell: fakeServiceShell(), stateInTab: async () => 'closed' })
   return started
 }
 
 const ask = (channel: string, ...args: unknown[]) => runtime.ask(page, channel, ...args)
-const files = () => readdirSync(runtime.program.folders.userData).toSorted()
-const told = () => page.pushed.splice(0).map(({ channel, payload }) => payload ?? channel)
+/** Without what belongs to the account's documents. */
+const files = () =>
+  readdirSync(runtime.program.folders.userData)
+    .filter(name => name !== 'kestro-cloud')
+    .toSorted()
+const told = () =>
+  page.pushed
+    .splice(0)
+    .filter(({ channel }) => Object.values<string>(EVENTS).includes(channel))
+    .map(({ channel, payload }) => payload ?? channel)
 const asked = () => service.server.requests.splice(0).map(({ method, path }) => `${method} ${path}`)
 
 test('a sign-in lasts over a restart, and signing out ends it here and at the service', async () => {

@@ -8,20 +8,29 @@ interface Handler<Given extends readonly unknown[], Answer> {
   readonly answer: (page: Page, ...given: Given) => Answer | Promise<Answer>
 }
 
-/** For `answerPages`. When one of the shapes answers null, `refusal` is the answer and nothing is done. */
+/** For `answerPages`, where the arguments are brought into another form than the page's. */
+export function taken<Given extends readonly unknown[], Args extends readonly unknown[], Answer>(
+  shapes: { readonly [Index in keyof Args]: (value: unknown) => Args[Index] },
+  answer: (page: Page, ...args: Args) => Answer | Promise<Answer>,
+): Handler<Given, Answer> {
+  return {
+    checks: shapes.map(() => asGiven) as never,
+    answer: (page, ...given) => answer(page, ...(shapes.map((shape, index) => shape(given[index])) as unknown as Args)),
+  }
+}
+
+/** The same; when one of the shapes answers null, `refusal` is the answer and nothing is done. */
 export function shaped<Given extends readonly unknown[], Args extends readonly unknown[], Refusal, Answer>(
   refusal: Refusal,
   shapes: { readonly [Index in keyof Args]: (value: unknown) => Args[Index] | null },
   answer: (page: Page, ...args: Args) => Answer | Promise<Answer>,
 ): Handler<Given, Refusal | Answer> {
-  return {
-    checks: shapes.map(() => asGiven) as never,
-    answer: (page, ...given) => {
-      const args = shapes.map((shape, index) => shape(given[index])) as unknown as Args
-      return args.includes(null) ? refusal : answer(page, ...args)
-    },
-  }
+  return taken<Given, readonly unknown[], Refusal | Answer>(shapes, (page, ...args) =>
+    args.includes(null) ? refusal : answer(page, ...(args as unknown as Args)),
+  )
 }
 
-/** For arguments that are looked at later. */
-const asGiven: Check<never> = value => value as never
+/** For arguments that whoever takes them looks at. */
+export function asGiven(value: unknown): unknown {
+  return value
+}

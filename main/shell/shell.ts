@@ -35,6 +35,10 @@ export interface DocumentEvents {
   opened: [path: string]
   /** One without a file lives in its tab alone. */
   created: [extension: string, hasFile: boolean]
+  /** The page shows this file from now on. */
+  shown: [page: Page, path: string]
+  /** Told before `shown`. */
+  saved: [page: Page, path: string]
 }
 
 /** What the shell needs of the local projects. */
@@ -323,6 +327,23 @@ export class Shell implements EditorShell, MenuActions {
     return true
   }
 
+  /** Shows a file of the program's own, which stands in no list. False when it is not there. */
+  async openReport(path: string): Promise<boolean> {
+    if (!(await isFile(path))) return false
+    this.recent.leaveOut(path)
+    const open = this.current?.tabs.findTabByPath('pdf', path)
+    if (!open) return (await this.openTab('pdf', { path })) !== undefined
+    this.activateTab(open.id)
+    await open.view.reload()
+    return true
+  }
+
+  async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
+    const open = this.current?.tabs.findTabByPath('pdf', path)
+    if (!open) return 'closed'
+    return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
+  }
+
   kindsForNew(): EditorModule[] {
     return this.editors.kindsForNew()
   }
@@ -364,6 +385,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   documentOpened(view: Page, path: string): void {
+    this.documentEvents.emit('shown', view, path)
     this.recent.recordRecentFile(path)
     const tab = this.tabOfView(view)
     if (!tab) return
@@ -374,6 +396,7 @@ export class Shell implements EditorShell, MenuActions {
 
   documentSaved(view: Page, path: string): void {
     const oldPath = this.tabOfView(view)?.filePath
+    this.documentEvents.emit('saved', view, path)
     this.documentOpened(view, path)
     if (path === oldPath) return
     try {

@@ -9,6 +9,7 @@ declare global {
   var kestroDocumentDefaults: ServiceApi<'kestroDocumentDefaults'>
   var kestroPlaybook: ServiceApi<'kestroPlaybook'>
   var kestroProjects: ServiceApi<'kestroProjects'>
+  var kestroRegistry: ServiceApi<'kestroRegistry'>
   var kestroScan: ServiceApi<'kestroScan'>
   var kestroServer: ServiceApi<'kestroServer'>
   var kestroNotices: NoticesApi

@@ -1,7 +1,7 @@
 // A program in memory whose user is signed in at a legal service in memory, for tests of the service's clients.
 
 import { setApiBaseUrlOverride } from '../../common'
-import { KestroAccount } from '../../main/service'
+import { KestroAccount, type ServiceShell } from '../../main/service'
 import { fakeRuntime, type FakeRuntime } from './runtime'
 import { startFakeLegalService, type FakeLegalService, type ServiceUser } from './service'
 
@@ -33,5 +33,18 @@ export async function openServiceDesk(): Promise<ServiceDesk> {
       runtime.dispose()
       await service.close()
     },
+  }
+}
+
+/** One tab without a file, in which nothing can be opened. */
+export function fakeServiceShell(): ServiceShell {
+  return {
+    openPath: async () => false,
+    openNewDocument: async () => undefined,
+    openReportPdf: async () => false,
+    openAsDocument: async () => false,
+    tabFilePath: () => null,
+    isKnownPath: () => false,
+    openUrl: () => undefined,
   }
 }

@@ -4,6 +4,7 @@ import type { EditorModule } from '../../../common'
 import { channelsOf, type TableParts } from '../../../runtime/channel-table'
 import type { AppWindow, PageOptions, View } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
+import { SERVICE_TOOLS } from '../../service/editors/channels'
 import { CHAT } from '../../projects/channels'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
 import { ASSISTANT_FILES } from './assistant-files/channels'
@@ -18,6 +19,7 @@ const SHARED_CHANNELS: readonly string[] = [
   ...channelsOf(ASSISTANT),
   ...channelsOf(ASSISTANT_FILES),
   ...channelsOf(CHAT),
+  ...channelsOf(SERVICE_TOOLS),
 ]
 
 /** `table` holds what the page may ask of its own host. */

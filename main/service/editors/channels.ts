@@ -12,14 +12,7 @@ import type {
   LibrarySearchInput,
   LibrarySearchResult,
 } from '../records/drafting'
-import type {
-  FileTemplateBytes,
-  FileTemplateEntry,
-  FileTemplateInput,
-  FileTemplateMeta,
-  FileTemplateResult,
-  QueuedFileTemplate,
-} from '../records/file-templates'
+import type { FileTemplateEntry, FileTemplateInput, FileTemplateMeta, FileTemplateResult } from '../records/file-templates'
 import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext } from '../records/projects'
 import type { RegistryCheckOutcome, RegistryResult } from '../records/registry'
 import type { ToolScrapeResult } from '../records/tools'
@@ -35,14 +28,10 @@ export const FILE_TEMPLATES = channelTable('file-templates', {
     removeFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
     /** Null: new documents begin blank. */
     setDefaultFileTemplate: form<(id: string | null) => FileTemplateResult<string | null>>(),
-    defaultFileTemplate: form<() => string | null>(),
-    fileTemplateBytes: form<(id: string) => FileTemplateResult<FileTemplateBytes>>(),
     /** In a new tab, as a new document. */
-    openFromFileTemplate: form<(id: string, options?: { offerBrief?: boolean }) => FileTemplateResult<true>>(),
+    openFromFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
     /** The template itself, in a tab of its own. */
     editFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
-    /** What this new tab is to become; told once. */
-    takeQueuedFileTemplate: form<() => QueuedFileTemplate | null>(),
   },
   /** "account": another user's templates count now. */
   events: { fileTemplatesChanged: form<'record' | 'account'>() },
@@ -55,8 +44,6 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     documentTemplates: form<() => unknown>(),
     readWebPage: form<(address: string) => ToolScrapeResult>(),
     searchLibrary: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
-    /** The name that changes and comments carry; null when none is known. */
-    authorName: form<() => string | null>(),
 
     /** The project that this tab works in. */
     tabProject: form<() => string | null>(),

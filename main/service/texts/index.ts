@@ -1,2 +1,2 @@
-export { DocumentTexts, type DocumentTextOptions } from './document-texts'
+export { DocumentTexts, type DocumentTextOptions, type DocumentTextsParts } from './document-texts'
 export { readScanMode, writeScanMode } from './scan-mode'

@@ -8,6 +8,7 @@ const RECENT_LIMIT = 100
 
 /** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */
 export class RecentFiles {
+  private readonly unlisted = new Set<string>()
   private readonly recentPath: string
   private readonly starredPath: string
 
@@ -23,12 +24,17 @@ export class RecentFiles {
   /** Never fails: a document that is open or saved is worth more than its place in the list. */
   recordRecentFile(path: string): void {
     const paths = readPaths(this.recentPath)
-    if (paths[0] === path) return
+    if (paths[0] === path || this.unlisted.has(path)) return
     try {
       this.writeRecent([path, ...paths.filter(other => other !== path)].slice(0, RECENT_LIMIT))
     } catch (error) {
       console.warn('[shell] the list of recent files could not be written:', error)
     }
+  }
+
+  /** For files that the user has not chosen. */
+  leaveOut(path: string): void {
+    this.unlisted.add(path)
   }
 
   /** Newest first, with those that have gone. */

@@ -2,6 +2,7 @@
 
 import { bytes, flag, list, number, oneOf, optional, record, text } from '../../../../common'
 import { ANY_PAGE, answerPages, checked } from '../../../../runtime/channel-table'
+import type { Page } from '../../../../runtime/types'
 import { tm, type EditorShell } from '../../../shell'
 import { tFiles } from '../file-texts'
 import { writeFailureText } from '../save-questions'
@@ -12,7 +13,9 @@ import { PastedImages } from './pasted-images'
 /** What other parts of the program do for them. */
 export interface AssistantFileParts {
   parseFileToText: ParseFileToText
-  createDocument: (request: AiDocumentRequest) => Promise<{ ok: true; path?: string } | { ok: false; error: string }>
+  /** The user himself has given these files to the page's assistant. */
+  attached: (page: Page, paths: readonly string[]) => void
+  createDocument: (request: AiDocumentRequest, page: Page) => Promise<{ ok: true; path?: string } | { ok: false; error: string }>
 }
 
 const documentRequest = record<AiDocumentRequest>({
@@ -25,30 +28,36 @@ const documentRequest = record<AiDocumentRequest>({
   sheetName: optional(text),
 })
 
-export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, createDocument }: AssistantFileParts): void {
+export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, attached, createDocument }: AssistantFileParts): void {
   const { channels, program } = shell.runtime
   const texts = new AttachmentTexts(parseFileToText)
   const pastedImages = new PastedImages(program.folders.temporary)
+  /** A page may name any file, and have it read; only those that the user has given count as attached. */
+  const accept = async (page: Page, paths: readonly string[], isGiven = (_path: string) => true) => {
+    const collected = await collectAttachments(paths)
+    attached(page, collected.accepted.map(({ path }) => path).filter(isGiven))
+    return collected
+  }
   answerPages(channels, ASSISTANT_FILES, ANY_PAGE, {
-    pickAttachments: async () => {
+    pickAttachments: async page => {
       const filters = [
         { name: tm('filterSupported'), extensions: ATTACHMENT_EXTS },
         { name: tFiles('filterAll'), extensions: ['*'] },
       ]
       const paths = await shell.openDialog({ title: tFiles('dlgAddAttachment'), filters, isMultiple: true })
-      return paths.length > 0 ? collectAttachments(paths) : null
+      return paths.length > 0 ? accept(page, paths) : null
     },
-    addAttachments: checked([list(text)], (_, paths) => collectAttachments(paths)),
-    addPastedImage: checked([bytes, text], async (_, image, extension) => {
+    addAttachments: checked([list(text)], (page, paths) => accept(page, paths, path => shell.cameFromUser(page, path))),
+    addPastedImage: checked([bytes, text], async (page, image, extension) => {
       try {
         const path = await pastedImages.savePastedImage(image, extension)
-        return path ? await collectAttachments([path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
+        return path ? await accept(page, [path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
       } catch (error) {
         return { accepted: [], rejected: [writeFailureText(error)] }
       }
     }),
     readAttachment: checked([text, number, number], (_, path, offset, maxChars) => texts.read(path, offset, maxChars)),
     readImage: checked([text], (_, path) => readAttachedImage(path)),
-    createDocument: checked([documentRequest], (_, request) => createDocument(request)),
+    createDocument: checked([documentRequest], (page, request) => createDocument(request, page)),
   })
 }

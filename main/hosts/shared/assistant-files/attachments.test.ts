@@ -13,7 +13,7 @@ let desk: DocsDesk
 let tab: DocsTab
 beforeEach(async () => {
   desk = await openDocsDesk()
-  answerAssistantFileRequests(desk.shell, { parseFileToText, createDocument: async () => ({ ok: true }) })
+  answerAssistantFileRequests(desk.shell, { parseFileToText, attached: () => undefined, createDocument: async () => ({ ok: true }) })
   tab = await desk.openTab()
 })
 afterEach(async () => {

@@ -1,0 +1,45 @@
+// Answers every request of every page about the legal service.
+
+import type { Runtime } from '../../../runtime/types'
+import { KestroAccount } from '../account'
+import { KESTRO_DOCS } from '../channels'
+import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
+import type { RegistryParts } from '../registry'
+import { LegalService } from '../service'
+import { answerAccountRequests } from './account'
+import { answerCounterpartyRequests } from './counterparties'
+import { answerDocumentRequests } from './documents'
+import { answerTemplateRequests, answerToolRequests } from './editors'
+import { answerPlaybookRequests } from './playbooks'
+import { answerProjectsRequests } from './projects'
+import { ServiceDesk, type ServiceShell } from './surroundings'
+
+export interface ServiceParts {
+  runtime: Runtime
+  shell: ServiceShell
+  /** Whether a report is shown, and has notes in it that are not saved. */
+  stateInTab: RegistryParts['stateInTab']
+  account?: KestroAccount
+}
+
+export function answerServiceRequests({ runtime, shell, stateInTab, account = new KestroAccount(runtime) }: ServiceParts): LegalService {
+  const service = new LegalService(
+    runtime,
+    account,
+    {
+      accountChanged: () => desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'account'),
+      documentSaved: save => desk.tellPages(KESTRO_DOCS.events.saveDetected, save),
+      textProgress: progress => desk.tellPages(SERVICE_TOOLS.events.documentTextProgress, progress),
+    },
+    stateInTab,
+  )
+  const desk = new ServiceDesk(runtime, service, shell)
+  answerAccountRequests(desk)
+  answerDocumentRequests(desk)
+  answerProjectsRequests(desk)
+  answerCounterpartyRequests(desk)
+  answerPlaybookRequests(desk)
+  answerTemplateRequests(desk)
+  answerToolRequests(desk)
+  return service
+}

@@ -1,0 +1,70 @@
+// Answers the home screen about the documents of the service, its library, and how new documents look.
+
+import { basename, join } from 'node:path'
+import { activeBrand, recordOf, textOf } from '../../../common'
+import { cloudDocsQuery, documentId, label, librarySearchInput } from '../../../common/service-input'
+import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import { KESTRO_DOCS, KESTRO_DOCUMENT_DEFAULTS, KESTRO_SCAN } from '../channels'
+import { searchLibrary } from '../drafting'
+import { readDocumentDefaultsSetting, writeDocumentDefaultsSetting } from '../new-documents'
+import type { CloudDownloadProgress, CloudOpenResult } from '../records/cloud-documents'
+import { asGiven, shaped, taken } from '../shaped'
+import { readScanMode, writeScanMode } from '../texts'
+import type { ServiceDesk } from './surroundings'
+
+const UUID_LENGTH = 36
+const FAILED = { status: 'error', code: 'failed' } as const
+
+export function answerDocumentRequests(desk: ServiceDesk): void {
+  const { runtime, service, shell, client } = desk
+  const { documents, settingsPath } = service
+  const { channels, dialogs, program } = runtime
+  const onProgress = (progress: CloudDownloadProgress): void => desk.tellPages(KESTRO_DOCS.events.progress, progress)
+
+  answerPages(channels, KESTRO_DOCS, ANY_PAGE, {
+    list: taken([cloudDocsQuery], (_, query) => documents.listDocuments(query)),
+    listCached: () => documents.listCached(),
+    open: shaped(FAILED, [documentId], async (_, id): Promise<CloudOpenResult> => {
+      const opened = await documents.openCloudDocument(id, { onProgress })
+      return opened.status === 'opened' && !(await shell.openPath(opened.localPath)) ? FAILED : opened
+    }),
+    downloadCopy: shaped({ saved: false, canceled: false }, [documentId], async (page, id) => {
+      const startPath = join(program.folders.downloads, basename(await documents.cloudDocumentName(id)))
+      const target = await dialogs.save(page.window, { startPath })
+      if (!target) return { saved: false, canceled: true }
+      return { saved: await documents.downloadCopy(id, target, onProgress), canceled: false }
+    }),
+    uploadVersion: taken([asGiven, asGiven], async (page, path, options) => {
+      const file = desk.authorizedPath(page, path)
+      return file ? documents.uploadVersion(file, { force: recordOf(options).force === true }) : FAILED
+    }),
+    uploadNew: taken([asGiven], async (page, path) => {
+      const file = desk.authorizedPath(page, path)
+      return file ? documents.uploadNew(file) : FAILED
+    }),
+    delete: shaped({ deleted: false }, [documentId], async (_, id) => ({ deleted: await documents.deleteCloudDocument(id) })),
+    librarySearch: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),
+    openLibraryDocument: taken([libraryDocumentId], (_, id) => {
+      if (id) shell.openUrl(`${activeBrand().webAppUrl.replace(/\/+$/, '')}/library/document/${id}`)
+    }),
+  })
+
+  answerPages(channels, KESTRO_SCAN, ANY_PAGE, {
+    get: () => readScanMode(settingsPath),
+    set: taken([asGiven], (_, mode) => writeScanMode(settingsPath, mode)),
+  })
+
+  answerPages(channels, KESTRO_DOCUMENT_DEFAULTS, ANY_PAGE, {
+    get: () => readDocumentDefaultsSetting(settingsPath),
+    set: taken([asGiven], (_, defaults) => {
+      const isStored = writeDocumentDefaultsSetting(settingsPath, defaults)
+      if (isStored) desk.tellPages(KESTRO_DOCUMENT_DEFAULTS.events.changed, readDocumentDefaultsSetting(settingsPath))
+      return isStored
+    }),
+  })
+}
+
+/** Nothing of it may lead to another address of the service. */
+function libraryDocumentId(value: unknown): string {
+  return label(textOf(value), UUID_LENGTH).replace(/[^a-z\d-]/gi, '')
+}

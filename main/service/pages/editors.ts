@@ -1,0 +1,123 @@
+// Answers the editors: the user's templates for Word documents, and what the assistant does with the service.
+
+import { getUiLang, recordOf, textOf } from '../../../common'
+import {
+  documentId,
+  draftingStartInput,
+  fileTemplateId,
+  fileTemplateInput,
+  librarySearchInput,
+  projectUuid,
+  registryCheckInput,
+  registryCheckToken,
+} from '../../../common/service-input'
+import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import type { Page } from '../../../runtime/types'
+import { cancelDrafting, chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
+import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
+import { isReadableKestroFile } from '../paths'
+import { keyRates } from '../playbooks'
+import type { DocumentTextResult } from '../records/document-text'
+import type { FileTemplateResult } from '../records/file-templates'
+import { asGiven, shaped, taken } from '../shaped'
+import type { DocumentTextOptions } from '../texts'
+import { readWebPage } from '../web-reader'
+import { NOT_FOUND, numberOf, projectQuery } from './projects'
+import type { ServiceDesk } from './surroundings'
+
+const INVALID = { ok: false, code: 'invalid', message: null } as const
+
+export function answerTemplateRequests(desk: ServiceDesk): void {
+  const { runtime, service, shell } = desk
+  const { templates } = service
+  /** Tells every page of a change. */
+  const announced = async <Value>(result: Promise<FileTemplateResult<Value>>): Promise<FileTemplateResult<Value>> => {
+    const answer = await result
+    if (answer.ok) desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'record')
+    return answer
+  }
+  answerPages(runtime.channels, FILE_TEMPLATES, ANY_PAGE, {
+    listFileTemplates: () => templates.listFileTemplates(),
+    addFileTemplate: taken([fileTemplateInput], (page, input) =>
+      announced(templates.pickFileTemplate(runtime.dialogs, page.window, getUiLang(), input)),
+    ),
+    addFileTemplateFromTab: taken([fileTemplateInput], (page, input) =>
+      announced(templates.addFileTemplateFromTab(shell.tabFilePath(page), input)),
+    ),
+    updateFileTemplate: shaped(NOT_FOUND, [fileTemplateId, fileTemplateInput], (_, id, input) =>
+      announced(templates.updateFileTemplate(id, input)),
+    ),
+    removeFileTemplate: shaped(NOT_FOUND, [fileTemplateId], (_, id) => announced(templates.removeFileTemplate(id))),
+    setDefaultFileTemplate: taken([asGiven], (_, given) => {
+      const id = fileTemplateId(given)
+      return given !== null && id === null ? NOT_FOUND : announced(templates.setDefaultFileTemplate(id))
+    }),
+    openFromFileTemplate: shaped(NOT_FOUND, [fileTemplateId], async (page, id) => {
+      const source = templates.fileTemplatePath(id)
+      const title = source && templates.storedTemplateFileName(source)
+      if (!source || !title) return NOT_FOUND
+      const view = await shell.openNewDocument({ title, source })
+      const project = desk.projectOf(page)
+      if (view && project) service.tabProjects.bindTabToProject(view, project)
+      return { ok: true, value: true } as const
+    }),
+    editFileTemplate: shaped(NOT_FOUND, [fileTemplateId], async (_, id): Promise<FileTemplateResult<true>> => {
+      const path = templates.fileTemplatePath(id)
+      if (!path) return NOT_FOUND
+      return (await shell.openPath(path)) ? { ok: true, value: true } : { ok: false, code: 'failed' }
+    }),
+  })
+}
+
+export function answerToolRequests(desk: ServiceDesk): void {
+  const { client, runtime, service } = desk
+  const { documents, projects, registry, texts } = service
+  const textOfFile = async (page: Page, path: unknown, options: DocumentTextOptions): Promise<DocumentTextResult> => {
+    const file = desk.authorizedPath(page, path)
+    if (file) return texts.ensureDocumentText(file, { ...options, projectUuid: service.tabProjects.projectForTab(page, file) })
+    return { ok: false, code: isReadableKestroFile(path) ? 'not-authorized' : 'not-found', message: null, documentId: null }
+  }
+  answerPages(runtime.channels, SERVICE_TOOLS, ANY_PAGE, {
+    documentTemplates: () => client.kestroJson('/api/office/templates').catch(() => null),
+    readWebPage: taken([textOf], (_, address) => readWebPage(client, address)),
+    searchLibrary: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),
+
+    tabProject: page => desk.projectOf(page),
+    projectContext: shaped(NOT_FOUND, [projectUuid], (_, uuid) => projects.projectContext(uuid)),
+    searchProject: shaped(NOT_FOUND, [projectUuid, projectQuery], (_, uuid, query) => projects.searchProject(uuid, query)),
+    projectDocumentText: shaped(NOT_FOUND, [documentId, numberOf, numberOf], (_, id, offset, limit) =>
+      projects.documentText(id, offset, limit || undefined),
+    ),
+    projectChats: shaped(NOT_FOUND, [projectUuid], (_, uuid) => chatDigest(client, uuid)),
+    uploadToProject: taken([asGiven, asGiven, asGiven], async (page, path, folder, role) => {
+      const file = desk.authorizedPath(page, path)
+      const project = desk.projectOf(page)
+      if (!file || !project) return { status: 'error', code: 'failed' } as const
+      const folderId = numberOf(folder) > 0 ? numberOf(folder) : null
+      return documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
+    }),
+
+    startDrafting: taken([draftingStartInput], (page, input) =>
+      startDrafting(client, { ...input, projectUuid: desk.projectOf(page) }, progress =>
+        desk.tellPages(SERVICE_TOOLS.events.draftingProgress, progress),
+      ),
+    ),
+    cancelDrafting: taken([numberOf], (_, taskId) => cancelDrafting(client, taskId)),
+    structureTemplates: () => listStructureTemplates(client),
+
+    documentText: taken([asGiven, asGiven], (page, path, options) =>
+      textOfFile(page, path, { consent: recordOf(options).consent === true }),
+    ),
+    retryDocumentText: taken([asGiven], (page, path) => textOfFile(page, path, { retry: true })),
+    cancelDocumentText: taken([textOf], (_, path) => texts.cancelDocumentText(path)),
+
+    checkRegistrySubject: taken([registryCheckInput, registryCheckToken], (page, input, token) =>
+      input ? registry.checkRegistrySubject(input, page, token) : INVALID,
+    ),
+    cancelRegistryCheck: taken([registryCheckToken], (_, token) => {
+      if (token) registry.cancelRegistryCheck(token)
+    }),
+
+    keyRates: () => keyRates(client),
+  })
+}

@@ -1,0 +1,2 @@
+export { answerServiceRequests } from './answer-requests'
+export type { ServiceShell } from './surroundings'

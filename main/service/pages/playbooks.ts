@@ -1,0 +1,66 @@
+// Answers the home screen about playbooks and the reviews by them.
+
+import { recordOf, textOf } from '../../../common'
+import { KESTRO_INPUT_MAX, acceptedRuleIds, label, playbookInput, skipRuleIds } from '../../../common/service-input'
+import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import { KESTRO_PLAYBOOK } from '../channels'
+import {
+  acceptPlaybookSource,
+  draftPlaybook,
+  getPlaybook,
+  listPlaybooks,
+  listReviewTasks,
+  playbookSourceDiff,
+  removePlaybook,
+  reviewTask,
+  savePlaybook,
+  setFindingState,
+  startReview,
+  updatePlaybook,
+} from '../playbooks'
+import { asGiven, shaped, taken } from '../shaped'
+import { countOf } from './counterparties'
+import { numberOf } from './projects'
+import type { ServiceDesk } from './surroundings'
+
+const REVIEW_TEXT_MAX = 120_000
+const TASKS = 30
+const FAILED = { ok: false, code: 'failed', message: null } as const
+const TOO_LONG = { ok: false, code: 'too-long', message: null } as const
+
+export function answerPlaybookRequests(desk: ServiceDesk): void {
+  const { client } = desk
+  answerPages(desk.runtime.channels, KESTRO_PLAYBOOK, ANY_PAGE, {
+    list: () => listPlaybooks(client),
+    get: taken([numberOf], (_, id) => getPlaybook(client, id)),
+    save: taken([playbookInput], (_, input) => savePlaybook(client, input)),
+    update: taken([numberOf, playbookInput], (_, id, input) => updatePlaybook(client, id, input)),
+    remove: taken([numberOf], (_, id) => removePlaybook(client, id)),
+    sourceDiff: taken([numberOf], (_, id) => playbookSourceDiff(client, id)),
+    acceptSource: shaped(FAILED, [numberOf, acceptedRuleIds], (_, id, ruleIds) => acceptPlaybookSource(client, id, ruleIds)),
+    review: taken([asGiven], (page, input) => {
+      const given = recordOf(input)
+      const text = textOf(given.text)
+      if (text.length > REVIEW_TEXT_MAX) return TOO_LONG
+      return startReview(client, {
+        playbookId: numberOf(given.playbookId),
+        text,
+        documentName: nameOf(given.documentName),
+        projectUuid: desk.projectOfSender(page, given.projectUuid),
+        skipRuleIds: skipRuleIds(given.skipRuleIds),
+      })
+    }),
+    task: taken([numberOf], (_, id) => reviewTask(client, id)),
+    tasks: taken([countOf], (_, limit = TASKS) => listReviewTasks(client, limit)),
+    findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
+      setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),
+    ),
+    draft: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, documentName, side) =>
+      text.length > REVIEW_TEXT_MAX ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
+    ),
+  })
+}
+
+function nameOf(value: unknown): string {
+  return label(value, KESTRO_INPUT_MAX.documentName)
+}

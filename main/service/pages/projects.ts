@@ -1,0 +1,78 @@
+// Answers the home screen about the user's projects at the service.
+
+import { basename } from 'node:path'
+import { textsOf } from '../../../common'
+import { KESTRO_INPUT_MAX, documentId, label, projectUuid } from '../../../common/service-input'
+import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import type { Page } from '../../../runtime/types'
+import { KESTRO_DOCS, KESTRO_PROJECTS, type ProjectDocumentOpening } from '../channels'
+import { uploadFolderToProject } from '../documents'
+import { isReadableKestroFile } from '../paths'
+import type { UploadManyItem } from '../records/cloud-documents'
+import { asGiven, shaped, taken } from '../shaped'
+import type { ServiceDesk } from './surroundings'
+
+export const NOT_FOUND = { ok: false, code: 'not-found' } as const
+const FAILED = { status: 'error', code: 'failed' } as const
+const TOLD_CODES = ['signed-out', 'reauthorize', 'offline'] as const
+
+export function answerProjectsRequests(desk: ServiceDesk): void {
+  const { projects } = desk.service
+  answerPages(desk.runtime.channels, KESTRO_PROJECTS, ANY_PAGE, {
+    list: () => projects.listProjects(),
+    listCached: () => projects.listProjectsCached(),
+    context: shaped(NOT_FOUND, [projectUuid], (_, uuid) => projects.projectContext(uuid)),
+    search: shaped(NOT_FOUND, [projectUuid, projectQuery], (_, uuid, query) => projects.searchProject(uuid, query)),
+    documentText: taken([asGiven, numberOf, numberOf], (_, id, offset, limit) => projects.documentText(id, offset, limit || undefined)),
+    openDocument: shaped(FAILED, [projectUuid, documentId], (_, uuid, id) => openProjectDocument(desk, uuid, id)),
+    newDocument: shaped(undefined, [projectUuid], (_, uuid) => desk.openNewDocInProject(uuid)),
+    uploadFolder: taken([projectUuid, textsOf], (page, uuid, paths) => sendFiles(desk, page, uuid, paths)),
+  })
+}
+
+export function projectQuery(value: unknown): string {
+  return label(value, KESTRO_INPUT_MAX.projectQuery)
+}
+
+/** Zero for anything that is no number. */
+export function numberOf(value: unknown): number {
+  return Number.isFinite(value) ? (value as number) : 0
+}
+
+async function openProjectDocument(desk: ServiceDesk, uuid: string, id: string): Promise<ProjectDocumentOpening> {
+  const { documents, projects } = desk.service
+  const opened = await documents.openCloudDocument(id, {
+    projectUuid: uuid,
+    knownName: projects.projectDocumentName(uuid, id),
+    onProgress: progress => desk.tellPages(KESTRO_DOCS.events.progress, progress),
+  })
+  if (opened.status === 'error') return { status: 'error', code: TOLD_CODES.find(code => code === opened.code) ?? 'failed' }
+  if (opened.status === 'opened' && !(await desk.shell.openPath(opened.localPath))) {
+    console.warn('[kestro-projects] no editor took the file:', opened.localPath)
+    return FAILED
+  }
+  return { status: opened.status }
+}
+
+/** One item for each path, in their order; what the page may not send stays here. */
+async function sendFiles(desk: ServiceDesk, page: Page, uuid: string | null, paths: readonly string[]): Promise<UploadManyItem[]> {
+  const refused = (path: string, code: UploadManyItem['code']): UploadManyItem => ({
+    path,
+    name: basename(path),
+    status: 'failed',
+    documentId: null,
+    code,
+  })
+  if (uuid === null) return paths.map(path => refused(path, 'failed'))
+  const allowed = paths.map(path => desk.authorizedPath(page, path))
+  const sent = await uploadFolderToProject(
+    desk.service.documents,
+    uuid,
+    allowed.filter(path => path !== null),
+    progress => desk.tellPages(KESTRO_PROJECTS.events.uploadProgress, progress),
+  )
+  const outcomes = sent.values()
+  return paths.map((path, index) =>
+    allowed[index] === null ? refused(path, isReadableKestroFile(path) ? 'not-authorized' : 'not-found') : outcomes.next().value!,
+  )
+}

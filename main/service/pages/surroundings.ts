@@ -1,0 +1,58 @@
+// What the service's requests need of the program around them, and which project a page works in.
+
+import { projectUuid } from '../../../common/service-input'
+import type { Channel, Page, Runtime, View } from '../../../runtime/types'
+import { authorizedPath } from '../path-grants'
+import type { LegalService } from '../service'
+
+/** What the shell does for the service. */
+export interface ServiceShell {
+  /** In the editor of its kind. False when none took it. */
+  openPath(path: string): Promise<boolean>
+  /** A new Word document; the source holds what it begins with. */
+  openNewDocument(start?: { title: string; source: string }): Promise<View | undefined>
+  /** In a tab for PDF files; one that shows the file already loads it again. */
+  openReportPdf(path: string): Promise<boolean>
+  /** Of HTML. False when it could not be made. */
+  openAsDocument(title: string, html: string): Promise<boolean>
+  tabFilePath(page: Page): string | null
+  /** The user has named this file before, in a way that counts for this page. */
+  isKnownPath(path: string, page: Page): boolean
+  openUrl(url: string): void
+}
+
+/** All that the answers to pages work with. */
+export class ServiceDesk {
+  constructor(
+    readonly runtime: Runtime,
+    readonly service: LegalService,
+    readonly shell: ServiceShell,
+  ) {}
+
+  get client() {
+    return this.service.account.client
+  }
+
+  tellPages<Payload>(channel: Channel<Payload>, payload: Payload): void {
+    for (const page of this.runtime.windows.pages()) page.push(channel, payload)
+  }
+
+  /** That of the page's tab: what an editor's page claims does not count. */
+  projectOf(page: Page): string | null {
+    return this.service.tabProjects.projectForTab(page, this.shell.tabFilePath(page))
+  }
+
+  /** The home screen has no project of its own and names one. */
+  projectOfSender(page: Page, claimed: unknown): string | null {
+    return this.projectOf(page) ?? projectUuid(claimed)
+  }
+
+  authorizedPath(page: Page, path: unknown): string | null {
+    return authorizedPath(this.shell, page, path)
+  }
+
+  async openNewDocInProject(uuid: string): Promise<void> {
+    const view = await this.shell.openNewDocument()
+    if (view) this.service.tabProjects.bindTabToProject(view, uuid)
+  }
+}

@@ -1,0 +1,71 @@
+// The legal service with everything that belongs to the signed-in account: one account at a time, for the whole program.
+
+import { join } from 'node:path'
+import type { Runtime } from '../../runtime/types'
+import { SETTINGS_FILE_NAME } from '../files'
+import type { KestroAccount } from './account'
+import type { KestroUser } from './channels'
+import { CloudDocuments } from './documents'
+import { ServiceProjects, TabProjects } from './projects'
+import { Registry, type RegistryParts } from './registry'
+import { FileTemplates } from './templates'
+import { DocumentTexts, type DocumentTextsParts } from './texts'
+
+export interface ServiceEvents {
+  /** Another user's things are shown from now on, or nobody's. */
+  accountChanged: () => void
+  documentSaved: Parameters<CloudDocuments['watchCloudCache']>[0]
+  textProgress: DocumentTextsParts['tell']
+}
+
+export class LegalService {
+  readonly documents: CloudDocuments
+  readonly projects: ServiceProjects
+  readonly tabProjects: TabProjects
+  readonly templates: FileTemplates
+  readonly texts: DocumentTexts
+  readonly registry: Registry
+  readonly settingsPath: string
+  #boundUser: KestroUser['id'] | null = null
+
+  constructor(
+    runtime: Runtime,
+    readonly account: KestroAccount,
+    private readonly events: ServiceEvents,
+    stateInTab: RegistryParts['stateInTab'],
+  ) {
+    const { userData, downloads } = runtime.program.folders
+    this.settingsPath = join(userData, SETTINGS_FILE_NAME)
+    const { client } = account
+    this.documents = new CloudDocuments(client, userData)
+    this.projects = new ServiceProjects({ client, userDataFolder: userData, authStatus: () => account.kestroAuthStatus() })
+    this.tabProjects = new TabProjects(
+      () => this.projects.boundOwner,
+      path => this.documents.projectOfCachedFile(path),
+    )
+    this.templates = new FileTemplates(this.documents)
+    this.texts = new DocumentTexts({ documents: this.documents, settingsPath: this.settingsPath, tell: events.textProgress })
+    this.registry = new Registry({
+      client,
+      dialogs: runtime.dialogs,
+      downloadsFolder: downloads,
+      accountFolder: () => this.documents.cloudAccountRoot(),
+      stateInTab,
+    })
+  }
+
+  /** Nobody when there is no user, or one without an id. */
+  applyAccount(user: KestroUser | undefined): void {
+    const id = user?.id ?? null
+    this.projects.setProjectsAccount(id)
+    // Also for the same user: he may have a new token.
+    this.documents.setCloudAccount(id)
+    if (id === this.#boundUser) return
+    this.#boundUser = id
+    this.registry.resetRegistryFollows()
+    this.events.accountChanged()
+    if (id === null) return
+    void this.documents.pruneCloudCache()
+    this.documents.watchCloudCache(this.events.documentSaved)
+  }
+}
