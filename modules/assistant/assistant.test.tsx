@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import type { AssistantApi } from '../../bridge'
 import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, LoadedChat } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
@@ -68,10 +69,15 @@ function program(answers: readonly (readonly AnswerPiece[])[], { records = [] as
 
 const attachment = (path: string) => ({ path: `/${path}`, name: path.split('/').at(-1)!, ext: path.split('.')[1]!, sizeBytes: 1 })
 
+/** The tools of the legal service are not there. */
 function show(api: ReturnType<typeof program>['api'], document: Partial<AssistantDocument> = {}) {
   return render(
     <LocaleProvider initial="en">
-      <AssistantPanel api={api} document={{ name: 'Lease', readText: () => 'The rent is 900.', ...document }} onClose={() => undefined} />
+      <AssistantPanel
+        api={api as unknown as AssistantApi}
+        document={{ name: 'Lease', readText: () => 'The rent is 900.', ...document }}
+        onClose={() => undefined}
+      />
       <MessageBox />
     </LocaleProvider>,
   )
