@@ -4,6 +4,7 @@
 import { AI_PROVIDERS, type Lang } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { KestroLoginEvent, KestroUser } from '../../main/service/channels'
+import type { CloudSaveEvent } from '../../main/service/records/cloud-documents'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
 import type { HomeApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
 
@@ -31,6 +32,7 @@ const listeners = {
   login: new Set<(event: KestroLoginEvent) => void>(),
   signedOut: new Set<() => void>(),
   notices: new Set<(payload: undefined) => void>(),
+  saves: new Set<(save: CloudSaveEvent) => void>(),
 }
 let files: RecentEntry[] = []
 let projects: (ProjectSummary & { files: string[] })[] = []
@@ -63,6 +65,11 @@ export function unmockMain(): void {
   for (const name of Object.keys(objects())) Reflect.deleteProperty(globalThis, name)
 }
 
+/** As the main process tells when the user has saved the copy of a document of the service. */
+export function tellSave(save: CloudSaveEvent): void {
+  for (const listener of listeners.saves) listener(save)
+}
+
 /** As the item of the Help menu does. */
 export function showNotices(): void {
   for (const listener of listeners.notices) listener(undefined)
@@ -82,6 +89,8 @@ function objects() {
     kestroAccount: { ...account },
     kestroServer: { ...server },
     kestroNotices: { ...notices },
+    kestroDocs: { ...cloudDocuments },
+    kestroProjects: { ...cloudProjects },
   }
 }
 
@@ -170,6 +179,20 @@ const account: ServiceApi<'kestroAccount'> = {
     for (const listener of listeners.signedOut) listener()
   },
   onSignedOut: handler => subscribe(listeners.signedOut, handler),
+}
+
+/** Nothing is kept there. */
+const cloudDocuments: Partial<ServiceApi<'kestroDocs'>> = {
+  list: async () => ({ documents: [], totalCount: 0, currentPage: 1, hasNextPage: false, syncedAt: Date.now() }),
+  listCached: async () => null,
+  onProgress: () => () => undefined,
+  onSaveDetected: handler => subscribe(listeners.saves, handler),
+}
+
+const cloudProjects: Partial<ServiceApi<'kestroProjects'>> = {
+  list: async () => ({ projects: [], hasMore: false, syncedAt: Date.now() }),
+  listCached: async () => null,
+  onUploadProgress: () => () => undefined,
 }
 
 const notices: typeof kestroNotices = {

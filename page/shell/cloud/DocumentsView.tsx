@@ -121,7 +121,6 @@ function Documents() {
                     <IconButton
                       className="cloud-row-quiet"
                       size="small"
-                      tone="danger"
                       icon={<Trash2 />}
                       label={t('ktDocsDelete')}
                       disabled={isBusy}

@@ -27,7 +27,7 @@ export function showToast(toast: Toast): void {
 
 /** Stands once in the page's frame. */
 export function Toasts({ isVisible }: { isVisible: boolean }) {
-  const toasts = useSyncExternalStore(subscribe, () => shown)
+  const toasts = useSyncExternalStore(subscribe, readShown, readShown)
   return (
     <div className="toasts" role="status" hidden={!isVisible}>
       {isVisible && toasts.map(toast => <ToastBox key={toast.id} {...toast} />)}
@@ -66,6 +66,10 @@ function dismiss(id: number): void {
 function change(next: readonly ShownToast[]): void {
   shown = next
   for (const listener of listeners) listener()
+}
+
+function readShown(): readonly ShownToast[] {
+  return shown
 }
 
 function subscribe(listener: () => void): () => void {

@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CloudDocumentPage, CloudSaveEvent } from '../../../main/service/records/cloud-documents'
+import type { ServiceProjectEntry } from '../../../main/service/records/projects'
+import { drawForTests } from '../../../test/fakes/react-page'
+import { LocaleProvider } from '../../strings'
+import { AccountProvider } from '../account/account'
+import { mockMain, tellSave, tellSignIn, unmockMain } from '../mock'
+import { DocumentsView } from './DocumentsView'
+import { SavePrompts, enqueueSave } from './SavePrompts'
+import { folderOutcomes, visibleProjects } from './SendFolderDialog'
+
+beforeEach(() => mockMain(0))
+afterEach(unmockMain)
+drawForTests()
+
+function show(view: React.ReactNode): void {
+  tellSignIn({ phase: 'success', user: { id: 7 } })
+  render(
+    <LocaleProvider initial="en">
+      <AccountProvider>{view}</AccountProvider>
+    </LocaleProvider>,
+  )
+}
+
+function pageOf(...names: string[]): CloudDocumentPage {
+  const documents = names.map((name, index) => ({
+    id: `${index + 1}`,
+    name,
+    ext: name.split('.').at(-1)!,
+    fileSize: 12_000_000,
+    status: name.startsWith('Queued') ? 'PENDING' : 'COMPLETED',
+    createdAt: '',
+    updatedAt: '2024-03-05T10:00:00Z',
+    editable: !name.endsWith('.rtf'),
+  }))
+  return { documents, totalCount: documents.length, currentPage: 1, hasNextPage: false, syncedAt: 1 }
+}
+
+test('an answer that a newer search has overtaken is dropped', async () => {
+  const answers: ((page: CloudDocumentPage) => void)[] = []
+  kestroDocs.list = vi.fn(() => new Promise<CloudDocumentPage>(resolve => answers.push(resolve)))
+  show(<DocumentsView />)
+  const search = await screen.findByRole('searchbox')
+  for (const value of ['l', 'le', 'lease']) fireEvent.change(search, { target: { value } })
+  await waitFor(() => expect(answers).toHaveLength(2))
+  expect(kestroDocs.list).toHaveBeenLastCalledWith({ page: 1, search: 'lease' })
+  act(() => answers[1]!(pageOf('Lease.docx')))
+  await screen.findByText('Lease.docx')
+  act(() => answers[0]!(pageOf('Old.docx')))
+  expect(screen.queryByText('Old.docx')).toBeNull()
+})
+
+test('a document opens once however often it is pressed, and a refusal says what to do', async () => {
+  kestroDocs.list = async () => pageOf('Lease.docx', 'Queued.docx', 'Notes.rtf')
+  let answer = (_result: { status: 'error'; code: 'limit' }): void => undefined
+  kestroDocs.open = vi.fn(() => new Promise<{ status: 'error'; code: 'limit' }>(resolve => (answer = resolve)))
+  show(<DocumentsView />)
+  const [open] = await screen.findAllByRole('button', { name: /^Lease\.docx/ })
+  expect(open!.textContent).toContain('Mar 5, 2024 · 11 MB')
+  fireEvent.click(open!)
+  fireEvent.click(open!)
+  act(() => answer({ status: 'error', code: 'limit' }))
+  await screen.findByText('The monthly document limit of your plan is used up.')
+  expect(kestroDocs.open).toHaveBeenCalledOnce()
+  expect(screen.queryByRole('button', { name: /^Queued\.docx/ })).toBeNull()
+  expect(screen.getByRole('button', { name: 'Download' })).toBeTruthy()
+})
+
+test('a version that somebody else has sent is covered only when the user says so', async () => {
+  const save: CloudSaveEvent = { docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }
+  kestroDocs.uploadVersion = vi.fn(async (_path, options) =>
+    options?.force
+      ? { status: 'uploaded' as const, versionNumber: 8 }
+      : { status: 'conflict' as const, serverVersion: 7, localVersion: null },
+  )
+  show(<SavePrompts isVisible />)
+  act(() => tellSave(save))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
+  const conflict = await screen.findByRole('dialog', { name: 'This document changed in Tarvon' })
+  expect(conflict.textContent).toContain('version 7; your copy is based on version —')
+  fireEvent.click(within(conflict).getByRole('button', { name: 'Overwrite' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(vi.mocked(kestroDocs.uploadVersion).mock.calls).toEqual([
+    [save.localPath, { force: false }],
+    [save.localPath, { force: true }],
+  ])
+})
+
+test('a file that is saved again is asked about in its old place', () => {
+  const saves = ['a', 'b', 'a'].map((localPath, index) => ({ localPath, docId: `${index}`, name: '' }))
+  expect(saves.reduce<CloudSaveEvent[]>(enqueueSave, []).map(({ docId }) => docId)).toEqual(['2', '1'])
+})
+
+test('the user finds his own matters first, by name or number, and every file has an outcome', () => {
+  const project = (name: string, isOwn: boolean, cmNumber: string | null = null) =>
+    ({ name, isOwn, cmNumber }) as unknown as ServiceProjectEntry
+  const projects = [project('Foreign lease', false), project('Own lease', true), project('Other', true, 'HV-LEASE-1')]
+  expect(visibleProjects(projects, ' LEASE ').map(({ name }) => name)).toEqual(['Own lease', 'Other', 'Foreign lease'])
+  const answered = { path: '/b.docx', name: 'b.docx', status: 'uploaded', documentId: '1', code: null } as const
+  expect(folderOutcomes(['/f/a.docx', '/b.docx'], [answered])).toEqual([
+    answered,
+    { path: '/f/a.docx', name: 'a.docx', status: 'failed', documentId: null, code: 'failed' },
+  ])
+})
