@@ -1,7 +1,7 @@
 // Answers the home screen about playbooks and the reviews by them.
 
 import { recordOf, textOf } from '../../../common'
-import { KESTRO_INPUT_MAX, acceptedRuleIds, label, playbookInput, skipRuleIds } from '../../../common/service-input'
+import { KESTRO_INPUT_MAX, PLAYBOOK_INPUT_MAX, acceptedRuleIds, label, playbookInput, skipRuleIds } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import { KESTRO_PLAYBOOK } from '../channels'
 import {
@@ -23,7 +23,6 @@ import { countOf } from './counterparties'
 import { numberOf } from './projects'
 import type { ServiceDesk } from './surroundings'
 
-const REVIEW_TEXT_MAX = 120_000
 const TASKS = 30
 const FAILED = { ok: false, code: 'failed', message: null } as const
 const TOO_LONG = { ok: false, code: 'too-long', message: null } as const
@@ -41,7 +40,7 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
     review: taken([asGiven], (page, input) => {
       const given = recordOf(input)
       const text = textOf(given.text)
-      if (text.length > REVIEW_TEXT_MAX) return TOO_LONG
+      if (text.length > PLAYBOOK_INPUT_MAX.reviewText) return TOO_LONG
       return startReview(client, {
         playbookId: numberOf(given.playbookId),
         text,
@@ -56,7 +55,7 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
       setFindingState(client, taskId, ruleId, state === 'applied' || state === 'dismissed' ? state : 'open'),
     ),
     draft: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, documentName, side) =>
-      text.length > REVIEW_TEXT_MAX ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
+      text.length > PLAYBOOK_INPUT_MAX.reviewText ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
     ),
   })
 }
