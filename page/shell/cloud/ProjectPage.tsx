@@ -171,7 +171,6 @@ function useContextOf(uuid: string): { context?: ServiceProjectContext; error?: 
   const [answer, setAnswer] = useState<{ context?: ServiceProjectContext; error?: ProjectFailureCode }>({})
   useEffect(() => {
     let isShown = true
-    setAnswer({})
     kestroProjects.context(uuid).then(
       result => isShown && setAnswer(result.ok ? { context: result.value } : { error: result.code }),
       (failure: unknown) => {

@@ -24,7 +24,7 @@ function Projects({ openUuid }: { openUuid?: string }) {
   const { page, isLoading, load } = useProjectList()
   const [wantedUuid, setWantedUuid] = useState(openUuid)
   const project = page?.projects.find(({ uuid }) => uuid === wantedUuid)
-  if (project) return <ProjectPage entry={project} onBack={() => setWantedUuid(undefined)} />
+  if (project) return <ProjectPage key={project.uuid} entry={project} onBack={() => setWantedUuid(undefined)} />
   return (
     <SectionView
       title={t('ktProjectsTitle')}
@@ -61,7 +61,6 @@ export function useProjectList(): { page?: ServiceProjectPage; isLoading: boolea
   const [page, setPage] = useState<ServiceProjectPage>()
   const [isLoading, setLoading] = useState(true)
   const load = useCallback((): void => {
-    setLoading(true)
     kestroProjects
       .list()
       .then(
@@ -77,7 +76,14 @@ export function useProjectList(): { page?: ServiceProjectPage; isLoading: boolea
     )
     load()
   }, [load])
-  return { page, isLoading, load }
+  return {
+    page,
+    isLoading,
+    load: () => {
+      setLoading(true)
+      load()
+    },
+  }
 }
 
 function detailsOf(

@@ -29,7 +29,6 @@ export function useCloudDocuments(): CloudDocuments {
 
   const load = useCallback(async (search: string): Promise<void> => {
     const own = ++ticket.current
-    setLoading(true)
     const answer = await list(1, search)
     if (own !== ticket.current) return
     setLoading(false)
@@ -51,6 +50,10 @@ export function useCloudDocuments(): CloudDocuments {
     }
   }, [load])
 
+  const reload = (search: string): void => {
+    setLoading(true)
+    void load(search)
+  }
   const loadMore = async (): Promise<void> => {
     if (!page?.hasNextPage || isLoadingMore) return
     const asked = ticket.current
@@ -69,9 +72,9 @@ export function useCloudDocuments(): CloudDocuments {
     search: text => {
       setQuery(text)
       clearTimeout(timer.current)
-      timer.current = setTimeout(() => void load(text), SEARCH_AFTER_MS)
+      timer.current = setTimeout(() => reload(text), SEARCH_AFTER_MS)
     },
-    refresh: () => void load(query),
+    refresh: () => reload(query),
     loadMore: () => void loadMore(),
     drop: docId =>
       setPage(
