@@ -27,13 +27,14 @@ export function useCloudDocuments(): CloudDocuments {
   const ticket = useRef(0)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  const load = useCallback(async (search: string): Promise<void> => {
+  const load = useCallback((search: string): void => {
     const own = ++ticket.current
-    const answer = await list(1, search)
-    if (own !== ticket.current) return
-    setLoading(false)
-    setStale(!answer || answer.syncedAt === 0)
-    if (answer) setPage(answer)
+    void list(1, search).then(answer => {
+      if (own !== ticket.current) return
+      setLoading(false)
+      setStale(!answer || answer.syncedAt === 0)
+      if (answer) setPage(answer)
+    })
   }, [])
 
   useEffect(() => {
@@ -43,7 +44,7 @@ export function useCloudDocuments(): CloudDocuments {
       setPage(known => known ?? cached)
       setLoading(false)
     })
-    void load('')
+    load('')
     return () => {
       isShown = false
       clearTimeout(timer.current)
@@ -52,7 +53,7 @@ export function useCloudDocuments(): CloudDocuments {
 
   const reload = (search: string): void => {
     setLoading(true)
-    void load(search)
+    load(search)
   }
   const loadMore = async (): Promise<void> => {
     if (!page?.hasNextPage || isLoadingMore) return
