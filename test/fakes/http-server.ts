@@ -23,7 +23,8 @@ export interface FakeServer {
 
 export type Answering = (request: HeardRequest, response: ServerResponse) => unknown
 
-export async function startFakeServer(answer: Answering): Promise<FakeServer> {
+/** On any free port, unless one is given. */
+export async function startFakeServer(answer: Answering, port = 0): Promise<FakeServer> {
   const requests: HeardRequest[] = []
   const busy = new Set<Socket>()
   const server = createServer((incoming, response) => {
@@ -35,7 +36,7 @@ export async function startFakeServer(answer: Answering): Promise<FakeServer> {
       return answer(request, response)
     })
   })
-  await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve))
+  await new Promise<void>((resolve, reject) => void server.once('error', reject).listen(port, '127.0.0.1', resolve))
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,

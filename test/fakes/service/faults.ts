@@ -21,7 +21,7 @@ export type Fault =
 export class Faults {
   readonly #faults = new Map<string, { fault: Fault; times: number }>()
 
-  /** `route` as in the tables of the areas, such as "GET /api/documents/:id". */
+  /** `route` as in the tables of the areas, such as "GET /api/documents/:id"; "*" is every one that has no fault of its own. */
   set(route: string, fault: Fault, times = Infinity): void {
     this.#faults.set(route, { fault, times })
   }
@@ -31,13 +31,14 @@ export class Faults {
     else this.#faults.clear()
   }
 
-  isOn(route: string): boolean {
-    return this.#faults.has(route)
+  get(route: string): Fault | undefined {
+    return this.#faults.get(route)?.fault
   }
 
   take(route: string): Fault | undefined {
-    const found = this.#faults.get(route)
-    if (found && --found.times <= 0) this.#faults.delete(route)
+    const name = this.#faults.has(route) ? route : '*'
+    const found = this.#faults.get(name)
+    if (found && --found.times <= 0) this.#faults.delete(name)
     return found?.fault
   }
 }

@@ -76,8 +76,8 @@ export class FakeLegalService {
   }
 }
 
-export async function startFakeLegalService(): Promise<FakeLegalService> {
+export async function startFakeLegalService(port?: number): Promise<FakeLegalService> {
   const service = new FakeLegalService()
-  service.server = await startFakeServer((request, response) => service.answer(request, response))
+  service.server = await startFakeServer((request, response) => service.answer(request, response), port)
   return service
 }
