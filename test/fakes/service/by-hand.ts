@@ -6,7 +6,7 @@ import { errorCode } from '../../../common'
 import { answerJson } from '../http-server'
 import { addVersion } from './documents'
 import { fillExampleFirm } from './example-firm'
-import { FakeLegalService, startFakeLegalService } from './index'
+import { startFakeLegalService, type FakeLegalService } from './index'
 
 /** Always the same, since a sign-in belongs to its address and outlives the run. */
 const PORT = 46_170

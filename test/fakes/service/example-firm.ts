@@ -3,6 +3,7 @@
 
 import { addDocument } from './documents'
 import { EXAMPLE_COMPANIES } from './example-companies'
+import { addExampleDocuments } from './example-documents'
 import { addExamplePlaybooks } from './example-playbooks'
 import type { Firm, ServiceUser } from './firm'
 import { addSubject, advance } from './registry'
@@ -20,6 +21,7 @@ export async function fillExampleFirm(firm: Firm): Promise<void> {
   firm.users.push(rui)
   firm.companies.push(...EXAMPLE_COMPANIES)
   addExamplePlaybooks(firm)
+  await addExampleDocuments(firm, ana)
 
   const matters = [
     { name: 'Arrendamento da Rua da Fábrica', cmNumber: '2026-0113', owner: ana, document: 'Contrato de arrendamento.docx' },
