@@ -115,6 +115,20 @@ test('a program that ends without a word leaves the file whole, and the marks ar
   expect(await annotations()).toEqual([['/Highlight', '/Underline', '/Text'], []])
 })
 
+test('a text of the page is written anew where it stands, and saved', async () => {
+  const page = await program.page('pdf')
+  await press('F2')
+  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
+  await page.getByRole('textbox', { name: 'Text of the page' }).fill('The owner pays the rent')
+  await press('Escape')
+  // The page is drawn again with the change.
+  await page.locator('.pdf-sheet canvas[data-drawn] + canvas[data-drawn]').waitFor()
+  await press('Escape', 'Escape', 'Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect(linesOfPdf(await testPdfium(), readFileSync(path))).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
+})
+
 test('pages are moved and turned in their panel, taken back, and saved', async () => {
   const page = await program.page('pdf')
   await page.getByRole('button', { name: 'Pages', exact: true }).click()

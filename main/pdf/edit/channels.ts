@@ -257,6 +257,8 @@ export interface PdfTextEditCheck {
   colorRuns?: { start: number; end: number; color: [number, number, number] }[]
   /** From 0 to 255. */
   baseColor?: [number, number, number]
+  /** How it is printed, in the font for edits that looks most like it. */
+  looks?: PdfEditFace & { sizePt: number }
 }
 
 /** A face among the fonts for edits. */
@@ -291,4 +293,16 @@ export interface PagePreviewRequest {
   pxWidth: number
   /** Quarter turns of the view, clockwise, beside the page's own. */
   rotate: number
+}
+
+/** A page as a save would write it. */
+export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' | 'textEdits' | 'imageEdits'> {
+  pageIndex: number
+  /** Pixels for each point. */
+  scale: number
+}
+
+export interface ChangedPage extends PdfSkips {
+  /** A PNG of the whole page as it is shown. */
+  picture: Uint8Array
 }

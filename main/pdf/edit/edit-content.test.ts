@@ -80,6 +80,7 @@ test('before a save the page learns where the old text is, and in which colours'
         { start: 4, end: 8, color: [0, 0, 255] },
       ],
       baseColor: [255, 0, 0],
+      looks: { font: 'arial', bold: false, italic: false, sizePt: 10 },
     },
     { reason: 'the edited text could not be located on the page' },
   ])
@@ -112,7 +113,8 @@ const png = (color: string): Uint8Array => {
   return new Uint8Array(SQUARE.toBuffer('image/png'))
 }
 const RED = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB')
-const drawnAt = (x: number): string => `q 50 0 0 50 ${x} 100 cm /I Do Q\n`
+/** Each within a clip, as most programs write them. */
+const drawnAt = (x: number): string => `q ${x} 100 50 50 re W n 50 0 0 50 ${x} 100 cm /I Do Q\n`
 const PICTURES = pdfBytes([drawnAt(100) + drawnAt(200) + text(110, 120, 'over')], { objects: [RED], resources: '/XObject<</I 6 0 R>>' })
 const FIRST: PdfRect = [100, 100, 150, 150]
 

@@ -1,10 +1,10 @@
 // Everything that changes what pages draw, in one go: PDFium opens the document once and writes it once.
 
 import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
-import type { PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
+import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
 import { deleteAnnotations } from './delete-annotations'
 import type { PdfVerifyFailure } from './page-content'
-import { editImages, isSamePlace, verifyImages } from './page-pictures'
+import { drawPage, editImages, isSamePlace, verifyImages } from './page-pictures'
 import { insertTexts, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
 
 /** What the engine works with. It belongs to the thread that runs it. */
@@ -29,27 +29,47 @@ export function hasContentEdits(request: PdfSaveRequest): boolean {
 }
 
 /** What cannot be changed is left as it is, and the answer says why. */
-export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
-  const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = request
+export function editContent(tools: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
+  const { pdfium } = tools
   return withPdfDocument(pdfium, bytes, doc => {
-    const document = { pdfium, doc }
-    const deleted = deleteAnnotations(document, annotDeletes)
-    const texts = replaceTexts(document, fonts, textEdits)
-    const inserts = insertTexts(document, fonts, textInserts)
-    const images = editImages(document, imageEdits)
-    const isChanged = deleted + texts.applied.length + inserts.applied.length + images.applied.length > 0
-    return {
-      bytes: isChanged ? savePdfDocument(pdfium, doc) : bytes,
-      texts: texts.applied,
-      inserts: inserts.applied,
-      images: images.applied,
-      skips: {
-        ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
-        ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),
-        ...(images.skipped.length > 0 && { skippedImageEdits: images.skipped }),
-      },
-    }
+    const { isChanged, ...edited } = editDocument(tools, doc, request)
+    return { bytes: isChanged ? savePdfDocument(pdfium, doc) : bytes, ...edited }
   })
+}
+
+/** The page as a save would write it. */
+export function drawChangedPage(tools: PdfTools, bytes: Uint8Array, request: ChangedPageRequest): ChangedPage {
+  const { pdfium } = tools
+  return withPdfDocument(pdfium, bytes, doc => {
+    const { skips } = editDocument(tools, doc, request)
+    return { picture: drawPage({ pdfium, doc }, request.pageIndex, request.scale), ...skips }
+  })
+}
+
+type ContentEdits = Pick<PdfSaveRequest, (typeof EDITS)[number]>
+
+function editDocument(
+  { pdfium, fonts }: PdfTools,
+  doc: number,
+  edits: ContentEdits,
+): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
+  const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
+  const document = { pdfium, doc }
+  const deleted = deleteAnnotations(document, annotDeletes)
+  const texts = replaceTexts(document, fonts, textEdits)
+  const inserts = insertTexts(document, fonts, textInserts)
+  const images = editImages(document, imageEdits)
+  return {
+    isChanged: deleted + texts.applied.length + inserts.applied.length + images.applied.length > 0,
+    texts: texts.applied,
+    inserts: inserts.applied,
+    images: images.applied,
+    skips: {
+      ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
+      ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),
+      ...(images.skipped.length > 0 && { skippedImageEdits: images.skipped }),
+    },
+  }
 }
 
 /**

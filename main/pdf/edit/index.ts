@@ -14,7 +14,7 @@ export {
   type PagesInserted,
   type SheetLayout,
 } from './pages'
-export type { PdfTools } from './edit-content'
+export { drawChangedPage, type PdfTools } from './edit-content'
 export type { OpenDocument } from './page-content'
 export { checkTextEdits } from './page-texts'
 export { drawPageImage, drawPagePreview, listPageImages } from './page-pictures'

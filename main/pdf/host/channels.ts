@@ -2,6 +2,8 @@
 
 import { channelTable, form } from '../../../runtime/channel-table'
 import type {
+  ChangedPage,
+  ChangedPageRequest,
   PageImageEntry,
   PageImageRequest,
   PagePreviewRequest,
@@ -104,6 +106,8 @@ export const PDF = channelTable('pdf', {
     listPageImages: form<() => PageImageEntry[]>(),
     /** A PNG; nothing when no picture is there. */
     drawPageImage: form<(request: PageImageRequest) => Uint8Array | undefined>(),
+    /** With changes that are not saved, and why some of them cannot be. */
+    drawChangedPage: form<(request: ChangedPageRequest) => ChangedPage>(),
     /** A PNG; nothing when there is nothing to draw. */
     drawPagePreview: form<(request: PagePreviewRequest) => Uint8Array | undefined>(),
   },

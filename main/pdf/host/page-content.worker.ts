@@ -1,9 +1,9 @@
 // Looks into PDF files for the page, in a thread that ends with the answer.
 
 import { answerWorkerCall } from '../../files'
-import { checkTextEdits, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '../edit'
-import type { PageImageRequest, PagePreviewRequest, PdfEditFace, PdfTextEdit } from '../edit/channels'
-import { installedEditFonts } from '../installed-pdf-tools'
+import { checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '../edit'
+import type { ChangedPageRequest, PageImageRequest, PagePreviewRequest, PdfEditFace, PdfTextEdit } from '../edit/channels'
+import { installedEditFonts, startPdfTools } from '../installed-pdf-tools'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { withPdfDocument } from '../pdfium'
 
@@ -11,6 +11,8 @@ const jobs = {
   checkTextEdits: (pdf: Uint8Array, edits: readonly PdfTextEdit[]) => inDocument(pdf, document => checkTextEdits(document, edits)),
   listPageImages: (pdf: Uint8Array) => inDocument(pdf, listPageImages),
   drawPageImage: (pdf: Uint8Array, request: PageImageRequest) => inDocument(pdf, document => drawPageImage(document, request)),
+  drawChangedPage: async (pdf: Uint8Array, request: ChangedPageRequest, fontCache: string) =>
+    drawChangedPage(await startPdfTools(fontCache), pdf, request),
   drawPagePreview: (pdf: Uint8Array, request: PagePreviewRequest) => inDocument(pdf, document => drawPagePreview(document, request)),
   listEditFonts: (fontCache: string) => installedEditFonts(fontCache).listEditFonts(),
   canDrawText: (fontCache: string, text: string, face?: PdfEditFace) => installedEditFonts(fontCache).canDrawText(text, face),

@@ -3,6 +3,7 @@ export { PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode }
 export { PdfiumMemoryError, readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
 export {
   fillColor,
+  fontSizeOf,
   objectBounds,
   objectMatrix,
   strokeColor,

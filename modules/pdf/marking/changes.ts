@@ -1,7 +1,8 @@
 // Everything in which the user wants the document to differ from the one that the page has read, and how a save asks for it.
 
-import type { PdfFormValue, PdfMetadata, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { PdfAnnotDelete, PdfFormValue, PdfMetadata, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { PageShape, SavedNote } from '../engine/messages'
+import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../in-place/content-changes'
 import type { WantedPage } from '../reading/page-places'
 import { drawingRequests, type Drawing } from './drawings'
 import { markupOf, noteOf, type Mark } from './marks'
@@ -14,6 +15,9 @@ export interface Changes {
   fields: Readonly<Record<string, PdfFormValue>>
   /** What becomes of notes that the document has, by their keys. */
   notes: Readonly<Record<string, NoteChange>>
+  /** Of the document itself. */
+  texts: readonly TextChange[]
+  pictures: readonly PictureChange[]
   /** All that are left, in their order; missing while they are as in the document. */
   pages?: readonly WantedPage[]
   properties?: PdfMetadata
@@ -34,10 +38,10 @@ export interface Reply {
   createdMs: number
 }
 
-export const NO_CHANGES: Changes = { marks: [], drawings: [], fields: {}, notes: {} }
+export const NO_CHANGES: Changes = { marks: [], drawings: [], fields: {}, notes: {}, texts: [], pictures: [] }
 
-export function hasChanges({ marks, drawings, fields, notes, pages, properties }: Changes): boolean {
-  const lists = [marks, drawings, Object.keys(fields), Object.keys(notes)]
+export function hasChanges({ marks, drawings, fields, notes, texts, pictures, pages, properties }: Changes): boolean {
+  const lists = [marks, drawings, Object.keys(fields), Object.keys(notes), texts, pictures]
   return pages !== undefined || properties !== undefined || lists.some(({ length }) => length > 0)
 }
 
@@ -45,11 +49,12 @@ export function saveRequestOf(path: string, changes: Changes, shapes: readonly P
   const { marks, fields, notes, pages, properties } = changes
   const { drawings = [], ...more } = drawingRequests(changes.drawings)
   const known = Object.values(notes).filter(({ isDeleted }) => !isDeleted)
-  const deleted = Object.values(notes).filter(({ isDeleted }) => isDeleted)
   return {
     path,
     formValues: Object.values(fields),
     markups: marks.map(markupOf),
+    textEdits: changes.texts.flatMap(textEditsOf),
+    imageEdits: changes.pictures.map(imageEditOf),
     ...more,
     drawings: [
       ...drawings,
@@ -60,12 +65,17 @@ export function saveRequestOf(path: string, changes: Changes, shapes: readonly P
       const { page, rect, objNum, contents: oldContents } = note
       return contents === undefined ? [] : { pageIndex: page, rect, objNum, oldContents, contents }
     }),
-    annotDeletes: deleted.flatMap(({ note: { page, kind, rect, objNum, contents } }) =>
-      kind === 'other' ? [] : { pageIndex: page, subtype: kind, rect, objNum, contents },
-    ),
+    annotDeletes: deletionsOf(notes),
     ...(pages && pageChanges(pages, shapes.length)),
     ...(properties && { metadata: properties }),
   }
+}
+
+/** Found by their number: what was read of their text has lost its blanks. */
+export function deletionsOf(notes: Changes['notes']): PdfAnnotDelete[] {
+  return Object.values(notes).flatMap(({ isDeleted, note: { page, kind, rect, objNum } }) =>
+    isDeleted && kind !== 'other' ? { pageIndex: page, subtype: kind, rect, objNum } : [],
+  )
 }
 
 /** Replies are written before texts change, so they find the old one. */

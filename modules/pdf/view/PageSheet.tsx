@@ -3,6 +3,8 @@
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
+import { ChangedPicture } from '../in-place/ChangedPicture'
+import { PageEditing } from '../in-place/PageEditing'
 import type { PageLink, PageText, Target } from '../engine/messages'
 import type { Place } from '../reading/page-places'
 import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
@@ -33,6 +35,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
   const pages = useWantedPages(desk)
+  const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const [links, setLinks] = useState<PageLink[]>([])
   useEffect(() => {
@@ -64,6 +67,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       }}
     >
       <PageCanvas desk={desk} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
+      <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
@@ -87,6 +91,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
           />
         )
       })}
+      {isEdited && text && <PageEditing desk={desk} index={index} text={text} scale={scale} />}
       <PageDrawings desk={desk} index={index} scale={scale} />
     </section>
   )

@@ -55,6 +55,7 @@ export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCom
           <CommandItem command={commands.cross} />
         </MenuButton>
         <CommandButton command={commands.sign} hasWord />
+        <CommandButton command={commands['edit-page']} hasWord />
       </ToolbarGroup>
       <ToolbarGroup label={t('insert')} folds={1}>
         <MenuButton button={<ToolbarButton icon={commands['insert-picture'].icon} label={t('insert')} disabled={isProtected} />}>

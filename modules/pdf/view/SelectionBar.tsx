@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton, PopoverButton } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
+import { EditingTools } from '../in-place/EditingTools'
 import type { Drawing } from '../marking/drawings'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
@@ -20,6 +21,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
   const t = useStrings(PDF_STRINGS)
   const [place, setPlace] = useState<{ left: number; top: number }>()
   const selected = useStore(view, state => state.selected)
+  const editing = useStore(view, state => state.editing)
   const drawing = useStore(marking.store, state => state.changes.drawings).find(({ id }) => id === selected)
   useEffect(() => {
     const column = document.querySelector<HTMLElement>('.pdf-column')!
@@ -44,6 +46,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       // It may have come from the keyboard, or from a tool.
       view.watch(state => state.selected, released),
       view.watch(state => state.writing, released),
+      view.watch(state => state.editing, released),
     ]
     return () => {
       column.removeEventListener('pointerup', released)
@@ -58,6 +61,8 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
     <div className="pdf-selection-bar" role="toolbar" aria-label={t('mark')} style={place} onMouseDown={event => event.preventDefault()}>
       {drawing ? (
         <DrawingTools desk={desk} drawing={drawing} />
+      ) : editing ? (
+        <EditingTools desk={desk} editing={editing} />
       ) : (
         <>
           <CommandIcon command={commands.highlight} />

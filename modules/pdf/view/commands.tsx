@@ -21,6 +21,7 @@ import {
   Search,
   Signature,
   Sparkles,
+  SquarePen,
   Strikethrough,
   Type,
   Underline,
@@ -33,7 +34,7 @@ import type { MarkKind } from '../marking/marks'
 import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk, ViewState } from './desk'
-import { choosePicture } from './insert-picture'
+import { choosePicture, takePicture } from './insert-picture'
 import { markSelected } from './mark-selected'
 import { pageCommands } from './pages/page-commands'
 import { selectAll } from './text-selection'
@@ -72,7 +73,13 @@ export function pdfCommands(desk: PdfDesk) {
   })
   const changes = (row: Row): Row => ({ isUsable: () => !pdf.isProtected, whyNot: () => 'protectedFile', ...row })
   const take = (tool: ToolName): void =>
-    view.change({ tool: now().tool === tool ? 'select' : tool, placing: undefined, selection: undefined, selected: undefined })
+    view.change({
+      tool: now().tool === tool ? 'select' : tool,
+      placing: undefined,
+      selection: undefined,
+      selected: undefined,
+      editing: undefined,
+    })
   const tool = (text: PdfKey, name: ToolName, icon: Row['icon'], more: Partial<Row> = {}): Row =>
     changes({
       text,
@@ -96,6 +103,11 @@ export function pdfCommands(desk: PdfDesk) {
       return () => ends.forEach(end => end())
     },
   }
+  /** What is being edited may be another thing then. */
+  const takeBack = (way: 'undo' | 'redo'): void => {
+    view.change({ editing: undefined })
+    marking[way]()
+  }
   const print = async (): Promise<void> => {
     try {
       view.change({ failure: undefined })
@@ -111,14 +123,14 @@ export function pdfCommands(desk: PdfDesk) {
       icon: <Undo2 />,
       shortcut: 'Control+Z',
       isUsable: () => marking.store.snapshot.past.length > 0,
-      run: () => marking.undo(),
+      run: () => takeBack('undo'),
     },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
       isUsable: () => marking.store.snapshot.future.length > 0,
-      run: () => marking.redo(),
+      run: () => takeBack('redo'),
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
     highlight: mark('highlight', 'highlight', <Highlighter className="pdf-inked" />, 'Control+Alt+H'),
@@ -136,8 +148,14 @@ export function pdfCommands(desk: PdfDesk) {
     text: tool('addText', 'text', <Type />),
     tick: tool('tick', 'tick', <Check />),
     cross: tool('cross', 'cross', <X />),
+    'edit-page': tool('editPage', 'edit', <SquarePen />, { shortcut: 'F2' }),
     sign: changes({ text: 'sign', icon: <Signature />, run: () => view.change({ dialog: 'sign' }) }),
-    'insert-picture': changes({ text: 'picture', icon: <Plus />, asksMore: true, run: () => choosePicture(desk) }),
+    'insert-picture': changes({
+      text: 'picture',
+      icon: <Plus />,
+      asksMore: true,
+      run: () => choosePicture(file => void takePicture(desk, file)),
+    }),
     properties: { text: 'properties', icon: <Info />, asksMore: true, run: () => view.change({ dialog: 'properties' }) },
     comments: right('comments', 'comments', <MessagesSquare />),
     pages: left('pages', 'pages', <Files />),

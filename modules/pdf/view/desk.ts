@@ -4,6 +4,7 @@ import type { PdfApi } from '../../../bridge'
 import type { PageChange, PdfResult } from '../../../main/pdf/host/channels'
 import type { PdfColor, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
+import type { Editing } from '../in-place/content-changes'
 import type { FormField, ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { Changes } from '../marking/changes'
@@ -91,6 +92,8 @@ export interface ViewState {
   selection: TextSelection | undefined
   /** A drawing. */
   selected: string | undefined
+  /** What of the page itself is edited. */
+  editing: Editing | undefined
   /** The mark or drawing whose text is being written. */
   writing: string | undefined
 
@@ -129,6 +132,7 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     textSizePt: 12,
     selection: undefined,
     selected: undefined,
+    editing: undefined,
     writing: undefined,
     signedChange: undefined,
     dialog: undefined,

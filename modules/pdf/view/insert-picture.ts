@@ -15,9 +15,7 @@ export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
   const { view } = desk
   view.change({ failure: undefined })
   try {
-    // A page of a PDF holds still pictures in two kinds.
-    const isPlain = file.type === 'image/png' || file.type === 'image/jpeg'
-    const kept = isPlain ? file : await pngOf(file)
+    const kept = await plainPicture(file)
     const { width, height } = await createImageBitmap(kept)
     const scale = Math.min(WIDTH_PT / width, MOST_HEIGHT_PT / height)
     take(desk, { look: { kind: 'picture', picture: await dataUrlOf(kept), opacity: 1 }, widthPt: width * scale, heightPt: height * scale })
@@ -26,11 +24,19 @@ export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
   }
 }
 
-export function choosePicture(desk: PdfDesk): void {
+/** A page of a PDF holds still pictures in two kinds. */
+export async function plainPicture(file: Blob): Promise<Blob> {
+  return file.type === 'image/png' || file.type === 'image/jpeg' ? file : pngOf(file)
+}
+
+export function choosePicture(onPick: (file: Blob) => void): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = 'image/*'
-  input.onchange = () => void (input.files?.[0] && takePicture(desk, input.files[0]))
+  input.onchange = () => {
+    const [file] = input.files ?? []
+    if (file) onPick(file)
+  }
   input.click()
 }
 

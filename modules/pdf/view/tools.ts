@@ -5,7 +5,7 @@ import type { MarkKind } from '../marking/marks'
 import type { PdfKey } from '../strings'
 
 export type PenTool = 'ink' | 'line' | 'arrow' | 'rect' | 'ellipse'
-export type ToolName = 'select' | MarkKind | 'note' | PenTool | 'text' | 'tick' | 'cross' | 'place'
+export type ToolName = 'select' | MarkKind | 'note' | PenTool | 'text' | 'tick' | 'cross' | 'place' | 'edit'
 
 interface Tool {
   /** Says in the status bar what a click does. */
@@ -31,13 +31,14 @@ export const TOOLS: Readonly<Record<ToolName, Tool>> = {
   tick: { hint: 'hintTick', stays: true },
   cross: { hint: 'hintTick', stays: true },
   place: { hint: 'hintPlace' },
+  edit: { hint: 'hintEdit', stays: true },
 }
 
 export const PEN_TOOLS: readonly PenTool[] = ['ink', 'line', 'arrow', 'rect', 'ellipse']
 
-/** Words are selected with the others. */
+/** Words are selected with the others, and the page itself is edited. */
 export function drawsOnPage(tool: ToolName): boolean {
-  return tool !== 'select' && !TOOLS[tool].marks
+  return tool !== 'select' && tool !== 'edit' && !TOOLS[tool].marks
 }
 
 /** Corner handles keep these in shape. */

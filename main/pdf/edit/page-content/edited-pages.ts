@@ -73,6 +73,14 @@ export function setMatrix({ pdfium }: OpenDocument, object: number, { a, b, c, d
   withBytes(pdfium, new Uint8Array(Float32Array.of(a, b, c, d, e, f).buffer), matrix => pdfium.FPDFPageObj_SetMatrix(object, matrix))
 }
 
+type Numbers = [a: number, b: number, c: number, d: number, e: number, f: number]
+
+/** With what clips the object, which would hide it at its new place. */
+export function transformObject({ pdfium }: OpenDocument, object: number, ...matrix: Numbers): void {
+  pdfium.FPDFPageObj_Transform(object, ...matrix)
+  pdfium.FPDFPageObj_TransformClipPath(object, ...matrix)
+}
+
 /** From the corners in any order. */
 export function rectOf([x1, y1, x2, y2]: PdfRect): Rect {
   return { x0: Math.min(x1, x2), y0: Math.min(y1, y2), x1: Math.max(x1, x2), y1: Math.max(y1, y2) }

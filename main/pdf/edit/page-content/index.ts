@@ -2,6 +2,7 @@ export {
   rectOf,
   removeObjects,
   setMatrix,
+  transformObject,
   visitPages,
   writePageContent,
   type EditedPage,

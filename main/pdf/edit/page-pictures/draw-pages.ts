@@ -1,6 +1,6 @@
 // What the page shows while pictures are edited: a picture by itself, and what lies behind it.
 
-import { bitmapToRgba, objectBounds, type Pdfium, type RgbaImage } from '../../pdfium'
+import { BITMAP_FORMAT_BGRA, bitmapToRgba, objectBounds, type Pdfium } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import type { PageImageRequest, PagePreviewRequest } from '../channels'
 import { removeAnnotations } from '../delete-annotations'
@@ -10,7 +10,6 @@ import { matchImage } from './page-images'
 const RENDER_MAX_PX = 2400
 /** A page taken over by others may ask for any size. */
 const PREVIEW_MAX_PIXELS = 24_000_000
-const BITMAP_BGRA = 4
 const WITH_ANNOTATIONS = 1
 const WHITE = 0xffffffff
 
@@ -38,9 +37,6 @@ export function drawPagePreview(document: OpenDocument, request: PagePreviewRequ
   const { pageIndex, excludeRects, excludeAnnots = [], clip, pxWidth, rotate } = request
   if (!(clip.width > 0) || !(clip.height > 0) || !(pxWidth > 0)) return undefined
   const { pdfium } = document
-  const scale = pxWidth / clip.width
-  const [width, height] = [pxWidth, clip.height * scale].map(length => Math.max(1, Math.round(length))) as [number, number]
-  if (width * height > PREVIEW_MAX_PIXELS) throw new RangeError('pdf: the preview is too large')
   let png: Uint8Array | undefined
   visitPages(document, [{ pageIndex }], {
     unreadable: () => {},
@@ -53,25 +49,55 @@ export function drawPagePreview(document: OpenDocument, request: PagePreviewRequ
         page,
         excludeAnnots.filter(annotation => annotation.pageIndex === pageIndex),
       )
-      const turns = ((rotate % 4) + 4) % 4
-      const size = [pdfium.FPDF_GetPageWidthF(page.page), pdfium.FPDF_GetPageHeightF(page.page)].map(length => Math.round(length * scale))
-      const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
-      const bitmap = pdfium.FPDFBitmap_CreateEx(width, height, BITMAP_BGRA, 0, 0)
-      if (bitmap === 0) return
-      pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, WHITE)
-      const [left, top] = [Math.round(-clip.x * scale), Math.round(-clip.y * scale)]
-      const flags = excludeAnnots.length > 0 ? WITH_ANNOTATIONS : 0
-      pdfium.FPDF_RenderPageBitmap(bitmap, page.page, left, top, shownWidth, shownHeight, turns, flags)
-      png = pngOf(pdfium, bitmap)
+      png = drawClip(pdfium, page.page, {
+        clip,
+        scale: pxWidth / clip.width,
+        rotate,
+        flags: excludeAnnots.length > 0 ? WITH_ANNOTATIONS : 0,
+      })
     },
   })
   return png
 }
 
+/** A whole page with its annotations. */
+export function drawPage(document: OpenDocument, pageIndex: number, scale: number): Uint8Array {
+  const { pdfium } = document
+  let png: Uint8Array | undefined
+  visitPages(document, [{ pageIndex }], {
+    visit({ page }) {
+      const clip = { x: 0, y: 0, width: pdfium.FPDF_GetPageWidthF(page), height: pdfium.FPDF_GetPageHeightF(page) }
+      png = drawClip(pdfium, page, { clip, scale, rotate: 0, flags: WITH_ANNOTATIONS })
+    },
+  })
+  if (!png) throw new Error('page does not exist')
+  return png
+}
+
+interface Drawn extends Pick<PagePreviewRequest, 'clip' | 'rotate'> {
+  /** Pixels for each point. */
+  scale: number
+  flags: number
+}
+
+function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, flags }: Drawn): Uint8Array | undefined {
+  const [width, height] = [clip.width, clip.height].map(length => Math.max(1, Math.round(length * scale))) as [number, number]
+  if (!(width * height <= PREVIEW_MAX_PIXELS)) throw new RangeError('pdf: the picture of the page is too large')
+  const turns = ((rotate % 4) + 4) % 4
+  const size = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)].map(length => Math.round(length * scale))
+  const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
+  const bitmap = pdfium.FPDFBitmap_CreateEx(width, height, BITMAP_FORMAT_BGRA, 0, 0)
+  if (bitmap === 0) return undefined
+  pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, WHITE)
+  const [left, top] = [Math.round(-clip.x * scale), Math.round(-clip.y * scale)]
+  pdfium.FPDF_RenderPageBitmap(bitmap, page, left, top, shownWidth, shownHeight, turns, flags)
+  return pngOf(pdfium, bitmap)
+}
+
 /** Takes the bitmap over. */
 function pngOf(pdfium: Pdfium, bitmap: number): Uint8Array | undefined {
   if (bitmap === 0) return undefined
-  const image: RgbaImage | undefined = bitmapToRgba(pdfium, bitmap)
+  const image = bitmapToRgba(pdfium, bitmap)
   pdfium.FPDFBitmap_Destroy(bitmap)
   return image && encodeRgbaPng(image.rgba, image.width, image.height)
 }

@@ -4,7 +4,16 @@ import { errorText } from '../../../../common'
 import { objectMatrix, readBytes, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
 import type { Rect } from '../../layout/measures'
 import type { PdfEditSkip, PdfImageEdit, PdfImageLayer } from '../channels'
-import { rectOf, removeObjects, setMatrix, visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
+import {
+  rectOf,
+  removeObjects,
+  setMatrix,
+  transformObject,
+  visitPages,
+  writePageContent,
+  type EditedPage,
+  type OpenDocument,
+} from '../page-content'
 import { firstTextIndex, imagesOf, matchImage, type PageImage } from './page-images'
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -143,17 +152,17 @@ function boxMatrix({ x0, y0, x1, y1 }: Rect, degrees = 0): ObjectMatrix {
 }
 
 /** Turns the object, which fills `bounds`, about its middle and lays it on `rect`. */
-function turnAndFit({ pdfium }: EditedPage, obj: number, bounds: Rect, box: Rect, quarterTurns = 0): void {
+function turnAndFit(page: EditedPage, obj: number, bounds: Rect, box: Rect, quarterTurns = 0): void {
   const turns = ((quarterTurns % 4) + 4) % 4
   const [x, y] = [(bounds.x0 + bounds.x1) / 2, (bounds.y0 + bounds.y1) / 2]
   let [width, height] = [bounds.x1 - bounds.x0, bounds.y1 - bounds.y0]
   if (turns !== 0) {
     const [a, b, c, d] = TURNS[turns] ?? TURNS[0]
-    pdfium.FPDFPageObj_Transform(obj, a, b, c, d, x - a * x - c * y, y - b * x - d * y)
+    transformObject(page, obj, a, b, c, d, x - a * x - c * y, y - b * x - d * y)
     if (turns % 2 === 1) [width, height] = [height, width]
   }
   if (Math.min(width, height) <= 1e-6) return
   const [left, bottom] = [x - width / 2, y - height / 2]
   const [along, up] = [(box.x1 - box.x0) / width, (box.y1 - box.y0) / height]
-  pdfium.FPDFPageObj_Transform(obj, along, 0, 0, up, box.x0 - along * left, box.y0 - up * bottom)
+  transformObject(page, obj, along, 0, 0, up, box.x0 - along * left, box.y0 - up * bottom)
 }

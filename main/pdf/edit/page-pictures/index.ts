@@ -1,3 +1,3 @@
-export { drawPageImage, drawPagePreview } from './draw-pages'
+export { drawPage, drawPageImage, drawPagePreview } from './draw-pages'
 export { editImages } from './edit-images'
 export { isSamePlace, listPageImages, verifyImages } from './page-images'

@@ -1,14 +1,15 @@
 // Whether text edits can be applied, asked before a save; and whether their words are in the result, asked after it.
 
-import { fillColor } from '../../pdfium'
+import { fillColor, fontSizeOf, objectMatrix } from '../../pdfium'
 import type { PdfTextEdit, PdfTextEditCheck } from '../channels'
-import { visitPages, type OpenDocument, type PdfVerifyFailure } from '../page-content'
+import { visitPages, type EditedPage, type OpenDocument, type PdfVerifyFailure } from '../page-content'
 import { matchCharColors, type RgbColor } from './char-styles'
 import { norm } from './fold-text'
+import { lookalikeFace } from './fonts'
 import { matchEdit } from './match-edit'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { CANNOT_MOVE } from './replace-texts'
-import { matchBounds, readingOrder, textOf } from './text-objects'
+import { matchBounds, readingOrder, textOf, type PageTextObject } from './text-objects'
 
 const SHOWN_LETTERS = 20
 
@@ -35,12 +36,19 @@ function checkEdit({ page, objects }: PageTexts, edit: PdfTextEdit): PdfTextEdit
   })
   const colorRuns = isWhole ? runsOf(matchCharColors(drawn, edit.oldText) ?? []) : []
   const baseColor = drawn[0]?.color
+  const [first] = readingOrder(match.matches)
   return {
     reason: null,
     bounds: isWhole ? [x0, y0, x1, y1] : [left, y0, right, y1],
     ...(colorRuns.length > 0 && { colorRuns }),
     ...(baseColor && { baseColor }),
+    ...(first && { looks: looksOf(page, first) }),
   }
+}
+
+function looksOf({ pdfium }: EditedPage, { obj, font }: PageTextObject): PdfTextEditCheck['looks'] {
+  const { c, d } = objectMatrix(pdfium, obj) ?? { c: 0, d: 1 }
+  return { ...lookalikeFace(pdfium, font), sizePt: fontSizeOf(pdfium, obj) * Math.hypot(c, d) }
 }
 
 function runsOf(colors: readonly (RgbColor | undefined)[]): NonNullable<PdfTextEditCheck['colorRuns']> {

@@ -41,15 +41,18 @@ export const BLANK_WIDTH = 0.28
 /** Along the text's own axes, so that turned text stays turned. */
 export function layAnew({ text, styles, matrix, height, offsets }: Lines, advance: Advance): Piece[] {
   let start = 0
+  const length = Math.hypot(matrix.a, matrix.b)
   return text.split('\n').flatMap((line, number) => {
     const lineStyles = styles?.slice(start, start + line.length)
     start += line.length + 1
     if (line === '') return []
     const drop = number * height
+    // Offsets are points, and not enlarged with the text.
+    const offset = (offsets[number] ?? 0) / length
     return segmentLine(line, lineStyles, advance).map(({ text: words, style, xPt }): Piece => ({
       text: words,
       style,
-      at: [matrix.e + (offsets[number] ?? 0) + matrix.a * xPt - matrix.c * drop, matrix.f + matrix.b * xPt - matrix.d * drop],
+      at: [matrix.e + matrix.a * (offset + xPt) - matrix.c * drop, matrix.f + matrix.b * (offset + xPt) - matrix.d * drop],
     }))
   })
 }

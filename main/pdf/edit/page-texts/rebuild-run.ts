@@ -1,8 +1,8 @@
 // Draws a changed text anew in the looks that it had. Whatever fails does so before anything on the page has changed.
 
-import { FPDF_TEXTRENDERMODE_INVISIBLE, fillColor, objectMatrix, topObjects, withAlloc, type ObjectMatrix } from '../../pdfium'
+import { FPDF_TEXTRENDERMODE_INVISIBLE, fillColor, fontSizeOf, objectMatrix, topObjects, type ObjectMatrix } from '../../pdfium'
 import type { PdfTextEdit } from '../channels'
-import { removeObjects, setMatrix, type EditedPage } from '../page-content'
+import { removeObjects, transformObject, type EditedPage } from '../page-content'
 import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
 import { commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -59,8 +59,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
     laid.moves.map(({ object }) => object),
   )
   for (const { object, by, color } of laid.moves) {
-    const { e, f, ...axes } = objectMatrix(page.pdfium, object.obj)!
-    setMatrix(page, object.obj, { ...axes, e: e + by[0], f: f + by[1] })
+    transformObject(page, object.obj, 1, 0, 0, 1, ...by)
     if (color) page.pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
   }
   const stays = new Set(laid.moves.map(({ object }) => object))
@@ -81,12 +80,9 @@ function modelOf(drawn: readonly PageTextObject[], newText: string): PageTextObj
 }
 
 function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: PageTextObject): TextLooks {
-  const size = withAlloc(pdfium, 4, buffer =>
-    pdfium.FPDFTextObj_GetFontSize(model.obj, buffer) ? pdfium.memory.HEAPF32[buffer >> 2]! : edit.fontSize,
-  )
   const { red, green, blue, alpha } = fillColor(pdfium, model.obj) ?? BLACK
   return {
-    size: edit.newFontSize || (edit.origin ? edit.fontSize : size),
+    size: edit.newFontSize || (edit.origin ? edit.fontSize : fontSizeOf(pdfium, model.obj) || edit.fontSize),
     color: edit.newColor ? [...edit.newColor, 255] : [red, green, blue, alpha || 255],
     // The text behind a scanned page stays behind it.
     isInvisible: pdfium.FPDFTextObj_GetTextRenderMode(model.obj) === FPDF_TEXTRENDERMODE_INVISIBLE,

@@ -3,7 +3,7 @@
 import { errorText } from '../../../../common'
 import { withUtf16 } from '../../pdfium'
 import type { PdfTextEdit, PdfTextEditSkip } from '../channels'
-import { removeObjects, visitPages, writePageContent, type OpenDocument } from '../page-content'
+import { removeObjects, transformObject, visitPages, writePageContent, type OpenDocument } from '../page-content'
 import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
@@ -81,7 +81,7 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   const { matches, newText, whole } = match
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
-    for (const { obj } of matches) pdfium.FPDFPageObj_Transform(obj, 1, 0, 0, 1, ...edit.translate)
+    for (const { obj } of matches) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
   } else if (BLANK.test(newText)) {
     removeObjects(
       page,

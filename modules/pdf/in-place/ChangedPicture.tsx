@@ -1,0 +1,125 @@
+// Pages whose texts or pictures were changed, drawn as a save would write them; and what of it cannot be written.
+
+import { useEffect, useRef, useState } from 'react'
+import { errorText } from '../../../common'
+import type { ChangedPage } from '../../../main/pdf/edit/channels'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import type { Box } from '../engine/messages'
+import { deletionsOf } from '../marking/changes'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from '../view/desk'
+import { cssColor } from '../view/css-color'
+import { imageEditOf, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
+import { fontOf, reasonText, spacingOf } from './edit-text'
+
+/** Zooming and dragging ask many times. */
+const PATIENCE_MS = 60
+
+interface ChangedPictureProps {
+  desk: PdfDesk
+  index: number
+  /** In CSS pixels for each point. */
+  scale: number
+}
+
+export function ChangedPicture(props: ChangedPictureProps) {
+  const { desk, index } = props
+  const texts = useStore(desk.marking.store, state => state.changes.texts.filter(({ page }) => page === index))
+  const pictures = useStore(desk.marking.store, state => state.changes.pictures.filter(({ page }) => page === index))
+  return texts.length + pictures.length > 0 && <DrawnChanges {...props} texts={texts} pictures={pictures} />
+}
+
+interface DrawnChangesProps extends ChangedPictureProps {
+  texts: readonly TextChange[]
+  pictures: readonly PictureChange[]
+}
+
+function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps) {
+  const { api, marking, pdf } = desk
+  const t = useStrings(PDF_STRINGS)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const [drawn, setDrawn] = useState<{ page: ChangedPage; texts: readonly TextChange[] }>()
+  const notes = useStore(marking.store, state => state.changes.notes)
+  useEffect(() => {
+    let isWanted = true
+    const draw = async (): Promise<void> => {
+      const textEdits = texts.flatMap(textEditsOf)
+      const imageEdits = pictures.map(imageEditOf)
+      const annotDeletes = deletionsOf(notes).filter(({ pageIndex }) => pageIndex === index)
+      const request = { pageIndex: index, scale: scale * devicePixelRatio, textEdits, imageEdits, annotDeletes }
+      const page = await api.drawChangedPage(request)
+      const picture = await createImageBitmap(new Blob([page.picture as Uint8Array<ArrayBuffer>]))
+      if (!isWanted || !canvas.current) return picture.close()
+      canvas.current.width = picture.width
+      canvas.current.height = picture.height
+      canvas.current.getContext('bitmaprenderer')!.transferFromImageBitmap(picture)
+      setDrawn({ page, texts })
+    }
+    const timer = setTimeout(() => {
+      draw().catch(error => {
+        console.error(`Page ${index + 1} could not be drawn with its changes.`, error)
+        desk.view.change({ failure: { text: 'pageNotEdited', error: errorText(error) } })
+      })
+    }, PATIENCE_MS)
+    return () => {
+      isWanted = false
+      clearTimeout(timer)
+    }
+  }, [api, desk, index, notes, pictures, scale, texts])
+  const { width, height } = pdf.pages[index]!
+  const refused = drawn?.page.skippedTextEdits ?? []
+  return (
+    <>
+      <canvas ref={canvas} data-drawn={drawn ? '' : undefined} aria-hidden />
+      {texts.map(text => !drawn?.texts.includes(text) && <ComingText key={text.id} text={text} scale={scale} />)}
+      {texts.map(({ id, lines }) =>
+        lines.map(({ text, box: [left, top, right, bottom] }, at) => {
+          const skip = refused.find(({ oldText }) => oldText === text)
+          return (
+            skip && (
+              <span
+                key={`${id} ${at}`}
+                className="pdf-refused"
+                role="alert"
+                style={{
+                  left: `${(left / width) * 100}%`,
+                  top: `${(top / height) * 100}%`,
+                  width: (right - left) * scale,
+                  height: (bottom - top) * scale,
+                }}
+              >
+                <span>{t(reasonText(skip.reason))}</span>
+              </span>
+            )
+          )
+        }),
+      )}
+    </>
+  )
+}
+
+/** Until the page is drawn, the text looks as it did in its field. */
+function ComingText({ text, scale }: { text: TextChange; scale: number }) {
+  const looks = { ...text.looks, ...text.newLooks }
+  const look = { font: fontOf(looks, scale), letterSpacing: spacingOf(text) * scale, color: cssColor(looks.color) }
+  const placeOf = ([left, top, right, bottom]: Box) => ({
+    left: left * scale,
+    top: top * scale,
+    minWidth: (right - left) * scale,
+    height: (bottom - top) * scale,
+    lineHeight: `${(bottom - top) * scale}px`,
+  })
+  return (
+    <>
+      {text.lines.map(({ box }, at) => (
+        <span key={at} className="pdf-coming-text" style={placeOf(box)} />
+      ))}
+      {newBoxesOf(text).map((box, at) => (
+        <span key={`new ${at}`} className="pdf-coming-text" aria-hidden style={{ ...look, ...placeOf(box) }}>
+          {text.newLines[at]}
+        </span>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,127 @@
+// Over a page while it is edited: the outline under the pointer is what a click takes.
+
+import { useEffect, useState, type MouseEvent } from 'react'
+import { errorText } from '../../../common'
+import type { PageImageEntry } from '../../../main/pdf/edit/channels'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import type { Box, PageText } from '../engine/messages'
+import { mapBox } from '../engine/places'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from '../view/desk'
+import { beforeChange } from '../view/before-change'
+import { pointOnSheet } from '../view/page-point'
+import { boxOfText, type EditablePicture } from './content-changes'
+import { readText, reasonText, unchanged } from './edit-text'
+import { pictureNow } from './editing'
+import { PictureFrame } from './PictureFrame'
+import { blockAt, textBlocks, type TextBlock } from './text-blocks'
+import { TextWriter } from './TextWriter'
+
+interface PageEditingProps {
+  desk: PdfDesk
+  index: number
+  text: PageText
+  /** In CSS pixels for each point. */
+  scale: number
+}
+
+type Target = { box: Box } & ({ block: TextBlock } | { picture: EditablePicture })
+
+export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
+  const { marking, pdf, view } = desk
+  const t = useStrings(PDF_STRINGS)
+  const editing = useStore(view, state => state.editing)
+  const changes = useStore(marking.store, state => state.changes)
+  const pictures = usePictures(desk, index, text)
+  const [blocks] = useState(() => textBlocks(text))
+  const [target, setTarget] = useState<Target>()
+  const { width, height } = pdf.pages[index]!
+
+  const targetAt = (event: MouseEvent<HTMLElement>): Target | undefined => {
+    const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
+    const block = blockAt(blocks, x, y)
+    if (block) return { box: block.box, block }
+    const isIn = ([left, top, right, bottom]: Box): boolean => x >= left && x <= right && y >= top && y <= bottom
+    // The last one lies on top.
+    return pictures
+      .map(picture => ({ picture, box: pictureNow(desk, { ...picture, box: picture.box }).box }))
+      .findLast((found): found is { picture: (typeof pictures)[number]; box: Box } => found.box !== undefined && isIn(found.box))
+  }
+  const take = (taken: Target | undefined): void => {
+    if (!taken) return view.change({ editing: undefined })
+    beforeChange(desk, () => {
+      if ('picture' in taken) {
+        view.change({ editing: { kind: 'picture', picture: pictureNow(desk, { ...taken.picture, box: taken.box }) } })
+      } else void write(taken.block)
+    })
+  }
+  const write = async (block: TextBlock): Promise<void> => {
+    const known = changes.texts.find(({ lines }) => lines === block.lines)
+    try {
+      const found = known ?? (await readText(desk, index, text, block))
+      if ('reason' in found) view.change({ editing: undefined, failure: { text: 'textNotEdited', error: t(reasonText(found.reason)) } })
+      else view.change({ editing: { kind: 'text', text: known ?? unchanged(found), isWriting: true }, failure: undefined })
+    } catch (error) {
+      view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
+    }
+  }
+  const own = editing && (editing.kind === 'text' ? editing.text : editing.picture).page === index ? editing : undefined
+  const selected = own?.kind === 'text' ? boxOfText(own.text) : undefined
+  return (
+    <>
+      <div
+        className="pdf-ground"
+        data-tool="edit"
+        data-over={target && ('block' in target ? 'text' : 'picture')}
+        onPointerMove={event => setTarget(targetAt(event))}
+        onPointerLeave={() => setTarget(undefined)}
+        onClick={event => take(targetAt(event))}
+      >
+        <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
+          {target && <Outline className="pdf-target" box={target.box} />}
+          {selected && (
+            <g className="pdf-frame" visibility={own?.kind === 'text' && own.isWriting ? 'hidden' : undefined}>
+              <Outline box={selected} />
+            </g>
+          )}
+        </svg>
+      </div>
+      {own?.kind === 'text' && own.isWriting && <TextWriter key={own.text.id} desk={desk} text={own.text} scale={scale} />}
+      {own?.kind === 'picture' && own.picture.box && <PictureFrame desk={desk} picture={own.picture} box={own.picture.box} scale={scale} />}
+    </>
+  )
+}
+
+const GAP_PT = 2
+
+function Outline({ box: [left, top, right, bottom], className }: { box: Box; className?: string }) {
+  return (
+    <rect
+      className={className}
+      x={left - GAP_PT}
+      y={top - GAP_PT}
+      width={right - left + 2 * GAP_PT}
+      height={bottom - top + 2 * GAP_PT}
+      rx={2}
+    />
+  )
+}
+
+const listed = new WeakMap<object, Promise<PageImageEntry[]>>()
+
+/** They are listed for the whole document, once. */
+function usePictures({ api, pdf }: PdfDesk, index: number, { toView }: PageText): (EditablePicture & { box: Box })[] {
+  const [found, setFound] = useState<PageImageEntry[]>([])
+  useEffect(() => {
+    let isWanted = true
+    const all = listed.get(pdf) ?? api.listPageImages()
+    listed.set(pdf, all)
+    all.then(
+      entries => isWanted && setFound(entries.filter(({ pageIndex }) => pageIndex === index)),
+      error => console.error('The pictures of the document could not be listed.', error),
+    )
+    return () => void (isWanted = false)
+  }, [api, index, pdf])
+  return found.map(({ rect }) => ({ id: `${index} ${rect.join(' ')}`, page: index, toView, rect, box: mapBox(toView, rect) }))
+}

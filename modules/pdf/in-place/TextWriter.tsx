@@ -1,0 +1,58 @@
+// The field in which a paragraph of the page is written, over the place where it stands.
+
+import { useStrings } from '../../../page/strings'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from '../view/desk'
+import { cssColor } from '../view/css-color'
+import { leadingOf, type TextChange } from './content-changes'
+import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
+
+interface TextWriterProps {
+  desk: PdfDesk
+  text: TextChange
+  /** In CSS pixels for each point. */
+  scale: number
+}
+
+export function TextWriter({ desk, text, scale }: TextWriterProps) {
+  const { pdf, view } = desk
+  const t = useStrings(PDF_STRINGS)
+  const { lines, newText, page } = text
+  const looks = { ...text.looks, ...text.newLooks }
+  const left = Math.min(...lines.map(({ box }) => box[0]))
+  const right = Math.max(...lines.map(({ box }) => box[2]))
+  const [, top, , bottom] = lines[0]!.box
+  const leading = Math.max(leadingOf(text), looks.sizePt)
+  const room = lines.length > 1 ? right - left : pdf.pages[page]!.width - left
+  return (
+    <textarea
+      autoFocus
+      className="pdf-writer"
+      aria-label={t('editText')}
+      spellCheck
+      defaultValue={newText}
+      style={{
+        left: left * scale,
+        top: (top + (bottom - top - leading) / 2) * scale,
+        [lines.length > 1 ? 'width' : 'maxWidth']: (room + 2) * scale,
+        font: fontOf(looks, scale),
+        lineHeight: `${leading * scale}px`,
+        letterSpacing: spacingOf(text) * scale,
+        color: cssColor(looks.color),
+      }}
+      onBlur={event => {
+        const { value } = event.target
+        const change = value === newText ? text : rewritten(desk, text, value)
+        if (change !== text) keepText(desk, change)
+        const { editing } = view.snapshot
+        if (editing?.kind === 'text' && editing.text.id === text.id)
+          view.change({ editing: { kind: 'text', text: change, isWriting: false } })
+      }}
+      onKeyDown={event => {
+        if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
+        event.stopPropagation()
+        document.querySelector<HTMLElement>('.pdf-column')?.focus({ preventScroll: true })
+      }}
+    />
+  )
+}

@@ -1,0 +1,138 @@
+// Texts and pictures of the document as the user wants them, and how a save asks for it.
+
+import type { PdfColor, PdfImageEdit, PdfRect, PdfTextEdit } from '../../../main/pdf/edit/channels'
+import type { Box, Matrix } from '../engine/messages'
+import { inverse, mapBox } from '../engine/places'
+import type { TextLine } from './text-blocks'
+import { shownLine } from './wrap-text'
+
+export interface TextLooks {
+  /** One of the fonts for edits. */
+  font: string
+  sizePt: number
+  bold: boolean
+  italic: boolean
+  color: PdfColor
+}
+
+/** A paragraph of the document. */
+export interface EditableText {
+  id: string
+  page: number
+  toView: Matrix
+  /** As the document has them. */
+  lines: readonly TextLine[]
+  looks: TextLooks
+}
+
+export interface TextChange extends EditableText {
+  /** As one text; empty for one that is deleted. */
+  newText: string
+  newLines: readonly string[]
+  /** What the user has chosen; else the page's own looks stay. */
+  newLooks: Partial<TextLooks>
+}
+
+/** A picture of the document. */
+export interface EditablePicture {
+  id: string
+  page: number
+  toView: Matrix
+  /** In the page's own space: by this it is found. */
+  rect: PdfRect
+}
+
+export interface PictureChange extends EditablePicture {
+  /** As the page is shown; nothing for one that is deleted. */
+  box?: Box
+  quarterTurns: number
+  /** A data URL, in the place of the old one. */
+  picture?: string
+  isBelowText?: boolean
+}
+
+/** What is edited inside of a page: one thing at a time. `isWriting`: its letters, not its looks. */
+export type Editing = { kind: 'text'; text: TextChange; isWriting: boolean } | { kind: 'picture'; picture: PictureChange }
+
+/** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
+export function textEditsOf(change: TextChange): PdfTextEdit[] {
+  const { page, toView, lines, looks, newLines, newLooks } = change
+  const { font, sizePt, bold, italic, color } = newLooks
+  const hasNewLooks = Object.keys(newLooks).length > 0
+  // Of another size, all lines lie otherwise.
+  const last = sizePt === undefined ? lines.length - 1 : 0
+  return lines.flatMap(({ text, box }, at) => {
+    const own = at > last ? [] : at === last ? newLines.slice(at) : newLines.slice(at, at + 1)
+    const newText = own.join('\n')
+    if (newText === shownLine(text) && !hasNewLooks) return []
+    return {
+      pageIndex: page,
+      oldText: text,
+      newText,
+      rect: rectOf(toView, box),
+      fontSize: looks.sizePt,
+      ...(own.length > 1 && {
+        lineLeading: leadingOf(change),
+        lineXOffsets: own.map((_, line) => (line > 0 ? bodyLeft(lines) - box[0] : 0)),
+      }),
+      ...(sizePt !== undefined && { newFontSize: sizePt }),
+      ...(font !== undefined && { newFont: font }),
+      ...(bold !== undefined && { newBold: bold }),
+      ...(italic !== undefined && { newItalic: italic }),
+      ...(color && { newColor: color.map(part => Math.round(part * 255)) as [number, number, number] }),
+    }
+  })
+}
+
+export function imageEditOf({
+  page: pageIndex,
+  toView,
+  rect: oldRect,
+  box,
+  quarterTurns,
+  picture,
+  isBelowText,
+}: PictureChange): PdfImageEdit {
+  if (!box) return { kind: 'deleteImage', pageIndex, oldRect }
+  const place = { pageIndex, oldRect, rect: rectOf(toView, box), quarterTurns, ...(isBelowText && { layer: 'belowText' as const }) }
+  return picture === undefined ? { kind: 'transformImage', ...place } : { kind: 'replaceImage', ...place, image: bytesOf(picture) }
+}
+
+/** Where each of the new lines is, as the page is shown. */
+export function newBoxesOf(change: TextChange): Box[] {
+  const { lines, newLines, newLooks } = change
+  const [first, leading] = [lines[0]!.box, leadingOf(change)]
+  const kept = newLooks.sizePt === undefined ? lines.map(({ box }) => box) : [first]
+  const [, top, right, bottom] = kept.at(-1)!
+  return newLines.map((_, at) => {
+    const below = (at - kept.length + 1) * leading
+    return kept[at] ?? [bodyLeft(lines), top + below, right, bottom + below]
+  })
+}
+
+/** Around the old text and the new one. */
+export function boxOfText(change: TextChange): Box {
+  const boxes = [...change.lines.map(({ box }) => box), ...newBoxesOf(change)]
+  const edges = (at: number): number[] => boxes.map(box => box[at]!)
+  return [Math.min(...edges(0)), Math.min(...edges(1)), Math.max(...edges(2)), Math.max(...edges(3))]
+}
+
+/** From one line's top to the next. */
+export function leadingOf({ lines, looks, newLooks }: TextChange): number {
+  const [first, second] = lines as [TextLine, TextLine?]
+  const leading = second ? second.box[1] - first.box[1] : first.box[3] - first.box[1]
+  return newLooks.sizePt === undefined ? leading : (leading * newLooks.sizePt) / looks.sizePt
+}
+
+/** The first line may be indented. */
+function bodyLeft(lines: readonly TextLine[]): number {
+  return (lines[1] ?? lines[0]!).box[0]
+}
+
+function rectOf(toView: Matrix, box: Box): PdfRect {
+  return [...mapBox(inverse(toView), box)] as PdfRect
+}
+
+export function bytesOf(dataUrl: string): Uint8Array {
+  return Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), letter => letter.charCodeAt(0))
+}

@@ -1,0 +1,43 @@
+// What keys and buttons do to the selected text or picture of a page.
+
+import { movedBox } from '../marking/drawings'
+import type { PdfDesk } from '../view/desk'
+import type { EditablePicture, Editing, PictureChange } from './content-changes'
+import { keepText, rewritten } from './edit-text'
+
+export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
+  const { pictures } = marking.changes
+  marking.change({ pictures: [...pictures.filter(({ id }) => id !== change.id), change] }, step && `${step} ${change.id}`)
+  view.change({ editing: change.box ? { kind: 'picture', picture: change } : undefined })
+}
+
+/** As the user wants it now. */
+export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { box: PictureChange['box'] }): PictureChange {
+  return marking.changes.pictures.find(({ id }) => id === picture.id) ?? { ...picture, quarterTurns: 0 }
+}
+
+const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+/** Answers whether the key meant something to it. */
+export function onEditingKey(desk: PdfDesk, editing: Editing, key: string): boolean {
+  const isDelete = key === 'Delete' || key === 'Backspace'
+  if (editing.kind === 'text') {
+    if (key === 'Enter') desk.view.change({ editing: { ...editing, isWriting: true } })
+    else if (isDelete) {
+      keepText(desk, rewritten(desk, editing.text, ''))
+      desk.view.change({ editing: undefined })
+    } else return false
+    return true
+  }
+  const { picture } = editing
+  const arrow = ARROWS[key]
+  if (isDelete) changePicture(desk, { ...picture, box: undefined })
+  else if (arrow && picture.box) changePicture(desk, { ...picture, box: movedBox(picture.box, ...arrow) }, 'arrows')
+  else return false
+  return true
+}

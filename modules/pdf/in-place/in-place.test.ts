@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { textBlocks } from './text-blocks'
+import { joinLines, wrapText } from './wrap-text'
+
+/** Eleven letters fit. */
+const ROOM = { widthOf: (text: string) => text.length, most: 11 }
+
+test('only lines in which something changed are written anew', () => {
+  for (const [lines, change, wanted] of [
+    ['one two|three four|five', (text: string) => text, 'one two|three four|five'],
+    ['the rent is|due on time|each year', text => text.replace('rent', 'loan'), 'the loan is|due on time|each year'],
+    ['the rent is|due on time|each year', text => text.replace('on time', 'on days'), 'the rent is|due on days|each year'],
+    // What no longer fits goes on in the next lines, and those may need one more.
+    ['the rent|is due now|each year', text => text.replace('is due', 'is always due'), 'the rent|is always|due now|each year'],
+    // A line that gets short takes in what follows.
+    ['the rent is|due on time|each year', text => text.replace('due on ', ''), 'the rent is|time each|year'],
+    ['al\u0002|ternative', text => text, 'al-|ternative'],
+    ['one al\u0002|ternative way|out', text => text.replace('way', 'one'), 'one al-|ternative|one out'],
+    ['one two', text => `${text}\nthree`, 'one two|three'],
+    ['one two', () => '', ''],
+  ] as [string, (text: string) => string, string][]) {
+    const old = lines.split('|')
+    expect(wrapText(old, change(joinLines(old)), ROOM).join('|')).toBe(wanted)
+  }
+})
+
+/** Letters 5 wide and 10 high, from the left edge and the top. */
+function pageOf(pieces: readonly (readonly [left: number, top: number, text: string])[]) {
+  const text = pieces.map(([, , words]) => words).join('\n')
+  const boxes = pieces.flatMap(([left, top, words], at) => [
+    ...(at > 0 ? [0, 0, 0, 0] : []),
+    ...Array.from(words).flatMap((_, letter) => [left + letter * 5, top, left + letter * 5 + 5, top + 10]),
+  ])
+  return { text, boxes: new Float32Array(boxes), toView: [1, 0, 0, 1, 0, 0] as const }
+}
+
+test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {
+  const page = pageOf([
+    [0, 0, '3.1'],
+    [30, 0, 'The tenant pays the rent in'],
+    [30, 12, 'four parts.'],
+    [30, 24, 'The landlord sends a bill to'],
+    [30, 36, 'the tenant'],
+    [0, 80, 'Far below'],
+  ])
+  expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([
+    '3.1',
+    'The tenant pays the rent in|four parts.',
+    'The landlord sends a bill to|the tenant',
+    'Far below',
+  ])
+})

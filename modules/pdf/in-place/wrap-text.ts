@@ -1,0 +1,91 @@
+// A paragraph is written as one text and saved as lines. Lines in which nothing changed stay as they are, so the page keeps them.
+
+/** PDFium's marks for a hyphen that divides a word. */
+const DIVIDED = /[\u0002\u00ad\ufffe]$/
+/** Printers squeeze a line a little to fit. */
+const SQUEEZE = 1.01
+/** Of the room: a line that got shorter than this takes words of the next one. */
+const LEAST_FILLED = 0.75
+
+export interface LineRoom {
+  widthOf: (text: string) => number
+  most: number
+}
+
+/** As the reader sees it. */
+export function shownLine(line: string): string {
+  return line.replace(DIVIDED, '-')
+}
+
+export function joinLines(lines: readonly string[]): string {
+  return joined(lines).text
+}
+
+/** The lines of `newText`, which began as the text of `lines`. */
+export function wrapText(lines: readonly string[], newText: string, { widthOf, most }: LineRoom): string[] {
+  const { text, starts } = joined(lines)
+  const shown = lines.map(shownLine)
+  if (newText === text) return shown
+  let same = 0
+  while (same < Math.min(text.length, newText.length) && text[same] === newText[same]) same++
+  const first = Math.max(
+    0,
+    starts.findLastIndex(start => start <= same),
+  )
+  const wrapped = shown.slice(0, first)
+  let rest = newText.slice(starts[first])
+  while (rest.trim() !== '') {
+    const before = (start: number): string => rest.slice(0, rest.length - (text.length - start))
+    // A line that ends where it did leaves all that follow alone.
+    const next = starts.findIndex((start, at) => {
+      if (at <= first || !rest.endsWith(text.slice(start))) return false
+      const width = widthOf(before(start).trimEnd())
+      return before(start) === '' || (!before(start).includes('\n') && width <= most * SQUEEZE && width >= most * LEAST_FILLED)
+    })
+    if (next >= 0) {
+      const line = before(starts[next]!).trimEnd()
+      const isDivided = DIVIDED.test(lines[next - 1]!)
+      return [...wrapped, ...(line === '' ? [] : [isDivided ? `${line}-` : line]), ...shown.slice(next)]
+    }
+    const line = firstLine(rest, widthOf, most * SQUEEZE)
+    wrapped.push(line.trimEnd())
+    rest = rest.slice(line.length).replace(/^\n/, '')
+  }
+  return wrapped
+}
+
+/** In other looks, every line is set anew. */
+export function wrapAnew(text: string, { widthOf, most }: LineRoom): string[] {
+  const lines: string[] = []
+  for (let rest = text; rest.trim() !== '';) {
+    const line = firstLine(rest, widthOf, most)
+    lines.push(line.trimEnd())
+    rest = rest.slice(line.length).replace(/^\n/, '')
+  }
+  return lines
+}
+
+/** One text, and where each line begins in it. */
+function joined(lines: readonly string[]): { text: string; starts: number[] } {
+  let text = ''
+  const starts = lines.map((line, at) => {
+    const start = text.length
+    const isLast = at === lines.length - 1
+    if (isLast) text += shownLine(line)
+    else if (DIVIDED.test(line)) text += line.replace(DIVIDED, '')
+    else text += line.endsWith('-') ? line : `${line} `
+    return start
+  })
+  return { text, starts }
+}
+
+/** What fits, or one word if none does; up to where the user ended the line. */
+function firstLine(text: string, widthOf: (text: string) => number, most: number): string {
+  const [line] = text.split('\n') as [string]
+  let end = 0
+  for (const { 0: word, index } of line.matchAll(/\S+\s*/g)) {
+    if (end > 0 && widthOf(line.slice(0, index) + word.trimEnd()) > most) return line.slice(0, end)
+    end = index + word.length
+  }
+  return line
+}
