@@ -1,4 +1,4 @@
-export { extractIrDocument, type ExtractDocumentOptions, type OcrEngine, type OcrLine, type OcrResult } from './document'
+export { extractIrDocument, joinParagraphs, type ExtractDocumentOptions, type OcrEngine, type OcrLine, type OcrResult } from './document'
 export type {
   DegradedReason,
   Direction,

@@ -49,6 +49,7 @@ export class Body {
     // Nothing but a new page can have another size.
     const { pageWidthTwips, pageHeightTwips } = open
     if (!atPageStart) this.#open = { ...signature, pageWidthTwips, pageHeightTwips }
+    if (this.#endsWithTable) this.writeSpacer()
     this.write(sectionBreakParagraph(open, this.#geo, this.#start, this.#isTitlePgPending))
     this.#isTitlePgPending = false
     this.#start = atPageStart ? 'nextPage' : 'continuous'

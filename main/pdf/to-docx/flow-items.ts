@@ -1,6 +1,9 @@
 // What follows each other on a page of flowing text. Floating pictures are left out, since they are pinned to the page, and the texts of a
 // card are one piece.
 
+import type { ColumnEdges } from './indents'
+import type { PageGeometry } from './page-geometry'
+import { columnEdgesOf } from './sections'
 import {
   rectUnionAll,
   type IrBlock,
@@ -26,12 +29,16 @@ export interface CardItem {
   members: IrTextBlock[]
 }
 
-export interface FlowSection {
-  section: IrSection
-  columns: { box: Rect; items: FlowItem[] }[]
+export interface FlowColumn extends ColumnEdges {
+  items: FlowItem[]
 }
 
-export function flowSectionsOf(page: IrPage): FlowSection[] {
+export interface FlowSection {
+  section: IrSection
+  columns: FlowColumn[]
+}
+
+export function flowSectionsOf(page: IrPage, geo: PageGeometry): FlowSection[] {
   const placed = new Set<number>()
   const itemOf = (block: IrBlock): FlowItem[] => {
     if (isFloatImage(block)) return []
@@ -42,10 +49,10 @@ export function flowSectionsOf(page: IrPage): FlowSection[] {
     placed.add(cardId)
     return [{ kind: 'card', box: card.box, card, cardId, members: membersOf(page, cardId) }]
   }
-  return sectionsOf(page).map(section => ({
-    section,
-    columns: section.columns.map(({ box, blocks }) => ({ box, items: blocks.flatMap(itemOf) })),
-  }))
+  return sectionsOf(page).map(section => {
+    const edges = columnEdgesOf(section, geo)
+    return { section, columns: section.columns.map(({ blocks }, index) => ({ ...edges[index]!, items: blocks.flatMap(itemOf) })) }
+  })
 }
 
 export function floatImagesOf(page: IrPage): IrImageBlock[] {

@@ -1,12 +1,13 @@
 // How a page of the PDF fits a page of the document. What is taller moves its end to the next page, and every later page with it: so lines,
 // rows and pictures shrink where they must, and spaces before that.
 
-import { rectHeight, rectWidth, type IrLine, type IrPage, type IrTextBlock, type Rect } from '../layout'
+import { rectHeight, rectWidth, type IrLine, type IrPage, type IrTextBlock } from '../layout'
 import { cardSpacingBeforePt } from './cards'
-import { floatImagesOf, type FlowItem, type FlowSection } from './flow-items'
+import { floatImagesOf, type FlowColumn, type FlowItem, type FlowSection } from './flow-items'
+import type { ColumnEdges } from './indents'
 import type { PageGeometry } from './page-geometry'
 import { blockFormat } from './paragraphs'
-import { countedLines, leadingPt, maxFontSizePt } from './text-measures'
+import { countedLines, leadingPt, linePitchTwips, maxFontSizePt } from './text-measures'
 import { floatWrapOf, shownSizePt } from './pictures'
 import { tableRowHeightsPt } from './tables'
 import { TWIPS_PER_PT } from './units'
@@ -49,12 +50,12 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
   const heightScale = neededPt > usablePt ? Math.max(usablePt / neededPt, MIN_HEIGHT_SCALE) : 1
   const freePt = usablePt - neededPt * heightScale
   const leadFundPt = Math.min(leadPt, Math.max(0, freePt))
-  const roomPt = freePt - leadFundPt - sectionChromePt(sections, geo)
+  const roomPt = freePt - leadFundPt - sectionChromePt(sections)
   // The reserve is only taken where spaces have to shrink anyway.
   const spacingRoomPt = roomPt >= wantedPt ? roomPt : roomPt - Math.min(bodyWrapRiskPt, BODY_WRAP_RISK_CAP_PT)
   const spacingScale = wantedPt <= 0 ? 1 : Math.min(1, Math.max(0, spacingRoomPt / wantedPt))
   const columnsFit = sections.every(({ columns }) =>
-    columns.every(column => columnHeightPt(column, geo, heightScale, spacingScale) <= usablePt + BUDGET_SLACK_PT / 2),
+    columns.every(column => columnHeightPt(column, heightScale, spacingScale) <= usablePt + BUDGET_SLACK_PT / 2),
   )
   return {
     usablePt,
@@ -66,14 +67,14 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
 }
 
 /** What a piece takes of its column, without the space before it. */
-export function flowHeightPt(item: FlowItem, geo: PageGeometry, heightScale = 1): number {
+export function flowHeightPt(item: FlowItem, column: ColumnEdges, heightScale = 1): number {
   switch (item.kind) {
     case 'card':
       return rectHeight(item.box) * heightScale
     case 'table':
       return sum(tableRowHeightsPt(item).map(height => height ?? 0)) * heightScale
     case 'image':
-      return shownSizePt(item.box, geo, heightScale).heightPt
+      return shownSizePt(item.box, widthOf(column), heightScale).heightPt
     case 'text':
       return (Math.max(1, countedLines(item)) * blockFormat(item, heightScale).lineRawTwips!) / TWIPS_PER_PT
   }
@@ -100,7 +101,7 @@ function leadOf(page: IrPage, sections: readonly FlowSection[], { marginTopPt }:
 }
 
 function usableHeightPt({ heightPt, footnotes = [] }: IrPage, { marginTopPt, marginBottomPt }: PageGeometry): number {
-  const notesPt = sum(footnotes.flatMap(note => note.blocks.map(block => rectHeight(block.box))))
+  const notesPt = sum(footnotes.flatMap(note => note.blocks.map(block => (linePitchTwips(block) * block.lines.length) / TWIPS_PER_PT)))
   return Math.max(0, heightPt - marginTopPt - marginBottomPt - BUDGET_SLACK_PT - (notesPt > 0 ? notesPt + FOOTNOTE_SEPARATOR_PT : 0))
 }
 
@@ -124,15 +125,15 @@ function demandOf(page: IrPage, sections: readonly FlowSection[], geo: PageGeome
   }
   let overhang = 0
   for (const { columns } of sections) {
-    const measured = columns.map(({ box, items }) => {
+    const measured = columns.map(column => {
       let [heightPt, spacingPt] = [0, 0]
-      for (const item of items) {
-        const itemPt = flowHeightPt(item, geo)
+      for (const item of column.items) {
+        const itemPt = flowHeightPt(item, column)
         heightPt += itemPt
         spacingPt += measuredSpacingPt(item, overhang)
         overhang = overhangPt(item)
         if (item.kind !== 'text' || item.lines.length < 2) continue
-        if (wrapsAtRisk(item, box)) demand.wrapRiskPt += itemPt / item.lines.length
+        if (wrapsAtRisk(item, column)) demand.wrapRiskPt += itemPt / item.lines.length
         else if (columns.length === 1 && bodyWrapsAtRisk(item, geo)) demand.bodyWrapRiskPt += itemPt / item.lines.length
       }
       return { heightPt, totalPt: heightPt + spacingPt }
@@ -144,19 +145,19 @@ function demandOf(page: IrPage, sections: readonly FlowSection[], geo: PageGeome
   return demand
 }
 
-function columnHeightPt(column: { box: Rect; items: FlowItem[] }, geo: PageGeometry, heightScale: number, spacingScale: number): number {
+function columnHeightPt(column: FlowColumn, heightScale: number, spacingScale: number): number {
   return sum(
     column.items.map(item => {
-      const heightPt = flowHeightPt(item, geo, heightScale)
-      const risk = item.kind === 'text' && wrapsAtRisk(item, column.box) ? heightPt / item.lines.length : 0
+      const heightPt = flowHeightPt(item, column, heightScale)
+      const risk = item.kind === 'text' && wrapsAtRisk(item, column) ? heightPt / item.lines.length : 0
       return heightPt + risk + measuredSpacingPt(item, 0) * spacingScale
     }),
   )
 }
 
-function wrapsAtRisk(block: IrTextBlock, column: Rect): boolean {
+function wrapsAtRisk(block: IrTextBlock, column: ColumnEdges): boolean {
   if (block.lines.length === 0 || maxFontSizePt(block) < WRAP_RISK_FONT_PT) return false
-  return Math.max(...block.lines.map(line => rectWidth(line.box))) >= WRAP_RISK_LINE_FILL * Math.max(rectWidth(column), 1)
+  return Math.max(...block.lines.map(line => rectWidth(line.box))) >= WRAP_RISK_LINE_FILL * Math.max(widthOf(column), 1)
 }
 
 function bodyWrapsAtRisk(block: IrTextBlock, { marginLeftPt, contentWidthPt }: PageGeometry): boolean {
@@ -179,12 +180,16 @@ function isMostlyEastAsian({ spans }: IrLine): boolean {
   return characters.length > 0 && characters.filter(character => EAST_ASIAN.test(character)).length >= characters.length / 2
 }
 
-function sectionChromePt(sections: readonly FlowSection[], geo: PageGeometry): number {
+function sectionChromePt(sections: readonly FlowSection[]): number {
   if (sections.some(({ columns }) => columns.some(({ items }) => items.some(item => item.kind === 'table')))) return 0
   const isMicro = ({ columns }: FlowSection): boolean =>
-    columns.length === 2 && columns.every(({ items }) => sum(items.map(item => flowHeightPt(item, geo))) <= MICRO_SECTION_MAX_PT)
+    columns.length === 2 && columns.every(column => sum(column.items.map(item => flowHeightPt(item, column))) <= MICRO_SECTION_MAX_PT)
   const count = sections.filter(isMicro).length
   return count < 2 ? 0 : Math.min(count * MICRO_SECTION_CHROME_PT, MICRO_SECTION_CHROME_CAP_PT)
+}
+
+function widthOf({ leftPt, rightPt }: ColumnEdges): number {
+  return rightPt - leftPt
 }
 
 function sum(values: readonly number[]): number {

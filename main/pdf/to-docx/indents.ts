@@ -66,7 +66,7 @@ function indentsOfText(block: IrTextBlock, column: ColumnEdges, hangingPt: numbe
   const ends = lines.map(line => endOf(line, dir, column))
   const isAtEnd = align === (dir === 'rtl' ? 'left' : 'right')
   if (isAtEnd) return { ...NONE, endPt: atLeast(Math.min(...ends)) }
-  const endPt = hasEnd(block) ? Math.min(...ends) : 0
+  const endPt = hasEnd(align, lines) ? Math.min(...ends) : 0
   const isFarFromEnd = align === 'justify' || endPt >= RAGGED_END_MIN_EMS * maxFontSizePt(block)
   const end = { endPt: isFarFromEnd ? atLeast(endPt) : 0 }
   if (hangingPt > 0) {
@@ -76,7 +76,7 @@ function indentsOfText(block: IrTextBlock, column: ColumnEdges, hangingPt: numbe
   return { ...end, startPt: atLeast(Math.min(starts[0]! - firstLinePt, ...starts.slice(1))), firstLinePt }
 }
 
-function hasEnd({ align, lines }: IrTextBlock): boolean {
+function hasEnd(align: IrTextBlock['align'], lines: readonly IrLine[]): boolean {
   return lines.length >= (align === 'justify' ? 2 : RAGGED_MIN_LINES) && !lines.some(line => line.hardBreakBefore)
 }
 

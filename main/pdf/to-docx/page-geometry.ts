@@ -12,6 +12,8 @@ export interface PageGeometry {
   marginRightPt: number
   marginTopPt: number
   marginBottomPt: number
+  /** Of the lowest text of all pages. */
+  textBottomPt: number
 }
 
 /** Letter paper, for a document that does not tell. */
@@ -32,6 +34,8 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
   const pageWidthPt = pages[0]?.widthPt || DEFAULT_PAGE.widthPt
   const pageHeightPt = pages[0]?.heightPt || DEFAULT_PAGE.heightPt
   const gaps = pages.flatMap(page => page.blocks.map(block => gapsOf(block, page)))
+  // Notes stand inside the margins as well.
+  const notes = pages.flatMap(({ footnotes = [] }) => footnotes.flatMap(note => note.blocks.map(block => block.box.y0)))
   const smallest = (side: keyof ReturnType<typeof gapsOf>): number => gaps.reduce((least, gap) => Math.min(least, gap[side]), Infinity)
 
   const widestPt = Math.max(MARGIN_MAX_PT, WIDE_MARGIN_RATIO * pageWidthPt)
@@ -41,7 +45,8 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
   if (marginLeftPt > MARGIN_MAX_PT) marginRightPt = Math.max(MARGIN_MIN_PT, marginRightPt - WRAP_HEADROOM_PT)
   else if (marginRightPt > MARGIN_MAX_PT) marginLeftPt = Math.max(MARGIN_MIN_PT, marginLeftPt - WRAP_HEADROOM_PT)
   const marginTopPt = clampMargin(smallest('top'))
-  const marginBottomPt = Math.max(BOTTOM_MARGIN_FLOOR_PT, clampMargin(smallest('bottom')) - BOTTOM_SLACK_PT)
+  const textBottomPt = clampMargin(Math.min(smallest('bottom'), ...notes))
+  const marginBottomPt = Math.max(BOTTOM_MARGIN_FLOOR_PT, textBottomPt - BOTTOM_SLACK_PT)
 
   return {
     section: {
@@ -60,7 +65,13 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
     marginRightPt,
     marginTopPt,
     marginBottomPt,
+    textBottomPt,
   }
+}
+
+/** Pages of other sizes have the same margins. */
+export function geometryOf({ widthPt }: IrPage, geo: PageGeometry): PageGeometry {
+  return { ...geo, contentWidthPt: Math.max(MIN_CONTENT_WIDTH_PT, widthPt - geo.marginLeftPt - geo.marginRightPt) }
 }
 
 export function orientationOf(width: number, height: number): SectionSettings['orientation'] {

@@ -3,7 +3,7 @@
 import type { FinalBlock } from '../../docx'
 import { toBase64 } from '../../office-graphics/base64'
 import { rectCenterX, rectHeight, rectWidth, type ImageFloat, type IrImageBlock, type IrPage, type PageRender, type Rect } from '../layout'
-import type { PageGeometry } from './page-geometry'
+import type { ColumnEdges } from './indents'
 import { TIGHT_LINE_TWIPS } from './text-measures'
 import { EMU_PER_PT, twips } from './units'
 
@@ -20,30 +20,25 @@ const HOLDER_SPACING = { afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: '
 
 export function imageToSave(
   block: IrImageBlock,
-  {
-    geo,
-    pageWidthPt,
-    spacingBeforePt,
-    heightScale,
-  }: { geo: PageGeometry; pageWidthPt: number; spacingBeforePt: number; heightScale: number },
+  { column, spacingBeforePt, heightScale }: { column: ColumnEdges; spacingBeforePt: number; heightScale: number },
 ): FinalBlock {
-  const { widthPt, heightPt } = shownSizePt(block.box, geo, heightScale)
+  const { widthPt, heightPt } = shownSizePt(block.box, column.rightPt - column.leftPt, heightScale)
   const beforeTwips = spacingBeforePt > 0 ? { beforeTwips: twips(spacingBeforePt) } : {}
   return {
     kind: 'image',
     image: {
       ...fileOf(block),
       ...sizePx(widthPt, heightPt),
-      align: imageAlign(block.box, geo, pageWidthPt),
+      align: imageAlign(block.box, column),
       paraSpacing: { ...beforeTwips, afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: 'atLeast' },
     },
   }
 }
 
 /** Of a picture in the text, which never is wider than that. */
-export function shownSizePt(box: Rect, { contentWidthPt }: PageGeometry, heightScale: number): { widthPt: number; heightPt: number } {
+export function shownSizePt(box: Rect, columnWidthPt: number, heightScale: number): { widthPt: number; heightPt: number } {
   const width = Math.max(1, rectWidth(box))
-  const widthPt = Math.min(width, contentWidthPt) * heightScale
+  const widthPt = Math.min(width, columnWidthPt) * heightScale
   return { widthPt, heightPt: (Math.max(1, rectHeight(box)) * widthPt) / width }
 }
 
@@ -64,9 +59,13 @@ export function floatImageToSave(block: IrImageBlock, page: IrPage, zOrder?: num
   }
 }
 
-export function floatWrapOf({ box, float }: IrImageBlock, { widthPt, heightPt }: IrPage): ImageFloat['wrap'] {
+export function floatWrapOf(block: IrImageBlock, { widthPt, heightPt, sections = [] }: IrPage): ImageFloat['wrap'] {
+  const { box, float } = block
   const isRoomless = widthPt > heightPt || rectHeight(box) >= SQUARE_FLOAT_MAX_HEIGHT_RATIO * Math.max(1, heightPt)
-  return !float || isRoomless ? 'behind' : float.wrap
+  const column = sections.flatMap(section => section.columns).find(({ blocks }) => blocks.includes(block))
+  const hasTextBeside = !column || column.blocks.some(other => other.kind !== 'image' && other.box.y0 < box.y1 && other.box.y1 > box.y0)
+  // The space of a picture without text beside it was measured between the paragraphs.
+  return !float || isRoomless || !hasTextBeside ? 'behind' : float.wrap
 }
 
 /** A picture of the page, beneath everything else. */
@@ -78,11 +77,10 @@ export function bgRenderToSave(render: PageRender, { widthPt, heightPt }: IrPage
   }
 }
 
-function imageAlign(box: Rect, geo: PageGeometry, pageWidthPt: number): 'left' | 'center' | 'right' {
-  const [left, right] = [geo.marginLeftPt, pageWidthPt - geo.marginRightPt]
-  const tolerance = Math.max(ALIGN_TOL_PT, ALIGN_TOL_RATIO * geo.contentWidthPt)
-  if (Math.abs(rectCenterX(box) - (left + right) / 2) <= 2 * tolerance) return 'center'
-  return box.x1 >= right - tolerance && box.x0 > left + tolerance ? 'right' : 'left'
+function imageAlign(box: Rect, { leftPt, rightPt }: ColumnEdges): 'left' | 'center' | 'right' {
+  const tolerance = Math.max(ALIGN_TOL_PT, ALIGN_TOL_RATIO * (rightPt - leftPt))
+  if (Math.abs(rectCenterX(box) - (leftPt + rightPt) / 2) <= 2 * tolerance) return 'center'
+  return box.x1 >= rightPt - tolerance && box.x0 > leftPt + tolerance ? 'right' : 'left'
 }
 
 function fileOf({ data, mime }: Pick<IrImageBlock, 'data' | 'mime'>): Pick<SavedImage, 'base64' | 'mime'> {

@@ -30,6 +30,10 @@ const HIGHLIGHT_PALETTE: Readonly<Record<string, string>> = {
 const RTL_FALLBACK_CS_FONT: Partial<Record<Script, string>> = { arabic: 'Traditional Arabic', hebrew: 'David' }
 const CS_FONT = 'Traditional Arabic'
 const CHAR_SCALE_PERCENT = { least: 1, most: 600 }
+const RAISED_MAX_RATIO = 0.8
+const RAISED_MIN_EMS = 0.2
+const LOWERED_MIN_EMS = 0.08
+const LOWERED_TOP_EMS = 0.45
 const TRAILING_HYPHEN = /[-\u00AD\u2010]$/
 
 const STYLE_FIELDS = [
@@ -44,6 +48,7 @@ const STYLE_FIELDS = [
   'fontAscii',
   'fontCs',
   'rtl',
+  'vertAlign',
   'rawRPr',
 ] as const satisfies readonly (keyof DocRun)[]
 
@@ -51,7 +56,7 @@ export function paragraphRuns({ lines }: Pick<IrTextBlock, 'lines'>): DocRun[] {
   const runs: DocRun[] = []
   for (const [index, line] of lines.entries()) {
     if (index > 0) joinLine(runs, lines[index - 1]!, line)
-    for (const span of line.spans) pushRun(runs, runFromSpan(span))
+    for (const span of line.spans) pushRun(runs, { ...runFromSpan(span), ...raisedFormat(span, line) })
   }
   return runs
 }
@@ -82,6 +87,15 @@ export function runFromSpan(span: IrSpan): DocRun {
     ...(dir === 'rtl' && { rtl: true, fontCs: fontFamily || (RTL_FALLBACK_CS_FONT[script] ?? CS_FONT) }),
     ...(rawRPr && { rawRPr }),
   }
+}
+
+/** Small letters above or below the line. Programs make them smaller by themselves, so they get the size of the line. */
+function raisedFormat({ box, fontSize, noteRef }: IrSpan, { spans, baseline }: IrLine): Pick<DocRun, 'vertAlign' | 'sizeHalfPoints'> {
+  const size = Math.max(...spans.map(span => span.fontSize))
+  if (noteRef !== undefined || fontSize > RAISED_MAX_RATIO * size) return {}
+  const isAbove = box.y0 >= baseline + RAISED_MIN_EMS * size
+  const isBelow = box.y0 <= baseline - LOWERED_MIN_EMS * size && box.y1 <= baseline + LOWERED_TOP_EMS * size
+  return isAbove || isBelow ? { vertAlign: isAbove ? 'superscript' : 'subscript', sizeHalfPoints: Math.round(size * 2) } : {}
 }
 
 /** Nothing for what is nearly white: it marks no text. */

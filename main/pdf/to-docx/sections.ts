@@ -3,6 +3,7 @@
 import { applySectionSettings, applySectionStartType, applyTitlePg, type FinalBlock, type SectionSettings } from '../../docx'
 import { element } from '../../office-graphics/markup'
 import { rectWidth, type IrPage, type IrSection } from '../layout'
+import type { ColumnEdges } from './indents'
 import { orientationOf, type PageGeometry } from './page-geometry'
 import { TIGHT_LINE_TWIPS } from './text-measures'
 import { twips } from './units'
@@ -43,8 +44,18 @@ export function signatureOf(section: IrSection, geo: PageGeometry, page: IrPage)
   }
 }
 
+/** The outermost begins at the margin, wherever its text does. */
+export function columnEdgesOf(section: IrSection, geo: PageGeometry): ColumnEdges[] {
+  const widths = columnWidthsPt(section, geo)
+  const first = Math.min(...section.columns.map(({ box }) => box.x0))
+  return section.columns.map(({ box }, index) => {
+    const leftPt = box.x0 === first ? geo.marginLeftPt : box.x0
+    return { leftPt, rightPt: leftPt + widths[index]! }
+  })
+}
+
 /** They fill the page between the margins. */
-export function columnWidthsPt(section: IrSection, geo: PageGeometry): number[] {
+function columnWidthsPt(section: IrSection, geo: PageGeometry): number[] {
   if (section.columns.length === 1) return [geo.contentWidthPt]
   const scale = scaleToContent(section, geo)
   return section.columns.map(({ box }) => Math.max(1, rectWidth(box)) * scale)

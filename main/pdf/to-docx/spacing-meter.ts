@@ -2,7 +2,7 @@
 
 import type { FlowItem } from './flow-items'
 import { flowHeightPt, measuredSpacingPt, overhangPt, type PageBudget } from './height-budget'
-import type { PageGeometry } from './page-geometry'
+import type { ColumnEdges } from './indents'
 import type { IrSection } from '../layout'
 
 /** A smaller gap at the top of a later column is no intention. */
@@ -10,7 +10,6 @@ const COLUMN_LEAD_MIN_PT = 24
 
 export class SpacingMeter {
   readonly #budget: PageBudget
-  readonly #geo: PageGeometry
   #section?: IrSection
   #leadFundPt: number
   #overhangPt = 0
@@ -20,9 +19,8 @@ export class SpacingMeter {
   #columnPt = 0
   #isAtColumnTop = false
 
-  constructor(budget: PageBudget, geo: PageGeometry) {
+  constructor(budget: PageBudget) {
     this.#budget = budget
-    this.#geo = geo
     this.#leadFundPt = budget.leadFundPt
   }
 
@@ -32,15 +30,16 @@ export class SpacingMeter {
     this.#section = section
   }
 
-  beginColumn(index: number): void {
+  /** `isPinned`: a break stands before it. */
+  beginColumn(isPinned: boolean): void {
     this.#columnPt = 0
-    this.#isAtColumnTop = index > 0 && this.#budget.pinsColumnSplits
+    this.#isAtColumnTop = isPinned
   }
 
   /** Never pushes a piece off the page. */
-  spacingBefore(item: FlowItem): number {
+  spacingBefore(item: FlowItem, column: ColumnEdges): number {
     const { usablePt, heightScale } = this.#budget
-    const heightPt = flowHeightPt(item, this.#geo, heightScale)
+    const heightPt = flowHeightPt(item, column, heightScale)
     const wantedPt = this.#wantedPt(item) + this.#leadFundPt + this.#columnLeadPt(item)
     const spacingPt = Math.max(0, Math.min(wantedPt, usablePt - this.#pagePt - this.#columnPt - heightPt))
     this.#leadFundPt = 0

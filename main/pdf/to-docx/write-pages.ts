@@ -8,14 +8,15 @@ import { cardToSave, markedRuns, wrapPadPt } from './cards'
 import { flowSectionsOf, floatImagesOf, isFloatImage, type FlowItem } from './flow-items'
 import { pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
+import { isFullColumn, joinColumns } from './join-columns'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
 import { notesToSave } from './notes'
-import { computeGeometry, type PageGeometry } from './page-geometry'
+import { computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
 import { blockFormat, borderFormat, generated, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
 import { runningLinesToSave } from './running-lines'
-import { columnWidthsPt, signatureOf, singleColumnSig } from './sections'
+import { signatureOf, singleColumnSig } from './sections'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
 import { twips } from './units'
@@ -43,13 +44,14 @@ export function pagesToSaveBlocks(
   measure: Measurer,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions } {
   const plain = computeGeometry(pages)
+  joinColumns(pages, plain)
   const running = runningLinesToSave(furnitureHf, plain, pages.length)
   const geo = { ...plain, section: { ...plain.section, ...running.distances } }
   const body = new Body(geo, running.titlePg)
   const numbering = new ListNumbering()
   let drawingId = FIRST_CARD_ID
-  const writing: Writing = { body, geo, numbering, measure, nextDrawingId: () => drawingId++ }
   for (const page of pages) {
+    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, measure, nextDrawingId: () => drawingId++ }
     if (page.index > 0 && !page.flowsFromPrev) body.beginPage()
     const before = body.blocks.length
     if (page.scanned || page.degraded) writePicturePage(page, writing)
@@ -85,9 +87,9 @@ function writePicturePage(page: IrPage, { body }: Writing): void {
 
 function writeFlowingPage(page: IrPage, writing: Writing): void {
   const { body, geo } = writing
-  const sections = flowSectionsOf(page)
+  const sections = flowSectionsOf(page, geo)
   const budget = pageBudget(page, sections, geo)
-  const meter = new SpacingMeter(budget, geo)
+  const meter = new SpacingMeter(budget)
   if (sections.length === 0 && page.bgRender) body.openSection(singleColumnSig(page))
   for (const [index, { section, columns }] of sections.entries()) {
     body.openSection(signatureOf(section, geo, page))
@@ -98,18 +100,17 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
         writing,
       )
     meter.beginSection(section)
-    const widths = columnWidthsPt(section, geo)
-    for (const [at, { box, items }] of columns.entries()) {
-      if (at > 0 && budget.pinsColumnSplits) {
+    for (const [at, column] of columns.entries()) {
+      const isPinned = at > 0 && budget.pinsColumnSplits && !isFullColumn(page, section, at - 1, geo)
+      if (isPinned) {
         body.writePageBreak()
         body.writeColumnBreak()
       }
-      meter.beginColumn(at)
-      const leftPt = at > 0 ? box.x0 : geo.marginLeftPt
-      const column = { leftPt, rightPt: leftPt + widths[at]! }
-      const texts = items.filter(item => item.kind === 'text')
+      meter.beginColumn(isPinned)
+      const texts = column.items.filter(item => item.kind === 'text')
       const indents = indentsOf(texts, column)
-      for (const item of items) writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item) }, writing)
+      for (const item of column.items)
+        writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item, column) }, writing)
     }
   }
   if (sections.length === 0) writePinned(page, [], writing)
@@ -138,7 +139,7 @@ function writeItem(
     body.writeTable(tableToSave(item, measure, { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt }), spacingPt)
   } else if (item.kind === 'image') {
     const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
-    body.write(imageToSave(item, { geo, pageWidthPt: page.widthPt, spacingBeforePt, heightScale }))
+    body.write(imageToSave(item, { column, spacingBeforePt, heightScale }))
   } else if (item.kind === 'card') {
     const pageBreakBefore = body.takePageBreak()
     body.write(cardToSave(item, { page, pageBreakBefore, spacingBeforePt: spacingPt, heightScale, id: nextDrawingId() }))

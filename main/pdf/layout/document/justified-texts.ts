@@ -4,6 +4,7 @@ import type { IrPage, IrTextBlock } from '../records'
 import { medianFontSize } from '../text'
 
 const EDGE_TOL_EMS = 0.3
+const FULL_SHARE = 0.75
 const SAME_SIZE_TOL = 1.05
 
 /** Where justified text of a size begins and ends. */
@@ -39,8 +40,10 @@ function measureOf({ lines }: IrTextBlock): Measure {
   }
 }
 
+/** Of many lines a few may end in a hyphen or a raised number, which reach elsewhere. */
 function isFull({ lines }: IrTextBlock, { x1, em }: Measure): boolean {
-  return lines.slice(0, -1).every(line => Math.abs(line.box.x1 - x1) <= EDGE_TOL_EMS * em)
+  const full = lines.slice(0, -1).filter(line => Math.abs(line.box.x1 - x1) <= EDGE_TOL_EMS * em)
+  return full.length >= FULL_SHARE * (lines.length - 1)
 }
 
 function isBody({ lines, box }: IrTextBlock, { x0, em }: Measure): boolean {

@@ -17,15 +17,26 @@ export function stitchCrossPageParagraphs(pages: readonly IrPage[]): void {
   for (const [index, page] of pages.entries()) {
     const previous = pages[index - 1]
     if (!previous || !isSingleColumn(previous) || !isSingleColumn(page) || !isFull(previous)) continue
-    const tail = stitchableText(previous.blocks.at(-1))
-    const head = stitchableText(page.blocks[0])
-    if (!tail || !head || !runsOn(tail, head)) continue
-    tail.stitchedFromLine = tail.lines.length
-    tail.lines = [...tail.lines, ...head.lines]
-    page.blocks = page.blocks.slice(1)
-    for (const column of page.sections!.flatMap(section => section.columns)) column.blocks = column.blocks.filter(block => block !== head)
-    page.flowsFromPrev = true
+    if (joinParagraphs(previous.blocks.at(-1), page, page.blocks[0], { width: textWidth(previous) })) page.flowsFromPrev = true
   }
+}
+
+/** Where text goes on: the width of its lines, and how far the place lies to the right of the one before. */
+interface NextPlace {
+  width: number
+  apart?: number
+}
+
+/** Moves the lines of a page's block to the end of the one before it, if they go on there. */
+export function joinParagraphs(before: IrBlock | undefined, page: IrPage, after: IrBlock | undefined, place: NextPlace): boolean {
+  const tail = stitchableText(before)
+  const head = stitchableText(after)
+  if (!tail || !head || !runsOn(tail, head, place)) return false
+  tail.stitchedFromLine ??= tail.lines.length
+  tail.lines = [...tail.lines, ...head.lines]
+  page.blocks = page.blocks.filter(block => block !== head)
+  for (const column of page.sections!.flatMap(section => section.columns)) column.blocks = column.blocks.filter(block => block !== head)
+  return true
 }
 
 function isSingleColumn({ scanned, degraded, canvas, sections = [] }: IrPage): boolean {
@@ -41,7 +52,8 @@ function stitchableText(block: IrBlock | undefined): IrTextBlock | undefined {
   return isPlain ? block : undefined
 }
 
-function runsOn(tail: IrTextBlock, head: IrTextBlock): boolean {
+/** A single line does not tell whether it is full, so the place does. */
+function runsOn(tail: IrTextBlock, head: IrTextBlock, { width, apart = 0 }: NextPlace): boolean {
   const last = tail.lines.at(-1)!
   const em = lineFontSizePt(last)
   const ratio = lineFontSizePt(head.lines[0]!) / em
@@ -49,8 +61,8 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock): boolean {
     tail.dir === head.dir &&
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
-    isFullLine(last, tail.lines, head.lines[0]!) &&
-    Math.abs(startOf(tail) - startOf(head)) <= STITCH_START_TOL_EMS * em &&
+    isFullLine(last, tail.lines.length > 1 ? widestLine(tail) : width, head.lines[0]!) &&
+    Math.abs(startOf(tail) + apart - startOf(head)) <= STITCH_START_TOL_EMS * em &&
     head.firstLineIndentPt <= STITCH_START_TOL_EMS * em
   )
 }
@@ -59,9 +71,16 @@ function startOf({ dir, box }: IrTextBlock): number {
   return dir === 'rtl' ? box.x1 : box.x0
 }
 
+function widestLine({ lines }: IrTextBlock): number {
+  return Math.max(...lines.map(line => rectWidth(line.box)))
+}
+
+function textWidth({ blocks }: IrPage): number {
+  return rectWidth(rectUnionAll(blocks.filter(block => block.kind === 'text').map(block => block.box)))
+}
+
 /** Nearly as wide as the widest, or without room for the next word. */
-function isFullLine(last: IrLine, lines: readonly IrLine[], next: IrLine): boolean {
-  const width = Math.max(...lines.map(line => rectWidth(line.box)))
+function isFullLine(last: IrLine, width: number, next: IrLine): boolean {
   return rectWidth(last.box) >= STITCH_TAIL_FULL_RATIO * width || width - rectWidth(last.box) < roomForFirstWord(next, lineFontSizePt(next))
 }
 

@@ -56,7 +56,7 @@ export function flattenSections(sections: readonly IrSection[]): IrBlock[] {
   return sections.flatMap(section => section.columns.flatMap(column => column.blocks))
 }
 
-function layoutOf(work: PageWork): LayoutSection[] {
+export function layoutOf(work: PageWork): LayoutSection[] {
   const elements: LayoutElement[] = [
     ...work.units.map(unit => ({ box: unit.box, unit })),
     ...[...allTables(work), ...work.contentsRows, ...work.inlineImages].map(block => ({ box: block.box, block })),

@@ -3,6 +3,7 @@
 import { coloursBehindText, findBackdrops, findEmptyFrames, findGrids, picturesBehindText, readShapes } from './backgrounds'
 import { findCards } from './cards'
 import { cleanCharacters, decorateText, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
+import { placeColumnPictures } from './column-pictures'
 import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import type { PageWork } from './page-work'
@@ -31,6 +32,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   placePictures,
   joinPanels,
   keepCellPictures,
+  placeColumnPictures,
   arrangeColumns,
   markColumnRules,
   drawBorders,

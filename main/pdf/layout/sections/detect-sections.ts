@@ -99,11 +99,16 @@ function bodySections(body: readonly LayoutElement[], gutterMin: number): Layout
   if (body.length === 0) return []
   const ranges = sweepSections(slabsOf(body, boxOf(body)), gutterMin, FRESH_STRUCTURE_MIN_RUN_LINES * medianHeight(body))
   const left = new Set(body)
-  const sections = ranges.flatMap(({ top, bottom }) => {
+  const stretches: LayoutElement[][] = []
+  for (const { top, bottom } of ranges) {
     const held = [...left].filter(({ box }) => rectCenterY(box) >= bottom - EDGE_TOL_PT && rectCenterY(box) <= top + EDGE_TOL_PT)
     for (const element of held) left.delete(element)
-    return held.length > 0 ? sectionWithColumns(held, gutterMin) : []
-  })
+    const above = stretches.at(-1)
+    // A table or picture that begins beside a heading holds both stretches together.
+    if (above && held.length > 0 && boxOf(held).y1 > boxOf(above).y1) above.push(...held)
+    else if (held.length > 0) stretches.push(held)
+  }
+  const sections = stretches.map(held => sectionWithColumns(held, gutterMin))
   return left.size > 0 ? [...sections, sectionOf([...left])] : sections
 }
 
