@@ -95,5 +95,5 @@ test('an answer finds the note with its old text, and a deleted one asks for not
     noteEdits: [{ oldContents: 'old', contents: 'new' }],
   })
   marking.deleteNotes([note('old')])
-  expect(request()).toMatchObject({ drawings: [], noteEdits: [], annotDeletes: [{ subtype: 'note', contents: 'old' }] })
+  expect(request()).toMatchObject({ drawings: [], noteEdits: [], annotDeletes: [{ subtype: 'note', objNum: 7 }] })
 })
