@@ -14,12 +14,16 @@ export interface DialogProps {
   size?: 'normal' | 'large'
   /** What has the focus first; else the first control. */
   initialFocus?: RefObject<HTMLElement | null>
+  /** Something was typed: a press beside the dialog does not throw it away. */
+  isChanged?: boolean
+  /** It is on its way, and the dialog waits for it. */
+  isBusy?: boolean
   children?: ReactNode
 }
 
-export function Dialog({ title, onClose, actions, size = 'normal', initialFocus, children }: DialogProps) {
+export function Dialog({ title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children }: DialogProps) {
   return (
-    <Parts.Root open onOpenChange={isOpen => !isOpen && onClose()}>
+    <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
       <Parts.Portal>
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup className="ui-dialog" data-size={size} initialFocus={initialFocus}>
@@ -88,7 +92,7 @@ export function ConfirmDialog({ title, cancelLabel, confirmLabel, isDangerous, o
   )
 }
 
-export interface FormDialogProps {
+export interface FormDialogProps extends Pick<DialogProps, 'isChanged' | 'isBusy'> {
   title: string
   cancelLabel: string
   submitLabel: string
@@ -105,7 +109,8 @@ export interface FormDialogProps {
 }
 
 export function FormDialog(props: FormDialogProps) {
-  const { title, cancelLabel, submitLabel, isIncomplete, hasTwoColumns, moreActions, onCancel, onSubmit, children } = props
+  const { title, cancelLabel, submitLabel, isIncomplete, isChanged, isBusy, hasTwoColumns, moreActions, onCancel, onSubmit, children } =
+    props
   const formId = useId()
   const submit = (event: FormEvent): void => {
     event.preventDefault()
@@ -115,11 +120,15 @@ export function FormDialog(props: FormDialogProps) {
     <Dialog
       title={title}
       onClose={onCancel}
+      isChanged={isChanged}
+      isBusy={isBusy}
       actions={
         <>
           {moreActions}
-          <Button onClick={onCancel}>{cancelLabel}</Button>
-          <Button look="primary" type="submit" form={formId} disabled={isIncomplete}>
+          <Button disabled={isBusy} onClick={onCancel}>
+            {cancelLabel}
+          </Button>
+          <Button look="primary" type="submit" form={formId} disabled={isIncomplete || isBusy}>
             {submitLabel}
           </Button>
         </>

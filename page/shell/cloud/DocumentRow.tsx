@@ -3,7 +3,6 @@
 import type { ReactNode } from 'react'
 import { Button, ServiceFileBadge } from '../../ui'
 import { useI18n } from '../../strings'
-import './document-row.css'
 
 export interface DocumentRowProps {
   name: string
@@ -30,26 +29,26 @@ export function DocumentRow(props: DocumentRowProps) {
   const content = (
     <>
       <ServiceFileBadge ext={ext} sizePx={24} />
-      <span className="cloud-row-text">
-        <span className="cloud-row-name" dir="auto">
+      <span className="section-row-text">
+        <span className="section-row-name" dir="auto">
           {name}
         </span>
-        <span className="cloud-row-details">{details.filter(Boolean).join(' · ')}</span>
-        {summary && <span className="cloud-row-summary">{summary}</span>}
+        <span className="section-row-details">{details.filter(Boolean).join(' · ')}</span>
+        {summary && <span className="section-row-summary">{summary}</span>}
       </span>
     </>
   )
   return (
-    <li className="cloud-row" data-opens={onOpen ? '' : undefined}>
+    <li className="section-row" data-opens={onOpen ? '' : undefined}>
       {onOpen ? (
-        <button type="button" className="cloud-row-target" aria-disabled={isBusy} aria-busy={isBusy} onClick={open}>
+        <button type="button" className="section-row-target" aria-disabled={isBusy} aria-busy={isBusy} onClick={open}>
           {content}
         </button>
       ) : (
-        <div className="cloud-row-target">{content}</div>
+        <div className="section-row-target">{content}</div>
       )}
       {badge}
-      <span className="cloud-row-action">
+      <span className="section-row-action">
         {hasOpenButton && (
           // The row itself is what the keyboard reaches.
           <Button look="quiet" size="small" tabIndex={-1} aria-label={`${t('ktDocsOpen')}: ${name}`} disabled={!open} onClick={open}>
@@ -58,7 +57,7 @@ export function DocumentRow(props: DocumentRowProps) {
         )}
         {actions}
       </span>
-      {percent !== undefined && <span className="cloud-row-progress" style={{ width: `${percent}%` }} />}
+      {percent !== undefined && <span className="section-row-progress" style={{ width: `${percent}%` }} />}
     </li>
   )
 }

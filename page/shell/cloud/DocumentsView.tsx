@@ -21,10 +21,10 @@ const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = {
   failed: 'ktDocsError',
 }
 
-const STATUS: Record<string, { tone: 'muted' | 'busy' | 'danger'; text: ShellKey }> = {
+const STATUS: Record<string, { tone: 'muted' | 'busy' | 'bad'; text: ShellKey }> = {
   PENDING: { tone: 'muted', text: 'ktDocsStatusPending' },
   PROCESSING: { tone: 'busy', text: 'ktDocsStatusProcessing' },
-  FAILED: { tone: 'danger', text: 'ktDocsStatusFailed' },
+  FAILED: { tone: 'bad', text: 'ktDocsStatusFailed' },
 }
 
 export function DocumentsView() {
@@ -59,7 +59,7 @@ function Documents() {
       subtitle={t('ktDocsSubtitle')}
       actions={
         <Button onClick={documents.refresh}>
-          <RefreshCw className={isLoading ? 'cloud-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
+          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
         </Button>
       }
       tools={
@@ -89,7 +89,7 @@ function Documents() {
           <EmptyBlock icon={FileText} text={t('ktDocsNoResults')} />
         ))}
       {page && count > 0 && (
-        <ul className="cloud-rows" ref={rows}>
+        <ul className="section-rows" ref={rows}>
           {page.documents.map(entry => {
             const status = STATUS[entry.status]
             const isBusy = work.busyIds.has(entry.id)
@@ -119,7 +119,7 @@ function Documents() {
                       </Button>
                     )}
                     <IconButton
-                      className="cloud-row-quiet"
+                      className="section-row-quiet"
                       size="small"
                       icon={<Trash2 />}
                       label={t('ktDocsDelete')}
@@ -134,7 +134,7 @@ function Documents() {
         </ul>
       )}
       {page?.hasNextPage && (
-        <Button className="cloud-more" disabled={isLoadingMore} onClick={loadMore}>
+        <Button className="section-more" disabled={isLoadingMore} onClick={loadMore}>
           {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
         </Button>
       )}

@@ -11,7 +11,7 @@ import type {
 } from '../../../main/service/records/projects'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, IconButton, useCopying } from '../../ui'
-import { EmptyBlock, Notice, SectionView } from '../patterns'
+import { BackButton, EmptyBlock, Notice, SectionView } from '../patterns'
 import { DocumentRow, formatDate } from './DocumentRow'
 import './projects.css'
 
@@ -38,7 +38,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
   const documents = context?.documents.filter(({ source }) => source !== 'research') ?? []
   const research = context?.documents.filter(({ source }) => source === 'research') ?? []
   const rowsOf = (shown: readonly ServiceProjectDocument[]) => (
-    <ul className="cloud-rows">
+    <ul className="section-rows">
       {shown.map(document => (
         <ProjectDocumentRow key={document.id} document={document} isBusy={busyIds.has(document.id)} onOpen={() => open(document.id)} />
       ))}
@@ -48,11 +48,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
     <SectionView
       title={entry.name}
       subtitle={[entry.cmNumber, entry.ownerName && t('ktProjectOwner', { name: entry.ownerName })].filter(Boolean).join(' · ')}
-      back={
-        <button type="button" className="section-back" onClick={onBack}>
-          ‹ {t('ktProjectsBack')}
-        </button>
-      }
+      back={<BackButton onBack={onBack}>{t('ktProjectsBack')}</BackButton>}
       actions={
         <Button look="primary" data-tip={t('ktProjectNewDocumentHint')} onClick={() => void kestroProjects.newDocument(entry.uuid)}>
           {t('ktProjectNewDocument')}

@@ -31,22 +31,22 @@ function Projects({ openUuid }: { openUuid?: string }) {
       subtitle={t('ktProjectsSubtitle')}
       actions={
         <Button aria-disabled={isLoading} onClick={isLoading ? undefined : load}>
-          <RefreshCw className={isLoading ? 'cloud-turning' : undefined} aria-hidden /> {t('ktProjectsRefresh')}
+          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktProjectsRefresh')}
         </Button>
       }
       tools={page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
     >
       {page?.projects.length === 0 && <EmptyBlock icon={Archive} text={t('ktProjectsEmpty')} />}
-      <ul className="cloud-rows">
+      <ul className="section-rows">
         {page?.projects.map(entry => (
-          <li key={entry.uuid} className="cloud-row" data-opens="">
-            <button type="button" className="cloud-row-target" onClick={() => setWantedUuid(entry.uuid)}>
+          <li key={entry.uuid} className="section-row" data-opens="">
+            <button type="button" className="section-row-target" onClick={() => setWantedUuid(entry.uuid)}>
               <Folder className="project-picture" aria-hidden />
-              <span className="cloud-row-text">
-                <span className="cloud-row-name" dir="auto">
+              <span className="section-row-text">
+                <span className="section-row-name" dir="auto">
                   {entry.name}
                 </span>
-                <span className="cloud-row-details">{detailsOf(entry, t, dateLocale)}</span>
+                <span className="section-row-details">{detailsOf(entry, t, dateLocale)}</span>
               </span>
             </button>
           </li>

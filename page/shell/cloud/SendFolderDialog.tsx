@@ -73,8 +73,8 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
   return (
     <Dialog
       title={title}
-      // Once it has begun, the dialog stays until all is sent.
-      onClose={isSending ? () => undefined : onClose}
+      isBusy={isSending}
+      onClose={onClose}
       actions={
         !isSending && (
           <>

@@ -1,39 +1,84 @@
 // What every screen of the service is made of: the view with its head, search field, notices, badges, and the block that stands where a
-// list would be.
+// list would be. `SectionView` is for one long list, `PageView` for cards below each other.
 
 import { Search, type LucideIcon } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { useEffect, useRef, type ComponentProps, type ReactNode } from 'react'
 import { useI18n } from '../../strings'
 import { Button, TextField } from '../../ui'
 import { useAccount } from '../account/account'
 import './section-view.css'
 
-export interface SectionViewProps {
+/** `ok` speaks for something, `bad` against it, `warn` wants to be looked at, `muted` is neutral or unknown. */
+export type Tone = 'bad' | 'warn' | 'ok' | 'muted'
+
+interface HeadProps {
   title: string
-  subtitle?: string
+  subtitle?: ReactNode
   /** Leads back to where this view was opened. */
   back?: ReactNode
   /** At the right of the head. */
   actions?: ReactNode
+}
+
+export interface SectionViewProps extends HeadProps {
   /** Stands with the head while the rest scrolls: search, notices. */
   tools?: ReactNode
   children?: ReactNode
 }
 
-export function SectionView({ title, subtitle, back, actions, tools, children }: SectionViewProps) {
+export function SectionView({ tools, children, ...head }: SectionViewProps) {
   return (
     <div className="section-view">
-      <header className="section-head">
-        <div>
-          {back}
-          <h1>{title}</h1>
-          {subtitle && <p>{subtitle}</p>}
-        </div>
-        {actions && <div className="section-actions">{actions}</div>}
-      </header>
+      <Head {...head} />
       {tools && <div className="section-tools">{tools}</div>}
       <div className="section-scroll">{children}</div>
     </div>
+  )
+}
+
+export interface PageViewProps extends HeadProps {
+  /** Stay in sight while the page scrolls: what they answer may be far below them. */
+  notices?: ReactNode
+  /** It has opened in the place of something else, so its title takes the focus. */
+  takesFocus?: boolean
+  isBusy?: boolean
+  children?: ReactNode
+}
+
+export function PageView({ notices, takesFocus, isBusy, children, ...head }: PageViewProps) {
+  return (
+    <div className="page-view" aria-busy={isBusy}>
+      <Head {...head} takesFocus={takesFocus} />
+      {notices && <div className="page-notices">{notices}</div>}
+      {children}
+    </div>
+  )
+}
+
+function Head({ title, subtitle, back, actions, takesFocus = false }: HeadProps & { takesFocus?: boolean }) {
+  const heading = useRef<HTMLHeadingElement>(null)
+  useEffect(() => {
+    if (takesFocus) heading.current!.focus()
+  }, [takesFocus])
+  return (
+    <header className="section-head">
+      <div>
+        {back}
+        <h1 ref={heading} tabIndex={takesFocus ? -1 : undefined} dir="auto">
+          {title}
+        </h1>
+        {subtitle && <p>{subtitle}</p>}
+      </div>
+      {actions && <div className="section-actions">{actions}</div>}
+    </header>
+  )
+}
+
+export function BackButton({ onBack, children }: { onBack: () => void; children: ReactNode }) {
+  return (
+    <button type="button" className="section-back" onClick={onBack}>
+      ‹ {children}
+    </button>
   )
 }
 
@@ -55,9 +100,10 @@ export function Notice({ tone, children }: { tone: 'info' | 'alert'; children: R
   )
 }
 
-export function Badge({ tone, children }: { tone: 'muted' | 'busy' | 'danger' | 'warning' | 'success'; children: ReactNode }) {
+/** `lang`: of a word that is not in the page's own language. */
+export function Badge({ tone, lang, children }: { tone: Tone | 'busy'; lang?: string; children: ReactNode }) {
   return (
-    <span className="section-badge" data-tone={tone}>
+    <span className="section-badge" data-tone={tone} lang={lang}>
       {children}
     </span>
   )
