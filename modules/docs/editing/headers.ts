@@ -40,7 +40,7 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   }
   const story = storyOf(tr.doc, key)!
   const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
-  view.dispatch(allowPart(tr.setSelection(end), page))
+  view.dispatch(allowPart(tr.setSelection(end), page).scrollIntoView())
   if (point) pressInStory(view, point)
   view.focus()
 }
