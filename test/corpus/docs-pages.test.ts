@@ -15,10 +15,15 @@ const PRINTED = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
 
 const CLAUSE = `<w:p><w:r><w:t>${'The lessor lets the premises to the lessee for the agreed rent. '.repeat(9)}</w:t></w:r></w:p>`
 
+/** Headings in the line of their clause. */
+const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
+
 test('pages after any edits are those of a document that was just opened', { timeout: 240_000 }, async () => {
   const documents = VARIED.map(name => [name, readCorpusFile('docx', name)] as const)
   await inDocsPage(async page => {
-    for (const [name, bytes] of [['clauses', await docxBytes(CLAUSE.repeat(120))] as const, ...documents]) {
+    const clauses = await docxBytes(CLAUSE.repeat(120))
+    const headed = await docxBytes(HEADED.repeat(80))
+    for (const [name, bytes] of [['clauses', clauses] as const, ['headed clauses', headed] as const, ...documents]) {
       for (const seed of [1]) {
         const [edited, fresh] = await page.evaluate(editAtRandom, { base64: Buffer.from(bytes).toString('base64'), seed })
         expect(edited, `${name}, ${seed}`).toEqual(fresh)

@@ -33,6 +33,8 @@ export type Source = string
 export type ShownBlock = DocBlock & {
   /** Of a paragraph of which only the mark was inserted or deleted. */
   markRevision?: RevisionRecord
+  /** The next paragraph goes on in its line, as after the headings of clauses. */
+  runsIn?: true
   /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
   locked?: Source[]
 }

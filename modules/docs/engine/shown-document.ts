@@ -42,8 +42,9 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
   if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block, story) }
   if ('runs' in shown) {
     const markRevision = markRevisionOf(shown.rawPPr)
+    const runsIn = /<w:specVanish(?:\s*|\s[^<>]*w:val="(?:1|true|on)"[^<>]*)\/>/.test(shown.rawPPr ?? '')
     delete shown.rawPPr
-    return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }) }
+    return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
   return { ...shown, ...control, originalXml: '' }
 }

@@ -36,7 +36,7 @@ export class BlockDom {
     const space = isPageStart ? 0 : this.#spaceAbove(doc, index)
     const top =
       box && !isPageStart && boxOf(index - 1) === box ? `margin-top:0;border-top:0;padding-top:${space}pt` : `margin-top:${space}pt`
-    const above = top + this.#numberCss(doc.child(index))
+    const above = top + this.#numberCss(doc.child(index)) + (followsInLine(doc, index) ? ';text-indent:0' : '')
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
   }
 
@@ -54,6 +54,7 @@ export class BlockDom {
 
   /** In points. */
   #spaceAbove(doc: Node, index: number): number {
+    if (followsInLine(doc, index)) return this.#spaceAbove(doc, index - 1)
     const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
     const block = this.#neighbour(doc.child(index))
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
@@ -120,6 +121,11 @@ export class BlockDom {
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }
+}
+
+/** It goes on in the line of the paragraph above. */
+function followsInLine(doc: Node, index: number): boolean {
+  return index > 0 && doc.child(index).isTextblock && doc.child(index - 1).attrs.runsIn === true
 }
 
 /** Only those that differ from what the file was read with. */

@@ -7,7 +7,7 @@ import type { ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import type { DocumentLook } from '../look/paragraph-look'
-import { textWidth, type PageBox } from './geometry'
+import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { Notes } from './notes'
 import type { SectionPart, Sections } from './sections'
@@ -20,6 +20,10 @@ export interface PageFrame {
   /** Of its section, from 0. */
   pageOfSection: number
   number: number
+  /** Counts the sheets of paper, from 1. */
+  sheet: number
+  /** An empty page stands before it, so that its section begins on the side that it wants. */
+  isAfterBlank: boolean
 }
 
 interface PageNumbers {
@@ -86,7 +90,8 @@ export class PageFrames {
     const { box, section } = frame.part
     const page = document.createElement('div')
     page.className = 'page'
-    page.style.cssText = `width:${box.width}px;height:${box.height}px`
+    page.style.cssText = `width:${box.width}px;height:${box.height}px;--to-blank:${-box.height - PAGE_GAP}px`
+    page.toggleAttribute('data-after-blank', frame.isAfterBlank)
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     if (this.#shown.watermarkText) page.append(watermarkElement(this.#shown.watermarkText))
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }

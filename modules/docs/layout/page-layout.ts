@@ -71,7 +71,18 @@ export class PageLayout {
   }
 }
 
+const FIRST_NUMBERS: Partial<Record<string, number>> = { oddPage: 1, evenPage: 0 }
+
 export function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
-  if (before?.part.index === part.index) return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1 }
-  return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
+  const sheet = (before?.sheet ?? 0) + 1
+  if (before?.part.index === part.index) {
+    return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1, sheet, isAfterBlank: false }
+  }
+  const number = part.section.pageNumberStart ?? (before?.number ?? 0) + 1
+  const wanted = FIRST_NUMBERS[part.section.startType]
+  if (wanted === undefined) return { part, pageOfSection: 0, number, sheet, isAfterBlank: false }
+  const first = number % 2 === wanted ? number : number + 1
+  // Odd pages lie on the right: after another odd one the left stays empty.
+  const isAfterBlank = before !== undefined && before.number % 2 === wanted
+  return { part, pageOfSection: 0, number: first, sheet: isAfterBlank ? sheet + 1 : sheet, isAfterBlank }
 }

@@ -194,9 +194,9 @@ export class PagedView {
     return note ? { kind: 'note', key: note.dataset.story as StoryKey } : { kind: 'text' }
   }
 
-  /** The pages that show a header or footer, from 0. */
+  /** The pages that show a header or footer, from 1. */
   pagesWith(key: StoryKey): number[] {
-    return this.#geometry().pages.flatMap((frame, page) => (this.#frames.headers(frame).includes(key) ? page : []))
+    return this.#geometry().pages.flatMap(frame => (this.#frames.headers(frame).includes(key) ? frame.sheet : []))
   }
 
   /** The page with the cursor. */
@@ -332,6 +332,7 @@ export class PagedView {
     const pages = starts.map(start => {
       frame = nextFrame(frame, this.#sections.ofPage(doc, start))
       const edges = this.#frames.textEdges(frame)
+      if (frame.isAfterBlank) top += frame.part.box.height + PAGE_GAP
       const placed = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom }
       top += frame.part.box.height + PAGE_GAP
       return placed
@@ -375,14 +376,8 @@ export class PagedView {
     const { pages } = this.#geometry()
     const { canvas } = this.#book
     const middle = (canvas.scrollTop + canvas.clientHeight / 3) / this.#zoom
-    this.#onPages(
-      Math.max(
-        0,
-        pages.findLastIndex(page => page.top <= middle),
-      ) + 1,
-      pages.length,
-      pagesOf(this.#view.state).isWhole,
-    )
+    const page = pages.findLast(one => one.top <= middle) ?? pages[0]!
+    this.#onPages(page.sheet, pages.at(-1)!.sheet, pagesOf(this.#view.state).isWhole)
   }
 
   /** Text and paper in their places. The gaps between pages take what the text above them leaves. */
@@ -509,8 +504,10 @@ export class PagedView {
       const notes = this.#notes.between(doc, starts[page]!, next)
       const headers = this.#frames.headers(frame)
       const heading = this.#headingAbove(page)
+      const sheets = pages.at(-1)!.sheet
       const of = [
-        pages.length,
+        sheets,
+        frame.isAfterBlank,
         frame.number,
         frame.part.index,
         ...Object.values(frame.part.box),
@@ -522,7 +519,7 @@ export class PagedView {
       let paper = this.#papers.get(page)
       if (!paper || paper.of.length !== of.length || of.some((value, index) => value !== paper!.of[index])) {
         paper?.element.remove()
-        paper = { element: this.#frames.element(doc, frame, starts[page]!, next, pages.length), of }
+        paper = { element: this.#frames.element(doc, frame, starts[page]!, next, sheets), of }
         if (heading) paper.element.append(headingElement(heading, frame))
         this.#papers.set(page, paper)
         this.#book.papers.append(paper.element)

@@ -53,7 +53,9 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
     const end: Pick<PagePlace, 'at' | 'cells'> = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
     const page = document.createElement('div')
-    page.className = `printed paper ${sizeName(box, sizes)}`
+    const sheet = `printed paper ${sizeName(box, sizes)}`
+    page.className = sheet
+    if (frame.isAfterBlank) pages.push(`<div class="${sheet}" style="width:${box.width}px;height:${box.height}px"></div>`)
     page.style.cssText = `width:${box.width}px;height:${box.height}px`
     const edges = paged.frames.textEdges(frame)
     const text = document.createElement('div')
@@ -62,7 +64,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const height = heightAboveNotes(edges.bottom - edges.top, paged.notes.height(doc, start, next, width))
     text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
     text.append(...elementsOf(doc, start, next, blocks))
-    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, starts.length), text)
+    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet), text)
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)

@@ -3,7 +3,9 @@ import { parseDocx, readSections } from '../../../main/docx'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { savedBytes } from '../engine/saved-document'
-import { Sections } from './sections'
+import type { PageFrame } from './page-frames'
+import { nextFrame } from './page-layout'
+import { Sections, type SectionPart } from './sections'
 
 test('the page that was set is that of the last section, on the screen and in the file', async () => {
   const { shown, state } = await testDocument()
@@ -17,4 +19,26 @@ test('the page that was set is that of the last section, on the screen and in th
   const file = await parseDocx(await docxBytes('<w:p/><w:sectPr><w:titlePg/></w:sectPr>'))
   const saved = await parseDocx(await savedBytes(file, { blocks: [{ kind: 'kept', source: '0' }], section: page }))
   expect(readSections(saved)).toMatchObject([{ titlePg: true, settings: { pageWidth: 7500, marginLeft: 1500 } }])
+})
+
+test('a section that begins on an odd or even page leaves the one before it empty where it must', async () => {
+  const { shown, state } = await testDocument()
+  const { doc } = state('one')
+  const part = new Sections(shown).at(doc, 0)
+  const section = (index: number, startType: string, pageNumberStart?: number): SectionPart => ({
+    ...part,
+    index,
+    section: { ...part.section, startType, ...(pageNumberStart !== undefined && { pageNumberStart }) },
+  })
+  const rows: [pages: SectionPart[], expected: string][] = [
+    [[section(0, 'nextPage'), section(1, 'oddPage')], '1/1 3/3'],
+    [[section(0, 'nextPage'), section(1, 'evenPage')], '1/1 2/2'],
+    [[section(0, 'nextPage'), section(0, 'nextPage'), section(1, 'oddPage', 1), section(1, 'oddPage')], '1/1 2/2 1/3 2/4'],
+    [[section(0, 'nextPage'), section(1, 'oddPage', 1)], '1/1 1/3'],
+    [[section(0, 'evenPage')], '2/1'],
+  ]
+  for (const [pages, expected] of rows) {
+    let frame: PageFrame | undefined
+    expect(pages.map(one => `${(frame = nextFrame(frame, one)).number}/${frame.sheet}`).join(' ')).toBe(expected)
+  }
 })

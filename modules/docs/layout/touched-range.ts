@@ -54,7 +54,8 @@ function widened(doc: Node, { from, to }: Range): Range {
   const [start, end] = [doc.resolve(from), doc.resolve(to)]
   if (start.sameParent(end) && start.parent.isTextblock) {
     const table = start.node(1)
-    if (start.depth === 1) return { from: start.before(1), to: start.after(1) }
+    const next = start.parent.attrs.runsIn ? doc.maybeChild(start.index(0) + 1) : null
+    if (start.depth === 1) return { from: start.before(1), to: start.after(1) + (next?.nodeSize ?? 0) }
     if (start.index(1) >= headerRows(table)) return { from: start.before(2), to: start.after(2) }
   }
   const first = Math.max(0, start.index(0) - 1)

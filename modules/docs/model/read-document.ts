@@ -69,6 +69,7 @@ class BlockReader {
           list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
           format,
           change: blockRevision ?? markRevision ?? null,
+          runsIn: block.runsIn ?? false,
           commentEnds: starts.length + ends.length + over.length > 0 ? ({ starts, ends, over } satisfies ReadCommentEnds) : null,
         }
         const runs = withComments(withRevision(block.runs, blockRevision), over)

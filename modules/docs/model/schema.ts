@@ -76,6 +76,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
           list: { default: null },
           format: { default: {} },
           change: { default: null },
+          /** The next paragraph goes on in its line. */
+          runsIn: { default: false },
           /** As the file has them; they say nothing of the paragraph as it is now. */
           commentEnds: { default: null },
           isLocked: { default: false },
@@ -226,7 +228,10 @@ function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
     'p',
     {
       style: css,
-      class: [lines && `${lines}-lines`, node.attrs.change && `mark-${node.attrs.change.kind}`].filter(Boolean).join(' ') || null,
+      class:
+        [lines && `${lines}-lines`, node.attrs.runsIn && 'run-in', node.attrs.change && `mark-${node.attrs.change.kind}`]
+          .filter(Boolean)
+          .join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
       'data-tabs': tabStops.length > 0 ? tabStopsText(tabStops) : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,

@@ -21,7 +21,7 @@ export function storyHere({ view: { state }, paged }: DocsEditor): StoryHere | u
     return { kind: 'note', name, params: { number: noteNumbers(state.doc).get(key) ?? '' } }
   }
   const kind = paged.liveKind()
-  const pages = paged.pagesWith(key).map(page => page + 1)
+  const pages = paged.pagesWith(key)
   const [from = 1, to = from] = [pages[0], pages.at(-1)]
   if (pages.length < 2) return { kind, name: `${kind}OnPage`, params: { page: from } }
   const isAlternate = pages.every((page, index) => index === 0 || page === pages[index - 1]! + 2)
