@@ -54,13 +54,10 @@ export function accountFolder(userDataFolder: string, userId: UserId): string {
   const root = cloudFolder(userDataFolder)
   const { apiBaseUrl } = activeBrand()
   const owner = apiBaseUrl === defaultApiBaseUrl() ? `${userId}` : `${userId}@${apiBaseUrl}`
-  return join(
-    root,
-    createHash('sha256')
-      .update(`${saltIn(root)}:${owner}`)
-      .digest('hex')
-      .slice(0, 16),
-  )
+  const digest = createHash('sha256')
+    .update(`${saltIn(root)}:${owner}`)
+    .digest('hex')
+  return join(root, digest.slice(0, 16))
 }
 
 /** With another salt nobody would find his documents again, so only a missing one is made. */
