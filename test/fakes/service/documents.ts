@@ -10,6 +10,7 @@ export const DOCUMENT_ROUTES: Routes = {
   'GET /api/user/documents': ({ user, query }, firm) => {
     const [page, limit, search] = [Number(query.get('page')), Number(query.get('limit')), query.get('search') ?? '']
     demand(page >= 1 && limit >= 1 && limit <= 100 && search.length <= 200, 'page, limit or search')
+    firm.documents.forEach(readOn)
     const own = firm.documents
       .filter(({ ownerId, name }) => ownerId === user.id && name.toLowerCase().includes(search.toLowerCase()))
       .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
@@ -19,7 +20,7 @@ export const DOCUMENT_ROUTES: Routes = {
         documentUuid: document.uuid,
         originalName: document.name,
         fileSize: currentOf(document).bytes.length,
-        status: document.text.status,
+        status: textStatus(document).status,
         createdAt: document.createdAt,
         updatedAt: document.updatedAt,
       })),
@@ -139,7 +140,11 @@ export function addVersion(firm: Firm, document: ServiceDocument, bytes: Uint8Ar
   document.updatedAt = firm.now()
 }
 
-/** As the status of a document tells it. */
+/** Each look at it brings the reading one further. */
+export function readOn({ text }: ServiceDocument): void {
+  if (text.status === 'PROCESSING' && text.turnsLeft-- <= 0) text.status = text.errorMessage ? 'FAILED' : 'COMPLETED'
+}
+
 export function textStatus({ text: { status, text, pageCount, processingMethod, errorMessage } }: ServiceDocument) {
   return { status, chars: status === 'COMPLETED' ? text.length : 0, pageCount, processingMethod, errorMessage }
 }

@@ -1,13 +1,12 @@
 // The texts that the service reads out of documents, in its own time.
 
-import { documentOf, textStatus } from './documents'
+import { documentOf, readOn, textStatus } from './documents'
 import { demand, refuse, type Routes } from './routes'
 
 export const TEXT_ROUTES: Routes = {
   'GET /api/office/documents/:id/status': (call, firm) => {
     const document = documentOf(call, firm)
-    const { text } = document
-    if (text.status === 'PROCESSING' && text.turnsLeft-- <= 0) text.status = text.errorMessage ? 'FAILED' : 'COMPLETED'
+    readOn(document)
     return textStatus(document)
   },
 
