@@ -6,6 +6,7 @@ export type {
   MarkdownApi,
   NoticesApi,
   PdfApi,
+  PdfPasswordApi,
   ProjectApi,
   ServiceApi,
   SheetsApi,

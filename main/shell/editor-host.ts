@@ -63,6 +63,8 @@ export interface EditorShell {
   activateTab(id: string): void
   /** After its question, if there is something to ask. */
   closeActiveTab(): void
+  /** So that another document may take the file's place. False when the user keeps one of its tabs; the active tab stays active. */
+  closeDocument(path: string): Promise<boolean>
   /** A slide show covers the tab bar. */
   setContentBleed(view: View, isOn: boolean): void
 

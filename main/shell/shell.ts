@@ -243,6 +243,14 @@ export class Shell implements EditorShell, MenuActions {
     if (active) void this.closeTab(active.id)
   }
 
+  async closeDocument(path: string): Promise<boolean> {
+    const { tabs } = this.current ?? {}
+    const active = tabs?.activeTab
+    for (const tab of tabs?.tabsOfFile(path) ?? []) await this.closeTab(tab.id)
+    if (active) this.activateTab(active.id)
+    return tabs === undefined || tabs.tabsOfFile(path).length === 0
+  }
+
   /** Asks first when something would be lost. */
   async reloadActiveTab(isForced: boolean): Promise<void> {
     const tab = this.current?.tabs.activeTab

@@ -73,6 +73,10 @@ export class TabManager {
     return this.tabs.find(tab => tab.kind === kind && tab.filePath === path)
   }
 
+  tabsOfFile(path: string): EditorTab[] {
+    return this.tabs.filter(tab => tab.filePath === path)
+  }
+
   openTab(host: EditorHost, document: DocumentStart, untitled: string): EditorTab {
     const view = host.openView(this.window, document)
     const tab: EditorTab = {
@@ -124,7 +128,7 @@ export class TabManager {
 
   /** Every tab that shows the file follows it, and its editor is told. */
   renameTabFile(oldPath: string, newPath: string): void {
-    const renamed = this.tabs.filter(tab => tab.filePath === oldPath)
+    const renamed = this.tabsOfFile(oldPath)
     for (const tab of renamed) {
       tab.filePath = newPath
       tab.title = basename(newPath)

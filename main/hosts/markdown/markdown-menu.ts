@@ -17,7 +17,7 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
     ...command('save-as', `${appMenuLabels(getUiLang()).saveAs}…`, { shortcut: 'Control+Shift+S' }),
     SEPARATOR,
-    ...command('export-docx', tm('menuExportDocx')),
+    ...command('export-docx', tm('menuExportAs', { format: 'Word' })),
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('open-in-docs', tm('menuOpenInDocs')),
     SEPARATOR,

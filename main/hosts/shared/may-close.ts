@@ -28,6 +28,7 @@ export async function mayClose(dialogs: Dialogs, page: Page, { savesItself, mess
   return true
 }
 
-async function saveThroughPage(page: Page): Promise<boolean> {
+/** True when the page's document is saved. */
+export async function saveThroughPage(page: Page): Promise<boolean> {
   return (await page.ask(DOCUMENT.questions.saveToClose, { check: flag, patienceMs: SAVE_PATIENCE_MS })) === true
 }

@@ -80,6 +80,8 @@ export const PDF = channelTable('pdf', {
     nameUntitled: form<(words: string) => boolean>(),
     /** As the service knows the user, else as the system does; empty when nobody has a name for him. */
     readUserName: form<() => string>(),
+    /** As a document of another program, which then opens in a tab of its own. Unsaved changes are saved first. */
+    exportAs: form<(format: 'docx' | 'pptx' | 'xlsx') => void>(),
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
 

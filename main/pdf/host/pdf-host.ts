@@ -2,7 +2,7 @@
 
 import { userInfo } from 'node:os'
 import { join, parse } from 'node:path'
-import { flag, list, text, wholeNumber, type Check } from '../../../common'
+import { flag, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument } from '../../hosts/shared'
@@ -12,6 +12,7 @@ import { createBlankPdf } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SignatureData } from './channels'
 import type { PdfContext, PdfParts, PdfView } from './context'
+import { PdfExports } from './export'
 import { openFile } from './open-file'
 import { answersAboutContent } from './page-content'
 import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
@@ -31,7 +32,8 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     fontCache: join(userData, 'font-metrics'),
     untitled: new Set(),
   }
-  answerRequests(context, new Signatures(userData))
+  const exports = new PdfExports(context)
+  answerRequests(context, new Signatures(userData), exports)
   const forget = ({ page, path }: PdfView): Promise<void> =>
     context.recovery.clearRecoveryCopy(path, { by: page.id, askedAt: context.recovery.now() })
   return {
@@ -57,7 +59,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildPdfMenu(shell, page),
+    menu: page => buildPdfMenu(shell, page, format => void exports.exportAs(format, context.views.of(page))),
     teardown: page => forget(context.views.of(page)),
 
     async createBlankFile(path) {
@@ -72,7 +74,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   }
 }
 
-function answerRequests(context: PdfContext, signatures: Signatures): void {
+function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports): void {
   const { shell, views, recovery } = context
   answerPages(shell.runtime.channels, PDF, views, {
     readFile: view => openFile(context, view),
@@ -87,6 +89,7 @@ function answerRequests(context: PdfContext, signatures: Signatures): void {
     ),
     nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, words)),
     readUserName: async () => (await context.profileName()) || systemName(),
+    exportAs: checked([oneOf('docx', 'pptx', 'xlsx')], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], async (view, request) => {
       const { bytes } = await applyChanges(context, view, request)
       return shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)

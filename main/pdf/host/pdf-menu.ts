@@ -3,10 +3,16 @@
 import type { MenuItem, Page } from '../../../runtime/types'
 import { SEPARATOR, documentZoomMenu, editorMenu, pageCommands } from '../../hosts/shared'
 import { tm, type EditorShell } from '../../shell'
+import type { OfficeFormat } from '../convert'
 import { PDF } from './channels'
+import { PROGRAMS } from './export'
 
-export function buildPdfMenu(shell: EditorShell, page: Page): MenuItem[] {
+export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: OfficeFormat) => void): MenuItem[] {
   const command = pageCommands(page, PDF.events.command)
-  const output = [SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P' })]
+  const exports = Object.entries(PROGRAMS).map(([format, program]) => ({
+    label: tm('menuExportAs', { format: program }),
+    run: () => exportAs(format as OfficeFormat),
+  }))
+  const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P' })]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })
 }

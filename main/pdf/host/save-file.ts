@@ -34,6 +34,8 @@ export async function savePdfFileAs(context: PdfContext, view: PdfView, request:
     filters: [{ name: 'PDF', extensions: ['pdf'] }],
   })
   if (path === undefined) return { ok: false }
+  // A tab that went on showing the old file would put its changes into this one.
+  if (path !== view.path && !(await context.shell.closeDocument(path))) return { ok: false }
   return context.saves.take(view.path, () => save(context, view, request, path))
 }
 

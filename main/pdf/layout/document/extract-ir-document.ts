@@ -8,7 +8,7 @@ import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByInde
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
-import { warningsOf } from './page-warnings'
+import { hasLostContent, warningsOf } from './page-warnings'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
 import { pageFromOcr, type OcrEngine } from './recognise-scan'
@@ -108,6 +108,7 @@ function readPage(doc: number, open: OpenPages, index: number, running: readonly
       page: index + 1,
       status: statusOf(page),
       ...(page.degradedReason && { reason: page.degradedReason }),
+      ...(hasLostContent(extracted, page) && { hasLostContent: true }),
       ...(confidence !== undefined && { confidence }),
     },
   }

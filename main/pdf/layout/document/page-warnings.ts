@@ -10,6 +10,11 @@ const DEGRADED_LABEL: Readonly<Record<DegradedReason, string>> = {
   'graphics-lost': 'graphical content could not be recovered',
 }
 
+/** A page without a picture of it, or text that no cell can hold. */
+export function hasLostContent({ rotatedDropped = 0 }: ExtractedPage, { scanned, degraded, render }: IrPage): boolean {
+  return rotatedDropped > 0 || ((scanned || degraded) && !render)
+}
+
 /** In the order of their weight. */
 export function warningsOf(extracted: ExtractedPage, page: IrPage, confidence = 1): string[] {
   const { rotatedDropped = 0, vectorRegions, ocrTextRecovered, ocrImageKept } = extracted

@@ -20,6 +20,8 @@ export interface PageResult {
   /** "scanned" and "degraded" pages are given as pictures; "ocr" pages were, until their text was recognised. */
   status: 'ok' | 'ocr' | 'scanned' | 'degraded'
   reason?: DegradedReason
+  /** Something that the page shows is not in its blocks, and in no picture either. */
+  hasLostContent?: true
   /** From 0 to 1: of the recognised text, else of the layout. */
   confidence?: number
 }

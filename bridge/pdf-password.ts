@@ -1,0 +1,4 @@
+import { link, publish } from '../runtime/bridge'
+import { pdfPasswordOperations } from './operations'
+
+publish('ruVadazePdfPassword', pdfPasswordOperations(link))

@@ -1,0 +1,66 @@
+// Converts PDF files in a thread that may be ended at any time. PDFium's memory goes with it.
+
+import { homedir } from 'node:os'
+import type { Lang } from '../../../common'
+import { answerWorkerCall, reportProgress } from '../../files'
+import { SystemFonts, fontFolders } from '../../fonts/system'
+import { startInstalledPdfium } from '../installed-pdfium'
+import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
+import { rebuildDocx } from '../to-docx'
+import { rebuildPptx } from '../to-pptx'
+import { rebuildXlsx } from '../to-xlsx'
+import { findOcrEngine } from './recognition'
+
+export interface ConversionRequest {
+  format: keyof typeof FORMATS
+  password?: string
+  /** What is already known of installed fonts. */
+  fontCacheFolder: string
+  /** Where programs of our own for text recognition lie. */
+  ocrFolder: string
+  /** Of the user, whose documents are likely to be written in it. */
+  lang: Lang
+}
+
+export interface ConvertedPdf {
+  bytes: Uint8Array
+  /** Notes for a person. */
+  warnings: string[]
+  pageResults: PageResult[]
+  /** Scanned pages stayed pictures because this machine has no program that reads them. */
+  lacksOcr: boolean
+}
+
+type Rebuild = (document: IrDocument, options: { fonts: SystemFonts }) => Promise<{ bytes: Uint8Array; warnings: string[] }>
+
+/** How the pages are read for each format, and what is made of them. */
+const FORMATS = {
+  docx: { reading: {}, readsScans: true, rebuild: rebuildDocx },
+  // On a slide everything keeps its place, repeated lines too.
+  pptx: { reading: { keepRepeatedLines: true }, readsScans: false, rebuild: rebuildPptx },
+  xlsx: { reading: { cellData: true }, readsScans: false, rebuild: rebuildXlsx },
+} satisfies Record<string, { reading: object; readsScans: boolean; rebuild: Rebuild }>
+
+const jobs = {
+  async convert(pdf: Uint8Array, { format, password, fontCacheFolder, ocrFolder, lang }: ConversionRequest): Promise<ConvertedPdf> {
+    const { reading, readsScans, rebuild } = FORMATS[format]
+    const pdfium = await startInstalledPdfium()
+    const ocr = readsScans ? findOcrEngine(ocrFolder, lang) : undefined
+    const onProgress = (done: number, total: number) => reportProgress([done, total])
+    const document = extractIrDocument(pdf, {
+      ...reading,
+      pdfium,
+      onProgress,
+      ...(ocr && { ocr }),
+      ...(password !== undefined && { password }),
+    })
+    const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder: fontCacheFolder })
+    const { pageResults } = document
+    const lacksOcr = readsScans && !ocr && pageResults.some(({ status }) => status === 'scanned')
+    return { ...(await rebuild(document, { fonts })), pageResults, lacksOcr }
+  },
+}
+
+export type PdfConversionJobs = typeof jobs
+
+answerWorkerCall(jobs)

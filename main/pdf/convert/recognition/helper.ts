@@ -1,0 +1,44 @@
+// Our own programs: a PNG on their standard input, lines of text as JSON on their output.
+
+import type { OcrEngine, OcrLine, OcrResult } from '../../layout'
+import { runOnPicture } from './run-on-picture'
+
+/** Left, bottom, right and top, as fractions of the page from its lower-left corner. */
+type Box = [number, number, number, number]
+
+interface HelperOutput {
+  lines: { t: string; c: number; b: Box; chars?: { t: string; b: Box }[] }[]
+  /** The share of the page that is plain paper. */
+  paper?: number
+}
+
+export function createHelperOcrEngine(path: string): OcrEngine {
+  return picture => {
+    const output = runOnPicture(path, [], picture)
+    return output === undefined ? undefined : readHelperOutput(output)
+  }
+}
+
+export function readHelperOutput(text: string): OcrResult | undefined {
+  const output = parsed(text.replace(/^\uFEFF/, ''))
+  if (!Array.isArray(output?.lines)) return undefined
+  const lines = output.lines.map(({ t, c, b, chars }): OcrLine => ({
+    text: t,
+    confidence: c,
+    box: rectOf(b),
+    ...(chars && { chars: chars.map(char => ({ text: char.t, box: rectOf(char.b) })) }),
+  }))
+  return { lines, ...(typeof output.paper === 'number' && { paperShare: output.paper }) }
+}
+
+function parsed(text: string): Partial<HelperOutput> | null {
+  try {
+    return JSON.parse(text) as Partial<HelperOutput> | null
+  } catch {
+    return null
+  }
+}
+
+function rectOf([x0, y0, x1, y1]: Box): OcrLine['box'] {
+  return { x0, y0, x1, y1 }
+}

@@ -1,0 +1,1 @@
+export { findOcrEngine } from './find-engine'

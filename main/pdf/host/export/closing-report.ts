@@ -1,0 +1,43 @@
+// What the user should know of a conversion that went well.
+
+import type { ConvertedPdf, OfficeFormat } from '../../convert'
+import { tExport, type ExportTextKey } from './texts'
+
+interface FormatTexts {
+  scanned: ExportTextKey
+  message: ExportTextKey
+  detail: ExportTextKey
+}
+
+/** Of pages that could not be rebuilt. */
+const TEXTS: Record<OfficeFormat, FormatTexts> = {
+  docx: { scanned: 'scannedWord', message: 'imagesMsg', detail: 'imagesDetail' },
+  pptx: { scanned: 'scannedPowerPoint', message: 'imagesMsg', detail: 'imagesDetail' },
+  xlsx: { scanned: 'scannedExcel', message: 'noticesMsg', detail: 'noticesDetail' },
+}
+
+/** Nothing when every page was rebuilt. */
+export function closingReport(
+  format: OfficeFormat,
+  { pageResults, lacksOcr }: Omit<ConvertedPdf, 'bytes' | 'warnings'>,
+): { message: string; detail: string } | undefined {
+  const texts = TEXTS[format]
+  const pagesOf = (isMeant: (result: ConvertedPdf['pageResults'][number]) => boolean) =>
+    pageResults
+      .filter(isMeant)
+      .map(({ page }) => page)
+      .join(', ')
+  const unread = pagesOf(({ status }) => status === 'scanned' || status === 'degraded')
+  const recognised = pagesOf(({ status }) => status === 'ocr')
+  const lost = pagesOf(result => result.hasLostContent === true)
+  const isScan = 2 * pageResults.filter(({ status }) => status === 'scanned').length > pageResults.length
+  const notes: readonly (readonly [applies: boolean, message: ExportTextKey, detail: string])[] = [
+    [isScan, 'scannedMsg', tExport(texts.scanned)],
+    [!isScan && unread !== '', texts.message, tExport(texts.detail, { pages: unread })],
+    [!isScan && recognised !== '', 'ocrMsg', tExport('ocrDetail', { pages: recognised })],
+    [lost !== '', 'lostMsg', tExport('lostDetail', { pages: lost })],
+    [lacksOcr, 'scannedMsg', tExport('ocrMissing')],
+  ]
+  const told = notes.filter(([applies]) => applies)
+  return told[0] && { message: tExport(told[0][1]), detail: told.map(([, , detail]) => detail).join('\n\n') }
+}

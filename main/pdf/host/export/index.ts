@@ -1,0 +1,1 @@
+export { PROGRAMS, PdfExports } from './pdf-exports'

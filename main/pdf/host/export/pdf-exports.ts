@@ -1,0 +1,131 @@
+// A PDF is exported as a document of another kind, which then opens in a tab of its own.
+
+import { basename, join, parse } from 'node:path'
+import { errorCode, getUiLang, text } from '../../../../common'
+import { answerPages, checked } from '../../../../runtime/channel-table'
+import { extensionOf, readPlainFile, writeFileAtomic } from '../../../files'
+import { PageRecords, saveThroughPage, writeFailureText } from '../../../hosts/shared'
+import { tm } from '../../../shell'
+import { convertPdf, type ConvertedPdf, type OfficeFormat } from '../../convert'
+import type { PdfContext, PdfView } from '../context'
+import { PDF_PASSWORD_CHANNELS } from './channels'
+import { closingReport } from './closing-report'
+import { PasswordBox } from './password-box'
+import { tExport, type ExportTextKey } from './texts'
+
+/** The programs by whose names users know the formats. */
+export const PROGRAMS = { docx: 'Word', pptx: 'PowerPoint', xlsx: 'Excel' } as const satisfies Record<OfficeFormat, string>
+
+const FILTERS = { docx: 'filterWord', pptx: 'filterPpt', xlsx: 'filterExcel' } as const satisfies Record<OfficeFormat, string>
+
+/** Failures that have a sentence of their own. */
+const FAILURES = new Map<string | undefined, ExportTextKey>([
+  ['corrupt', 'corrupt'],
+  ['unsupported', 'unsupported'],
+])
+
+/** One at a time. */
+export class PdfExports {
+  readonly #context: PdfContext
+  readonly #passwordBoxes = new PageRecords<PasswordBox>()
+  #running: AbortController | undefined
+
+  constructor(context: PdfContext) {
+    this.#context = context
+    answerPages(context.shell.runtime.channels, PDF_PASSWORD_CHANNELS, this.#passwordBoxes, {
+      getState: box => box.state,
+      submit: checked([text], (box, password) => box.submit(password)),
+      cancel: box => box.cancel(),
+    })
+  }
+
+  /** Never fails: the user is told. Whatever ends it early leaves no file. */
+  async exportAs(format: OfficeFormat, view: PdfView): Promise<void> {
+    if (this.#running) return this.#offerToStop(this.#running, format)
+    const { runtime } = this.#context.shell
+    const { window } = view.page
+    const running = new AbortController()
+    this.#running = running
+    try {
+      const path = await this.#choosePlace(format, view)
+      if (path === undefined) return
+      window.setProgress('begun')
+      const converted = await this.#convert(format, view, running)
+      await writeFileAtomic(path, converted.bytes)
+      window.setProgress(undefined)
+      const report = closingReport(format, converted)
+      if (report) await runtime.dialogs.message(window, { type: 'information', ...report })
+      await this.#context.shell.openDocument(path)
+    } catch (error) {
+      if (running.signal.aborted) return
+      console.error('[pdf] a document could not be exported:', error)
+      const known = FAILURES.get(errorCode(error))
+      const detail = known ? tExport(known) : writeFailureText(error)
+      await runtime.dialogs.message(window, { type: 'error', message: tExport('failed', { format: PROGRAMS[format] }), detail })
+    } finally {
+      this.#running = undefined
+      window.setProgress(undefined)
+    }
+  }
+
+  async #offerToStop(running: AbortController, format: OfficeFormat): Promise<void> {
+    const answer = await this.#context.shell.runtime.dialogs.message(undefined, {
+      type: 'information',
+      message: tExport(format === 'docx' ? 'busyWord' : 'busy'),
+      buttons: [tExport('pwdOk'), tExport('stop')],
+      cancelButton: 0,
+    })
+    if (answer === 1) running.abort()
+  }
+
+  /** Nothing when the user changes his mind. What the page has not saved belongs into the new document too. */
+  async #choosePlace(format: OfficeFormat, view: PdfView): Promise<string | undefined> {
+    const { shell } = this.#context
+    if (view.isUnsaved && !(await saveThroughPage(view.page))) return undefined
+    const { dir, name, ext, base } = parse(view.path)
+    const path = await shell.saveDialog({
+      startPath: join(dir, `${/^\.pdf$/i.test(ext) ? name : base}.${format}`),
+      filters: [{ name: tm(FILTERS[format]), extensions: [format] }],
+    })
+    if (path === undefined) return undefined
+    // No editor would open it, and it may be the PDF itself.
+    if (extensionOf(path) !== format) throw new Error(tm('errBadName'))
+    return (await shell.closeDocument(path)) ? path : undefined
+  }
+
+  async #convert(format: OfficeFormat, { page, path }: PdfView, running: AbortController): Promise<ConvertedPdf> {
+    const { shell, fontCache } = this.#context
+    const { signal } = running
+    const cancelled = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
+    const passwordBox = new PasswordBox({
+      window: page.window,
+      fileName: basename(path),
+      boxes: this.#passwordBoxes,
+      cancel: () => running.abort(),
+    })
+    const options = {
+      format,
+      fontCacheFolder: fontCache,
+      ocrFolder: join(shell.runtime.program.folders.resources, 'ocr'),
+      lang: getUiLang(),
+      signal,
+      onProgress: (done: number, total: number) => page.window.setProgress(done / total),
+    }
+    const convert = async (): Promise<ConvertedPdf> => {
+      const pdf = await readPlainFile(path)
+      for (let password: string | undefined; ;) {
+        try {
+          return await convertPdf(pdf, { ...options, password })
+        } catch (error) {
+          if (errorCode(error) !== 'password-required') throw error
+          password = await passwordBox.ask(password !== undefined)
+        }
+      }
+    }
+    try {
+      return await Promise.race([convert(), cancelled])
+    } finally {
+      passwordBox.close()
+    }
+  }
+}

@@ -1,0 +1,49 @@
+// A protected PDF becomes a Word document, in the real program: its menu, its password, and the new tab.
+
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { text } from '../fakes/pdf'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { protectedPdf } from '../fakes/protected-pdf'
+
+const userData = mkdtempSync(join(tmpdir(), 'pdf-export-test-'))
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  const path = join(userData, 'lease.pdf')
+  writeFileSync(path, protectedPdf(text(60, 700, 'The tenant pays the rent'), 'secret'))
+  program = await startProgram({ userData, arguments: [path], env: { DOVETRAIL_LANG: 'en' } })
+})
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(userData)
+})
+
+test('people go on working on a PDF in Word format', async () => {
+  const { window } = program
+  const pdf = await program.page('pdf')
+  await pdf.getByRole('textbox').waitFor()
+  // A page that takes the keyboard closes menus.
+  await expect.poll(() => pdf.evaluate(() => document.hasFocus())).toBe(true)
+  await window.getByRole('menuitem', { name: 'File' }).click()
+  await window.getByRole('menuitem', { name: 'Export as Word…' }).click()
+  await window.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click()
+
+  const password = (await program.page('pdf-password')).getByLabel('Password', { exact: true })
+  await password.waitFor()
+  // Whoever is asked can type at once.
+  await window.keyboard.type('sesame')
+  await window.keyboard.press('Enter')
+  await (await program.page('pdf-password')).getByText('Incorrect password. Please try again.').waitFor()
+  await window.keyboard.type('secret')
+  await window.keyboard.press('Enter')
+
+  await (await program.page('docs')).getByText('The tenant pays the rent').waitFor()
+  await (await program.page('shell')).getByText('lease.docx').first().waitFor()
+  expect(await window.getByRole('dialog').count()).toBe(0)
+})
