@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import { authorizedPath, grantKestroPaths, revokeKestroPaths } from './path-grants'
+import { authorizedPath, grantKestroPaths } from './path-grants'
 import { canonicalKestroPath } from './paths'
 
 let runtime: FakeRuntime
@@ -42,8 +42,5 @@ test('a page may use its own file, what it was granted and what the shell knows,
 
   expect(may(path('granted'), await runtime.openPage('docs'))).toBeNull()
   rmSync(path('granted'))
-  expect(may(path('granted'))).toBeNull()
-  writeFileSync(path('granted'), '')
-  revokeKestroPaths(page)
   expect(may(path('granted'))).toBeNull()
 })

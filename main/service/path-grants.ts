@@ -19,11 +19,6 @@ export function grantKestroPaths(page: Page, paths: readonly string[]): void {
   granted.set(page, grants)
 }
 
-/** The tab is closed, though its page may live a moment longer. */
-export function revokeKestroPaths(page: Page): void {
-  granted.delete(page)
-}
-
 /** The file's real path, or nothing when this page may not use it. */
 export function authorizedPath({ tabFilePath, isKnownPath }: PathKnowledge, page: Page, path: unknown): string | null {
   const real = isReadableKestroFile(path) ? canonicalKestroPath(path) : null

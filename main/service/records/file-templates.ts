@@ -25,14 +25,6 @@ export interface FileTemplateEntry extends FileTemplateMeta {
   isDefault: boolean
 }
 
-export interface FileTemplateBytes {
-  id: string
-  title: string
-  /** A file name made of the title. */
-  name: string
-  data: Uint8Array
-}
-
 export type FileTemplateErrorCode =
   | 'not-docx'
   | 'encrypted'
@@ -45,9 +37,3 @@ export type FileTemplateErrorCode =
   | 'failed'
 
 export type FileTemplateResult<Value> = { ok: true; value: Value } | { ok: false; code: FileTemplateErrorCode }
-
-/** What a new tab is to become. */
-export interface QueuedFileTemplate {
-  id: string
-  offerBrief: boolean
-}

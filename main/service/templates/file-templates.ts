@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
-import { mkdir, readFile, stat } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { basename, join, resolve, sep } from 'node:path'
 import type { Lang } from '../../../common'
 import type { AppWindow, Dialogs } from '../../../runtime/types'
@@ -10,7 +10,6 @@ import { Turns, extensionOf, kestroSafeFileName, readPlainFile, writeFileAtomic 
 import type { CloudDocuments } from '../documents'
 import { KestroNotSignedInError } from '../errors'
 import type {
-  FileTemplateBytes,
   FileTemplateEntry,
   FileTemplateErrorCode,
   FileTemplateInput,
@@ -115,14 +114,6 @@ export class FileTemplates {
     return this.#answer(index => ({ ok: true, value: index.defaultId }))
   }
 
-  fileTemplateBytes(id: string): Answer<FileTemplateBytes> {
-    return this.#answer(async index => {
-      const template = index.find(id)
-      if (!template) return refused('not-found')
-      return { ok: true, value: { id, title: template.title, name: fileNameOf(template), data: await readFile(index.filePath(id)) } }
-    })
-  }
-
   /** Nothing when the account has no such template. */
   fileTemplatePath(id: string): string | null {
     try {
@@ -176,7 +167,7 @@ export class FileTemplates {
   }
 }
 
-export function pickerLabels(lang: Lang): { title: string; filter: string } {
+function pickerLabels(lang: Lang): { title: string; filter: string } {
   return lang === 'ru' || lang === 'pt' ? PICKER_LABELS[lang] : PICKER_LABELS.en
 }
 

@@ -1,2 +1,1 @@
-export { FileTemplates, pickerLabels } from './file-templates'
-export { consumeFileTemplateForTab, queueFileTemplateForTab } from './queued-templates'
+export { FileTemplates } from './file-templates'

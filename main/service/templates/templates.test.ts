@@ -6,7 +6,7 @@ import { wordDocument } from '../../../test/fakes/service'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
 import { ZipArchive } from '../../files/zip'
 import { CloudDocuments } from '../documents'
-import { FileTemplates, consumeFileTemplateForTab, queueFileTemplateForTab } from '.'
+import { FileTemplates } from '.'
 
 const NO_INPUT = fileTemplateInput({})
 
@@ -63,10 +63,6 @@ test('a template is added, changed, made the default and removed, for its accoun
   })
   expect(await titles()).toEqual(['Lease', 'Petição: final?*'])
   const path = templates.fileTemplatePath(claim.id)!
-  expect(await templates.fileTemplateBytes(claim.id)).toEqual({
-    ok: true,
-    value: { id: claim.id, title: 'Petição: final?', name: 'Petição final.docx', data: readFileSync(path) },
-  })
   expect([templates.storedTemplateFileName(path), templates.storedTemplateFileName(await source('a.docx'))]).toEqual([
     'Petição final.docx',
     null,
@@ -143,11 +139,4 @@ test('a template that was saved in its own tab shows its new size and time', asy
   expect(await templates.listFileTemplates()).toMatchObject({ value: [{ size: size + 4, updatedAt: later.toISOString() }] })
   rmSync(path)
   expect(await titles()).toEqual([])
-})
-
-test('a new tab is told once what it is to become', async () => {
-  const [page, other] = [await desk.runtime.openPage('docs'), await desk.runtime.openPage('docs')]
-  queueFileTemplateForTab(page, 'a')
-  queueFileTemplateForTab(page, 'b', true)
-  expect([other, page, page].map(consumeFileTemplateForTab)).toEqual([null, { id: 'b', offerBrief: true }, null])
 })
