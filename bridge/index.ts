@@ -12,4 +12,5 @@ export type {
   SheetsApi,
   SlidesApi,
   TabsApi,
+  UpdateApi,
 } from './operations'

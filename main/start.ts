@@ -6,6 +6,12 @@ import { activeBrand } from '../common'
 import { type RuntimeOptions, begin } from '../runtime/begin'
 import { SHELL_SIZE } from './shell/window-size'
 
+// Tried by the updater before a new version takes the place of the old one.
+if (process.argv.includes('--self-test')) {
+  await import('./suite')
+  process.exit()
+}
+
 const { productName, userDataDirName } = activeBrand()
 const options: RuntimeOptions = {
   resources: fileURLToPath(new URL('../resources', import.meta.url)),

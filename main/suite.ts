@@ -16,6 +16,7 @@ import { ProjectStore, answerChatRequests, answerProjectRequests } from './proje
 import { PROJECT_CHANNELS } from './projects/channels'
 import type { ServiceShell } from './service'
 import { SERVICE_OBJECTS } from './service/channels'
+import { UPDATE_SETTING } from './update/channels'
 import type { Usage } from './usage'
 import { USAGE } from './usage/channels'
 import {
@@ -76,6 +77,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
         channelsOf(AI_SETTINGS),
         channelsOf(CLOUD_PROJECTS),
         channelsOf(USAGE),
+        channelsOf(UPDATE_SETTING),
         channelsOf(KESTRO_NOTICES),
         Object.values(SERVICE_OBJECTS).flatMap(channelsOf),
       ),
@@ -167,8 +169,8 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
     shell: serviceShell(shell, projects, path => service.documents.cloudMetaFor(path) !== null),
     stateInTab: path => shell.stateInTab(path),
   })
-  shell.documentEvents.on('saved', (page, path) => service.tabProjects.tabSavedFile(page, path))
-  shell.documentEvents.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
+  shell.events.on('saved', (page, path) => service.tabProjects.tabSavedFile(page, path))
+  shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
 
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }] = await Promise.all([
     import('./ai'),
@@ -198,8 +200,16 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
   const { Usage } = await import('./usage')
   const usage = new Usage(runtime, shell.settings.path)
   usage.answerRequests(address => openOutside(runtime.desktop, address))
-  shell.documentEvents.on('opened', path => usage.documentOpened(extensionOf(path)))
-  shell.documentEvents.on('created', (extension, hasFile) => usage.documentCreated(extension, hasFile))
+  shell.events.on('opened', path => usage.documentOpened(extensionOf(path)))
+  shell.events.on('created', (extension, hasFile) => usage.documentCreated(extension, hasFile))
+  const { startUpdates } = await import('./update')
+  const updates = startUpdates(
+    runtime,
+    shell.settings.path,
+    () => shell.window,
+    url => openOutside(runtime.desktop, url),
+  )
+  shell.events.on('updatesWanted', () => updates.checkForUpdatesFromMenu())
   return { usage }
 }
 

@@ -8,7 +8,7 @@ import { type Plugin, build as buildPage, createLogger } from 'vite'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
-const EXTERNAL = [
+export const EXTERNAL = [
   '@embedpdf/pdfium',
   '@ironcalc/wasm',
   '@napi-rs/keyring',

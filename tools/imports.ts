@@ -113,6 +113,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because only a document with a password needs it.
   'main/files/office-encryption': [SYSTEM, 'main/files'],
   'main/web': [SYSTEM],
+  'main/update': [SYSTEM, 'runtime', 'main/files', 'main/shell', 'main/web'],
   'main/usage': [SYSTEM, 'runtime', 'main/files'],
   'main/hosts/shared': HOST,
   'main/hosts/docs': [...HOST, 'main/office-graphics'],

@@ -2,6 +2,7 @@
 
 import { AI_PROVIDERS, BUILD_BRAND, isLang, recordOf, textOf, type Lang } from '../../common'
 import { AI_SETTINGS, CLOUD_PROJECTS } from '../../main/ai/channels'
+import { UPDATE_SETTING } from '../../main/update/channels'
 import { USAGE } from '../../main/usage/channels'
 import {
   HOME_CHANNELS as HOME,
@@ -73,6 +74,7 @@ export function homeOperations(link: PageLink) {
     onFilesExamined: (handler: () => void) => link.listen(HOME.filesExamined, () => handler()),
 
     ...operationsOf(link, USAGE),
+    ...operationsOf(link, UPDATE_SETTING),
     ...operationsOf(link, AI_SETTINGS),
     ...operationsOf(link, CLOUD_PROJECTS),
     /** What the user may choose from: a brand that hides the cloud offers its own service alone. */

@@ -18,6 +18,7 @@ export interface MenuActions {
   openHomeTab(): void
   /** In a new process when it is forced. */
   reloadActiveTab(isForced: boolean): void
+  checkForUpdates(): void
   openTerms(): void
   /** Of the components that the program contains. */
   showNotices(): void
@@ -159,6 +160,8 @@ function windowMenu(actions: MenuActions): MenuItem {
 
 function helpItems(actions: MenuActions): MenuItem[] {
   return [
+    { label: tm('ktMenuCheckUpdates'), run: () => actions.checkForUpdates() },
+    SEPARATOR,
     { label: tm('ktMenuTerms'), run: () => actions.openTerms() },
     { label: tm('thirdPartyNotices'), run: () => actions.showNotices() },
   ]

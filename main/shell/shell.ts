@@ -30,7 +30,10 @@ export interface ShellParts {
   channels: readonly string[]
 }
 
-export interface DocumentEvents {
+/** For other parts of the program, which the shell does not know. */
+export interface Happenings {
+  /** In the Help menu. */
+  updatesWanted: []
   /** By whatever way; also when a tab showed it already. */
   opened: [path: string]
   /** One without a file lives in its tab alone. */
@@ -65,7 +68,7 @@ export class Shell implements EditorShell, MenuActions {
   readonly recent: RecentFiles
   readonly messages: Messages
   readonly menuItems: ShellMenuItems
-  readonly documentEvents = new EventEmitter<DocumentEvents>()
+  readonly events = new EventEmitter<Happenings>()
   private readonly dialogs: FileDialogs
   private readonly editors: Editors
   private current?: { window: AppWindow; tabs: TabManager }
@@ -216,6 +219,10 @@ export class Shell implements EditorShell, MenuActions {
     this.activateTab(HOME_ID)
   }
 
+  checkForUpdates(): void {
+    this.events.emit('updatesWanted')
+  }
+
   openTerms(): void {
     openTerms(this.runtime.desktop)
   }
@@ -318,7 +325,7 @@ export class Shell implements EditorShell, MenuActions {
       if (open) this.activateTab(open.id)
       else if (!this.addTab(host, { path })) return false
       this.recent.recordRecentFile(path)
-      this.documentEvents.emit('opened', path)
+      this.events.emit('opened', path)
       return true
     } catch (error) {
       console.error('[shell] could not open a tab:', error)
@@ -364,12 +371,12 @@ export class Shell implements EditorShell, MenuActions {
       if (path) {
         if (projectId) this.moveToProject(path, projectId)
         await this.openDocument(path)
-        this.documentEvents.emit('created', UNTITLED[kind].extension, true)
+        this.events.emit('created', UNTITLED[kind].extension, true)
         return
       }
       const tab = this.addTab(host, {})
       if (tab && projectId) tab.pendingProject = projectId
-      if (tab) this.documentEvents.emit('created', UNTITLED[kind].extension, false)
+      if (tab) this.events.emit('created', UNTITLED[kind].extension, false)
     } catch (error) {
       console.error('[shell] new tab failed:', error)
       this.showError(tm('errNewTabFailed'), error)
@@ -393,7 +400,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   documentOpened(view: Page, path: string): void {
-    this.documentEvents.emit('shown', view, path)
+    this.events.emit('shown', view, path)
     this.recent.recordRecentFile(path)
     const tab = this.tabOfView(view)
     if (!tab) return
@@ -404,7 +411,7 @@ export class Shell implements EditorShell, MenuActions {
 
   documentSaved(view: Page, path: string): void {
     const oldPath = this.tabOfView(view)?.filePath
-    this.documentEvents.emit('saved', view, path)
+    this.events.emit('saved', view, path)
     this.documentOpened(view, path)
     if (path === oldPath) return
     try {

@@ -16,6 +16,8 @@ export interface ProgramOptions {
   userData: string
   /** The program's first file, when it is not the suite itself. */
   main?: string
+  /** Of a packaged program, which brings its own Node. */
+  launcher?: string
   env?: Record<string, string>
   /** Greeted by the introduction, which covers the home screen. */
   isNewUser?: boolean
@@ -93,6 +95,25 @@ function passIntroduction({ userData, env }: ProgramOptions): void {
   writeAppSetting(settings, 'onboardingSeen', true)
 }
 
+/** A program that has started itself. */
+export async function attachAgain(userData: string): Promise<Pick<StartedProgram, 'page' | 'stop'>> {
+  const config = join(userData, 'config')
+  const browser = await untilThere(async () => {
+    const profile = runningProfile(config)
+    const port = profile === undefined ? undefined : readPort(profile)
+    // The file may still name the port of the start before.
+    return port === undefined ? undefined : attach(port).catch(() => undefined)
+  }, 'the browser does not answer')
+  return {
+    page: (kind, number = 1) => pageOf(browser, kind, number),
+    stop: async () => {
+      const session = await browser.newBrowserCDPSession()
+      await session.send('Browser.close').catch(() => undefined)
+      await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
+    },
+  }
+}
+
 /** A start that finds the program running, and ends. Answers its exit code. */
 export async function startAgain(options: ProgramOptions): Promise<number | null> {
   const [code] = (await once(spawnProgram(options, 'pipe'), 'exit')) as [number | null]
@@ -100,10 +121,11 @@ export async function startAgain(options: ProgramOptions): Promise<number | null
 }
 
 function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProcess {
-  const { userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] } = options
+  const { userData, main = join(ROOT, 'build/main/start.js'), launcher, env, arguments: words = [] } = options
+  const [command, ...before] = launcher ? [launcher] : [process.execPath, '--import', ENDS_WITH_TEST, '--enable-source-maps', main]
   // It passes over what the browser of an earlier start still removes.
   if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
-  return spawn(process.execPath, ['--import', ENDS_WITH_TEST, '--enable-source-maps', main, ...words], {
+  return spawn(command, [...before, ...words], {
     cwd: userData,
     stdio,
     env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },

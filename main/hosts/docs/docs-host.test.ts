@@ -34,7 +34,7 @@ test('the menu bar offers what the page can do, and sends it there', async () =>
     'View: AI Sidebar *, Dark Mode *, -, Enter Full Screen',
     'Format: Align',
     'Window: Minimize, -, Next Tab, Previous Tab, -, Close Window',
-    'Help: Tarvon Office (beta) Docs Help, -, Terms and Conditions of Use, Third-Party Notices',
+    'Help: Tarvon Office (beta) Docs Help, -, Check for Updates…, -, Terms and Conditions of Use, Third-Party Notices',
   ])
   pick('Format', 'Align', 'Center')
   expect(tab.page.pushed.at(-1)).toEqual({ channel: 'docs:command', payload: 'align-center' })

@@ -7,5 +7,5 @@ import { tMain, type ShellTextKey } from './shell-texts'
 export type TextKey = ShellTextKey | BrandTextKey
 
 export function tm(key: TextKey, params?: TextParams): string {
-  return isBrandTextKey(key) ? kestroMenuText(getUiLang(), key) : tMain(getUiLang(), key, params)
+  return isBrandTextKey(key) ? kestroMenuText(getUiLang(), key, params) : tMain(getUiLang(), key, params)
 }

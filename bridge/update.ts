@@ -1,0 +1,4 @@
+import { link, publish } from '../runtime/bridge'
+import { updateOperations } from './operations'
+
+publish('ruVadazeUpdate', updateOperations(link))

@@ -1,0 +1,1 @@
+export { startUpdates, type Updates } from './start-updates'
