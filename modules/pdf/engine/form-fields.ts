@@ -1,4 +1,4 @@
-import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, type Pdfium } from '../../../main/pdf/pdfium'
+import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { Box, FormField, Matrix } from './messages'
 import { mapBox } from './places'
 
@@ -14,10 +14,14 @@ const KINDS: Readonly<Record<number, FormField['kind']>> = {
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
 const HIDDEN = 2
+/** As `main/pdf/edit` writes it. */
+const SIGNS = 'DovetrailFormField'
 
 /** In the order in which the page lists them. */
 export function readFormFields(pdfium: Pdfium, form: number, page: number, toView: Matrix): FormField[] {
   const fields: FormField[] = []
+  /** The names of fields in which somebody has put the picture of a signature. */
+  const signed = new Set<string>()
   const count = pdfium.FPDFPage_GetAnnotCount(page)
   for (let at = 0; at < count; at++) {
     const annotation = pdfium.FPDFPage_GetAnnot(page, at)
@@ -25,10 +29,13 @@ export function readFormFields(pdfium: Pdfium, form: number, page: number, toVie
     const isShown = (pdfium.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0
     const isField = pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isShown
     const kind = isField ? KINDS[pdfium.FPDFAnnot_GetFormFieldType(form, annotation)] : undefined
+    signed.add(
+      withText(pdfium, SIGNS, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size))),
+    )
     if (kind) fields.push(readField(pdfium, form, annotation, kind, toView))
     pdfium.FPDFPage_CloseAnnot(annotation)
   }
-  return fields
+  return fields.map(field => (field.kind === 'signature' && signed.has(field.name) ? { ...field, isChecked: true } : field))
 }
 
 function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormField['kind'], toView: Matrix): FormField {
@@ -46,7 +53,10 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     kind,
     box: mapBox(toView, [left, bottom, right, top]),
     value: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
-    isChecked: pdfium.FPDFAnnot_IsChecked(form, annotation) !== 0,
+    isChecked:
+      kind === 'signature'
+        ? withText(pdfium, 'V', key => Boolean(pdfium.FPDFAnnot_HasKey(annotation, key)))
+        : pdfium.FPDFAnnot_IsChecked(form, annotation) !== 0,
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
     options:

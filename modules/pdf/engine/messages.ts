@@ -77,6 +77,7 @@ export interface FormField {
   box: Box
   /** In the file. */
   value: string
+  /** Also of a signature field that is signed. */
   isChecked: boolean
   isReadOnly: boolean
   hasLines: boolean

@@ -89,7 +89,7 @@ export class OpenPdf {
       outline: this.#readOutline(),
       properties: this.#readProperties(),
       isProtected: pdfium.FPDF_GetSecurityHandlerRevision(this.#doc) >= 0,
-      isSigned: pdfium.FPDF_GetSignatureCount(this.#doc) > 0,
+      isSigned: this.#isSigned(),
     }
   }
 
@@ -221,6 +221,13 @@ export class OpenPdf {
       const [[x, y], [right, rightY], [upX, up]] = [view(0, 0), view(FAR, 0), view(0, FAR)]
       return [(right - x) / FAR, (rightY - y) / FAR, (upX - x) / FAR, (up - y) / FAR, x, y]
     })
+  }
+
+  /** Fields that wait for a signature count as well for PDFium. */
+  #isSigned(): boolean {
+    const { pdfium } = this
+    const fields = Array.from({ length: Math.max(0, pdfium.FPDF_GetSignatureCount(this.#doc)) }, (_, at) => at)
+    return fields.some(at => pdfium.FPDFSignatureObj_GetContents(pdfium.FPDF_GetSignatureObject(this.#doc, at), 0, 0) > 0)
   }
 
   #readProperties(): ShownPdf['properties'] {

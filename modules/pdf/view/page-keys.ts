@@ -4,6 +4,7 @@ import type { KeyboardEvent } from 'react'
 import { onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
 import type { PdfDesk } from './desk'
+import { focusFieldAfter, leavesFields } from './next-field'
 import { signNextField } from './signing/sign'
 
 const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
@@ -19,6 +20,10 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
   const { marking, view } = desk
   const { tool, selected, editing } = view.snapshot
   const { key, shiftKey } = event
+  if (key === 'Tab' && leavesFields(event)) {
+    event.preventDefault()
+    return void focusFieldAfter(desk, event.target as Element, shiftKey ? -1 : 1)
+  }
   if ((event.target as Element).closest('input, select, textarea')) return
   const drawing = marking.changes.drawings.find(({ id }) => id === selected)
   const arrow = ARROWS[key]
