@@ -72,10 +72,6 @@ export function fileTemplateInput(input: unknown) {
   }
 }
 
-export function fileTemplateOpenOptions(options: unknown) {
-  return { offerBrief: recordOf(options).offerBrief === true }
-}
-
 export function skipRuleIds(ids: unknown): string[] {
   if (!Array.isArray(ids)) return []
   return ids

@@ -15,7 +15,6 @@ export {
   cloudDocsQuery,
   draftingStartInput,
   fileTemplateInput,
-  fileTemplateOpenOptions,
   librarySearchInput,
   skipRuleIds,
 } from './documents'

@@ -16,6 +16,9 @@ export const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
 
 const DOWNLOAD_IDLE_MS = Number(process.env.KESTRO_DOWNLOAD_IDLE_MS) || 60_000
 
+/** Another program may be writing the file just then. */
+const MOST_READINGS = 5
+
 export type TellProgress = (received: number, total: number) => void
 
 /** The service has its own place and role for a document that says none. */
@@ -65,13 +68,14 @@ export async function holdsBytes(account: CloudAccount, url: string, bytes: Uint
 
 /** Nothing when the file is larger than the service takes. Size and time belong to these bytes: the user may save again at once. */
 export async function readFileToSend(path: string): Promise<FileToSend | undefined> {
-  for (;;) {
+  for (let attempt = 0; attempt < MOST_READINGS; attempt++) {
     const { size, mtimeMs } = await stat(path)
     if (size > MAX_UPLOAD_BYTES) return undefined
     const bytes = new Uint8Array(await readFile(path))
     const after = await stat(path)
     if (after.mtimeMs === mtimeMs && after.size === bytes.length) return { path, bytes, size, mtimeMs }
   }
+  throw new CodedError('changing', `${path} is being written all the time`)
 }
 
 export async function send(account: CloudAccount, url: string, file: FileToSend, target?: SendTarget): Promise<unknown> {

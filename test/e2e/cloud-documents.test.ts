@@ -1,0 +1,66 @@
+// A document of the service in the real program: opened, changed, sent back, and not lost when somebody else was faster.
+
+import { chmodSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { docxToText } from '../../main/docx'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { addDocument, addVersion, startFakeLegalService, wordDocument, type FakeLegalService } from '../fakes/service'
+
+const userData = mkdtempSync(join(tmpdir(), 'cloud-test-'))
+let service: FakeLegalService
+let program: StartedProgram | undefined
+
+beforeAll(async () => {
+  buildIfStale()
+  chmodSync(userData, 0o777)
+  service = await startFakeLegalService()
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+  await removeFolder(userData)
+})
+
+test('a saved copy is offered as the next version, and as a copy of its own after a conflict', async () => {
+  const { firm, server } = service
+  const lease = await addDocument(firm, firm.users[0]!, { name: 'Lease.docx', bytes: await wordDocument('The rent is due.') })
+  const lastText = () => docxToText(lease.versions.at(-1)!.bytes)
+  const env = { DOVETRAIL_LANG: 'en', DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: server.url }
+  program = await startProgram({ userData, env })
+  const { keyboard } = program.window
+  const home = await program.page('shell')
+  const press = (name: string) => home.getByRole('button', { name, exact: true }).last().click()
+
+  await press('Settings')
+  await press('Sign in to Tarvon')
+  await home.getByText('ana.sousa').first().waitFor()
+  await keyboard.press('Escape')
+  await press('Documents')
+  await home.getByText('Lease.docx').click()
+  const docs = await program.page('docs')
+  const write = async (words: string): Promise<void> => {
+    await docs.getByText('The rent is due').click()
+    await keyboard.press('End')
+    await keyboard.type(words)
+    await keyboard.press('Control+s')
+    await docs.getByText('Saved', { exact: true }).waitFor()
+    await press('Tarvon Office (beta)')
+  }
+
+  await write(' Always.')
+  await press('Upload')
+  await expect.poll(lastText).toContain('The rent is due. Always.')
+
+  addVersion(firm, lease, await wordDocument('Of a colleague.'))
+  await press('Lease.docx')
+  await write(' On Mondays.')
+  await press('Upload')
+  await home.getByText('This document changed in Tarvon').waitFor()
+  await press('Save as a copy')
+  await expect.poll(() => firm.documents.length).toBe(2)
+  expect(await lastText()).toContain('Of a colleague.')
+  expect(await docxToText(firm.documents[1]!.versions[0]!.bytes)).toContain('Always. On Mondays.')
+})
