@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { parseDocx, type ParsedDocx } from '../../main/docx'
+import { parseDocx, readSections, type ParsedDocx } from '../../main/docx'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
 import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
@@ -26,8 +26,7 @@ beforeAll(async () => {
   buildIfStale()
   const parts = { 'word/styles.xml': `<w:styles>${CLAUSE}</w:styles>`, 'word/numbering.xml': NUMBERING }
   writeFileSync(path, await docxBytes(`${clause('Supply')}${clause('Price')}<w:p><w:r><w:t>Signed</w:t></w:r></w:p><w:sectPr/>`, parts))
-  program = await startProgram({ userData, arguments: [path], env: { DOVETRAIL_LANG: 'en' } })
-  page = await program.page('docs')
+  await open()
   await page.getByText('Supply').click()
   await page.getByRole('button', { name: 'Format', exact: true }).click()
 })
@@ -36,6 +35,11 @@ afterAll(async () => {
   await program?.stop()
   await removeFolder(userData)
 })
+
+async function open(): Promise<void> {
+  program = await startProgram({ userData, arguments: [path], env: { DOVETRAIL_LANG: 'en' } })
+  page = await program.page('docs')
+}
 
 async function saved(): Promise<ParsedDocx> {
   await program.window.keyboard.press('Control+s')
@@ -94,4 +98,57 @@ test('a style is made of the selection, and numbers begin again', async () => {
   expect(blocks[2]).toMatchObject({ styleId: 'Signatures' })
   const { list } = blocks[1] as { list: { numId: string } }
   expect(numbering.get(list.numId)).toMatchObject({ abstractNumId: '0', startOverrides: new Map([[0, 1]]) })
+})
+
+test('pages, their background and the theme are shown at once and saved', async () => {
+  await page.getByRole('tab', { name: 'Document' }).click()
+  for (const name of ['Page', 'Background', 'Fonts and colours']) await page.getByRole('button', { name, exact: true }).click()
+  await pick('Paper size', 'A5')
+  await pick('Columns', '2')
+  await page.getByLabel('Border around the page').check()
+  await enter('Watermark', 'DRAFT')
+  await page.locator('.watermark').getByText('DRAFT').waitFor()
+  await page.locator('.page-border').first().waitFor()
+  await pick('Text font', 'Georgia')
+  const { watermarkText, themeFonts, ...document } = await saved()
+  expect({ watermarkText, themeFonts }).toMatchObject({ watermarkText: 'DRAFT', themeFonts: { minor: 'Georgia' } })
+  expect(readSections({ watermarkText, themeFonts, ...document }).at(-1)!.settings).toMatchObject({
+    pageWidth: 8391,
+    pageHeight: 11906,
+    columns: 2,
+    pageBorder: true,
+  })
+})
+
+test('a document asks for its password before it may be changed, and allows what its protection says', async () => {
+  await page.getByRole('button', { name: 'Protection', exact: true }).click()
+  await page.getByRole('button', { name: 'Set password to change…' }).click()
+  await page.getByLabel('Password', { exact: true }).fill('secret')
+  await page.getByLabel('Repeat password').fill('secret')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await page.getByRole('button', { name: 'Change password to change…' }).waitFor()
+  await pick('Others may', 'Only read')
+  await page.getByText('This document is protected: it can be read, not changed.').waitFor()
+  const { writeProtection, protection } = await saved()
+  expect(writeProtection).toMatchObject({ algorithmSid: 14, spinCount: 100_000 })
+  expect(protection).toEqual({ edit: 'readOnly', enforced: true })
+
+  await program.stop()
+  await open()
+  const type = async (): Promise<string> => {
+    await page.getByText('Signed').click()
+    await program.window.keyboard.type('!')
+    return (await page.locator('.text').textContent()) ?? ''
+  }
+  expect(await type()).not.toContain('!')
+  for (const password of ['wrong', 'secret']) {
+    if (password === 'wrong') await page.getByRole('button', { name: 'Enter password…' }).click()
+    await page.getByLabel('Password', { exact: true }).fill(password)
+    await page.getByRole('button', { name: 'Apply' }).click()
+    if (password === 'wrong') await page.getByText('This is not the right password.').waitFor()
+  }
+  await page.getByRole('button', { name: 'Protection', exact: true }).click()
+  expect(await type()).not.toContain('!')
+  await pick('Others may', 'Change everything')
+  expect(await type()).toContain('!')
 })

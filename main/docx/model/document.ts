@@ -49,6 +49,8 @@ export interface ParsedDocx {
   footerHasPageNumber: boolean
   headerHasPageNumber: boolean
   titlePg: boolean
+  /** Six hexadecimal digits; missing where the settings do not show it. */
+  pageColor?: string
   evenAndOddHeaders: boolean
   /** 0 when the settings name none. */
   compatibilityMode: number

@@ -87,3 +87,12 @@ test('one flag that is on wins over any that are off', () => {
   expect(xmlFlagOn('<w:titlePg w:val="0"/><w:titlePgX/><w:titlePg/>', 'w:titlePg')).toBe(true)
   expect(xmlFlagOn('<w:titlePg w:val="false"/><w:titlePgX/>', 'w:titlePg')).toBe(false)
 })
+
+test('a border that the record tells of stays as it is when the page changes', () => {
+  const border = '<w:pgBorders w:offsetFrom="text"><w:top w:val="double" w:sz="12" w:space="1" w:color="FF0000"/></w:pgBorders>'
+  const section = `<w:sectPr><w:pgSz w:w="1" w:h="2"/>${border}</w:sectPr>`
+  const settings = sectionSettingsFromXml(section)
+  expect(applySectionSettings(section, { ...settings, pageWidth: 9 })).toContain(border)
+  expect(applySectionSettings(section, { ...settings, pageBorderProps: undefined })).not.toContain('double')
+  expect(applySectionSettings(section, { ...settings, pageBorder: false })).not.toContain('pgBorders')
+})

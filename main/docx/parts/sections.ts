@@ -82,13 +82,13 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
   })
 }
 
-/** A custom page border becomes the plain one: the record only says that there is one. */
+/** A custom page border stays while the record tells of the same; else it becomes the plain one. */
 export function applySectionSettings(sectPr: string, settings: SectionSettings): string {
   const { pageWidth, pageHeight, orientation, pageBorder, colSep, bidi } = settings
   const size = { 'w:w': pageWidth, 'w:h': pageHeight, 'w:orient': orientation === 'landscape' ? orientation : undefined }
   let xml = putProperty(sectPr, 'w:pgSz', element('w:pgSz', size))
   xml = editChild(xml, SECT_PR_ORDER, 'w:pgMar', old => marginsXml(old, settings))
-  xml = putProperty(xml, 'w:pgBorders', pageBorder ? plainPageBorder() : undefined)
+  xml = editChild(xml, SECT_PR_ORDER, 'w:pgBorders', old => (pageBorder ? (sameBorder(old, settings) ?? plainPageBorder()) : undefined))
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
   if (colSep) xml = editChild(xml, SECT_PR_ORDER, 'w:cols', columns => columns && setAttrs(columns, { 'w:sep': '1' }))
   if (bidi === undefined) return xml
@@ -177,6 +177,10 @@ function marginsXml(old: string | undefined, settings: SectionSettings): string 
     return element('w:pgMar', { ...margins, ...distances })
   }
   return setAttrs(old, { ...margins, 'w:header': headerDist, 'w:footer': footerDist })
+}
+
+function sameBorder(old: string | undefined, { pageBorderProps }: SectionSettings): string | undefined {
+  return pageBorderProps && JSON.stringify(pageBorderPropsOf(old)) === JSON.stringify(pageBorderProps) ? old : undefined
 }
 
 function plainPageBorder(): string {

@@ -102,6 +102,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
     ...headers,
     stories: await parseStories(context),
     titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
+    pageColor: xmlFlagOn(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
     evenAndOddHeaders: parseEvenAndOddHeaders(settingsXml),
     compatibilityMode: parseCompatibilityMode(settingsXml),
     ...layout,
@@ -129,6 +130,11 @@ function withoutRange(comments: readonly CommentRecord[], documentXml: string): 
 function firstPageBreakAt(documentXml: string, breakParagraph: number): number | undefined {
   const places = [breakParagraph, documentXml.indexOf('</w:sectPr>')].filter(offset => offset >= 0)
   return places.length > 0 ? Math.min(...places) : undefined
+}
+
+function backgroundOf(documentXml: string): string | undefined {
+  const color = rawAttr(firstTag(documentXml, 'w:background'), 'w:color')
+  return color && /^[0-9a-f]{6}$/i.test(color) ? color.toUpperCase() : undefined
 }
 
 export function headingStyleIds(styles: StyleMap): Map<number, string> {

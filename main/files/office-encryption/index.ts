@@ -1,1 +1,9 @@
-export { MAX_PASSWORD_LENGTH, OfficeDecryptError, decryptOfficeFile, encryptOfficeFile, isEncryptedOfficeFile } from './office-encryption'
+export { type DocumentPasswordHash } from './document-password'
+export {
+  MAX_PASSWORD_LENGTH,
+  OfficeDecryptError,
+  decryptOfficeFile,
+  encryptOfficeFile,
+  hashDocumentPassword,
+  isEncryptedOfficeFile,
+} from './office-encryption'

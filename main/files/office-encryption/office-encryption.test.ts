@@ -2,9 +2,10 @@ import officeCrypto from 'officecrypto-tool'
 import { expect, test } from 'vitest'
 import { errorCode } from '../../../common'
 import { documentWith } from '../../../test/fakes/docs-desk'
-import { decryptOfficeFile, isEncryptedOfficeFile } from '.'
+import { decryptOfficeFile, hashDocumentPassword, isEncryptedOfficeFile } from '.'
 import { encryptAgile } from './agile-document'
 import { writeContainer } from './container'
+import { passwordKey } from './document-password'
 
 const failure = (bytes: Uint8Array, password: string): Promise<unknown> => decryptOfficeFile(bytes, password).then(() => 'none', errorCode)
 
@@ -31,4 +32,13 @@ test('a changed byte is noticed, and no file keeps the machine busy', async () =
     { ...streams, info: streams.info.subarray(0, 500) },
   ])
     expect(await failure(writeContainer(broken), 'x')).toBe('damaged')
+})
+
+test('a password for changes is known again by its hash', async () => {
+  // The example of the format's own description.
+  expect(passwordKey('Example')).toBe('7EEDCE64')
+  const { hash, ...like } = await hashDocumentPassword('Ä 🔑')
+  expect((await hashDocumentPassword('Ä 🔑', like)).hash).toBe(hash)
+  expect((await hashDocumentPassword('Ä 🔒', like)).hash).not.toBe(hash)
+  await expect(hashDocumentPassword('x', { ...like, spinCount: 4_294_967_295 })).rejects.toThrow()
 })

@@ -2,6 +2,7 @@
 
 import { CodedError, errorCode, errorText } from '../../../common'
 import { workerCaller } from '../worker-call'
+import type { DocumentPasswordHash } from './document-password'
 import type { EncryptionJobs } from './office-encryption.worker'
 
 export class OfficeDecryptError extends CodedError<'wrong-password' | 'damaged'> {}
@@ -17,6 +18,11 @@ const inWorker = workerCaller<EncryptionJobs>(import.meta.url, 'office-encryptio
 export function isEncryptedOfficeFile(bytes: Uint8Array): boolean {
   const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   return buffer.subarray(0, OLE_SIGNATURE.length).equals(OLE_SIGNATURE) && buffer.includes(ENCRYPTED_PART)
+}
+
+/** Of the password that a document asks for before it may be changed. `like` is what the document says of its own. */
+export function hashDocumentPassword(password: string, like?: Omit<DocumentPasswordHash, 'hash'>): Promise<DocumentPasswordHash> {
+  return inWorker('documentPasswordHash', password, like)
 }
 
 export function encryptOfficeFile(bytes: Uint8Array, password: string): Promise<Uint8Array> {

@@ -5,8 +5,11 @@ import { CodedError, errorText } from '../../../common'
 import { answerWorkerCall } from '../worker-call'
 import { decryptAgile, encryptAgile, isAgile } from './agile-document'
 import { readContainer, writeContainer } from './container'
+import { documentPasswordHash } from './document-password'
 
 const jobs = {
+  documentPasswordHash,
+
   encrypt: (bytes: Uint8Array, password: string): Uint8Array => writeContainer(encryptAgile(bytes, password)),
 
   async decrypt(bytes: Uint8Array, password: string): Promise<Uint8Array> {

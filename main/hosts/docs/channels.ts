@@ -42,6 +42,14 @@ export type SaveReply =
 /** Refused without an error: the user cancelled. */
 export type SaveAsReply = { ok: true; path: string; passwordIntentPending: boolean } | { ok: false; error?: string }
 
+/** As the file holds it; hash and salt are base64. */
+export interface DocumentPassword {
+  hash: string
+  salt: string
+  spinCount: number
+  algorithmSid: number
+}
+
 export interface Ok {
   ok: boolean
 }
@@ -76,6 +84,13 @@ export interface PrintablePages {
   /** One size for every page; without it the sizes are those of the "@page" rules in the document's own style. */
   widthTwips?: number
   heightTwips?: number
+}
+
+/** A document with a password is only named. */
+export interface PdfPart {
+  name: string
+  kind: 'docx' | 'pdf' | 'protected'
+  data: Uint8Array
 }
 
 export interface DocsWindow {
@@ -165,6 +180,11 @@ export const DOCS = channelTable('docs', {
     /** For the next save; null takes the password away. Without a path: of the document that has no file yet. */
     setPassword: form<(path: string | null, password: string | null) => Ok>(),
     passwordRevision: form<() => number>(),
+    /**
+     * The hash by which a document knows the password that it asks for before it may be changed. `like` is what the document says of its
+     * own: the hashes are equal when the passwords are. Fails for hashes that no program makes today.
+     */
+    passwordHash: form<(password: string, like?: Omit<DocumentPassword, 'hash'>) => DocumentPassword>(),
     /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
     discardPasswords: form<(revision: number) => Ok>(),
 
@@ -193,6 +213,8 @@ export const DOCS = channelTable('docs', {
     print: form<(pages: PrintablePages, title: string) => { ok: boolean; error?: string }>(),
     /** Asks for a place unless one is given that the user chose before; then opens the file. */
     exportPdf: form<(suggestedName: string, pages: PrintablePages, path?: string) => FileReply>(),
+    /** Lets the user choose documents that are to go into the same PDF. */
+    pickForPdf: form<() => PdfPart[]>(),
     printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error: string }>(),
     /** One file with the pages of all, else as `exportPdf`. */
     saveMergedPdf: form<(suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply>(),

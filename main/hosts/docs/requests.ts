@@ -4,17 +4,17 @@ import { readFile } from 'node:fs/promises'
 import { activeBrand, bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import { answerPages, checked } from '../../../runtime/channel-table'
-import { MAX_PASSWORD_LENGTH } from '../../files/office-encryption'
+import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-encryption'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { pickWordPicture } from '../shared'
-import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
+import { DOCS, type DocumentPassword, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
 import { copyImageToClipboard, readPickedImage } from './pictures'
-import { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
+import { exportPdf, pickForPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 import { writeRecoveryCopy } from './recovery'
 import { saveDocument, saveDocumentAs, saveDocumentAsNew } from './saving'
 import { tDocs } from './texts'
@@ -31,6 +31,8 @@ export interface DocsHostParts {
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
+const hashKind = record<Omit<DocumentPassword, 'hash'>>({ salt: text, spinCount: wholeNumber, algorithmSid: wholeNumber })
+
 export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics, author, documentDefaults }: DocsHostParts): void {
   const { shell } = context
   const { channels, clipboard } = shell.runtime
@@ -58,6 +60,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
     openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, path, password)),
     setPassword: checked([nullable(text), nullable(text)], (view, path, password) => ({ ok: setPassword(view, path, password) })),
     passwordRevision: view => (isClosed(view) ? -1 : currentDocPasswordIntentRevision()),
+    passwordHash: checked([text, optional(hashKind)], (_, password, like) => hashDocumentPassword(password, like)),
     discardPasswords: checked([wholeNumber], (view, revision) => {
       if (isClosed(view) || revision < 0) return { ok: false }
       view.passwords.discardDocPasswordIntents(revision)
@@ -82,6 +85,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
 
     print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),
+    pickForPdf: () => pickForPdf(shell),
     printToPdf: checked([pages], (_, printable) => printToPdf(context, printable)),
     saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 

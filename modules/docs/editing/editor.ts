@@ -8,7 +8,7 @@ import { EditorState, NodeSelection, Plugin, Selection, type Command, type Trans
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
-import type { RevisionInfo, SectionSettings } from '../../../main/docx'
+import type { DocSection, ParsedDocx, RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
@@ -17,7 +17,7 @@ import { ListNumbers } from '../layout/list-numbers'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
-import { Sections } from '../layout/sections'
+import { Sections, lastSection, type SectionPart } from '../layout/sections'
 import { Stories } from '../layout/stories'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
@@ -35,6 +35,7 @@ import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
 import { noteCopies } from './notes'
 import { pictureHandle } from './picture-handle'
+import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
 import { formatOf, keepNextFormat } from './text-format'
@@ -65,13 +66,15 @@ export class DocsEditor {
   readonly paged: PagedView
   readonly blocks: BlockDom
   readonly lists: Lists
-  /** The document does not allow changes. */
-  readonly isReadOnly: boolean
+  /** The file advises to read only, or has a password for changes, and the user has not gone beyond that. */
+  #isOnlyRead: boolean
   readonly #file: OpenedDocument
   readonly #book: Book
   readonly #author: () => string
   readonly #originals: Originals
   readonly #numbers: ListNumbers
+  /** Those that stand in a content control as a whole. */
+  readonly #formBlocks: ReadonlySet<unknown>
   readonly #fileStyling: ReturnType<typeof stylingOf>
   /** Each change of styles begins with what the one before has made. */
   #restyling: Promise<unknown> = Promise.resolve()
@@ -90,6 +93,7 @@ export class DocsEditor {
     this.schema = documentSchema(this.look, drawings)
     const numbers = (this.#numbers = new ListNumbers(this.shown.numbering))
     this.#fileStyling = stylingOf(this.shown)
+    this.#formBlocks = new Set(this.shown.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
@@ -128,9 +132,9 @@ export class DocsEditor {
         this.#clipboard(doc => numbers.of(doc), copyImage),
       ],
     })
-    const { protection, trackRevisions = false } = this.shown
-    const mustRecord = protection?.enforced === true && protection.edit === 'trackedChanges'
-    this.isReadOnly = protection?.enforced === true && !mustRecord
+    const { protection, writeProtection, trackRevisions = false } = this.shown
+    const mustRecord = freedomOf(protection) === 'tracked'
+    this.#isOnlyRead = writeProtection !== null
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
     this.view = new EditorView(
       { mount: book.text },
@@ -154,10 +158,9 @@ export class DocsEditor {
           'aria-label': document.title,
           lang: this.shown.docDefaults?.lang ?? '',
         },
-        editable: () => !this.isReadOnly,
+        editable: ({ doc }) => ['all', 'tracked', 'forms'].includes(this.#freedomIn(doc)),
         dispatchTransaction: given => {
-          // Buttons and menus know nothing of the protection.
-          if (this.isReadOnly && given.docChanged) return
+          if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return
           const before = this.view.state
           keepNextFormat(given, before)
           const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
@@ -216,14 +219,50 @@ export class DocsEditor {
     return command(this.view.state, this.view.dispatch, this.view)
   }
 
-  /** The page of a document whose pages are all alike. */
-  get page(): SectionSettings {
-    return this.view.state.doc.attrs.page ?? this.shown.sections.at(-1)!.settings
+  /** What the document allows the user to do. */
+  get freedom(): Freedom {
+    return this.#freedomIn(this.view.state.doc)
   }
 
-  /** The engine knows no more of a page's border than that there is one, and would write a plain one. */
-  get hasOnePage(): boolean {
-    return !this.isReadOnly && this.shown.sections.length === 1 && !this.page.pageBorder
+  #freedomIn({ attrs }: Node): Freedom {
+    const { protection = this.shown.protection } = attrs.settings as DocumentSettings
+    return this.#isOnlyRead ? 'none' : freedomOf(protection)
+  }
+
+  /** Neither the text nor its looks can be changed. */
+  get isReadOnly(): boolean {
+    return this.freedom !== 'all' && this.freedom !== 'tracked'
+  }
+
+  get isOnlyRead(): boolean {
+    return this.#isOnlyRead
+  }
+
+  /** The user wants to change the document all the same. */
+  startEditing(): void {
+    this.#isOnlyRead = false
+    // It asks then whether it may be edited.
+    this.view.setProps({})
+    this.#changed({})
+  }
+
+  get protection(): ParsedDocx['protection'] {
+    const { protection = this.shown.protection } = this.settings
+    return protection
+  }
+
+  /** The last section: what is set for pages belongs to it. */
+  get section(): DocSection {
+    return lastSection(this.shown, this.view.state.doc)
+  }
+
+  /** The one with the cursor. */
+  get sectionHere(): SectionPart {
+    return this.paged.cursorPage().frame.part
+  }
+
+  get isInLastSection(): boolean {
+    return this.sectionHere.index === this.shown.sections.length - 1
   }
 
   setPage(page: SectionSettings): void {
@@ -259,7 +298,7 @@ export class DocsEditor {
   }
 
   setRecording(isRecording: boolean): void {
-    this.#changed({ isRecording })
+    this.#changed({ isRecording: isRecording || this.freedom === 'tracked' })
   }
 
   setZoom(zoom: number): void {
@@ -305,7 +344,10 @@ export class DocsEditor {
       // Only with other views does the text draw what has not changed.
       this.view.setProps({ nodeViews: nodeViews() })
       this.paged.renew()
-    } else if (settings !== old.settings) this.paged.redrawPapers()
+    } else if (settings !== old.settings) {
+      if (this.freedom === 'tracked') this.#changed({ isRecording: true })
+      this.paged.redrawPapers()
+    }
   }
 
   /** To the minute, so that what is typed in one go is one change. */

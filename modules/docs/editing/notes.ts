@@ -93,7 +93,7 @@ function copyNote(tr: Transaction, { key, at }: NoteReference): void {
 }
 
 /** The copy is new to the file. */
-function withoutSources(content: Fragment): Fragment {
+export function withoutSources(content: Fragment): Fragment {
   return Fragment.fromArray(
     content.content.map(node => {
       if (node.isInline) return node

@@ -114,7 +114,15 @@ export interface HeaderChoices {
 /** What the user set for the document as a whole. What is missing is as the file has it. */
 export type DocumentSettings = Pick<
   DocxSaveOptions,
-  'sectionStartType' | 'pgNumType' | 'pageColor' | 'watermark' | 'protection' | 'writeProtection' | 'removePersonalInfo'
+  | 'sectionStartType'
+  | 'pgNumType'
+  | 'pageColor'
+  | 'watermark'
+  | 'protection'
+  | 'writeProtection'
+  | 'removePersonalInfo'
+  | 'isNameless'
+  | 'inks'
 >
 
 /** What the user changed of styles, of lists that the file has, and of the theme. */

@@ -47,7 +47,7 @@ export function FormatPanel({ desk }: GroupProps) {
 
 function Group({ group, desk, canClose }: { group: FormatGroup; desk: DocsDesk; canClose: boolean }) {
   const t = useStrings(DOCS_STRINGS)
-  const { id, title, isShown, State, Fields } = group
+  const { id, title, isShown, isAlwaysUsable = false, State, Fields } = group
   const { editor, view } = desk
   const isThere = useStore(editor, () => isShown?.(desk) ?? true)
   const canEdit = useStore(desk.format, now => now.canEdit)
@@ -56,7 +56,7 @@ function Group({ group, desk, canClose }: { group: FormatGroup; desk: DocsDesk; 
   const toggle = (): void => view.change({ openGroups: isOpen ? openGroups.filter(other => other !== id) : [...openGroups, id] })
   if (!isThere) return null
   const fields = (
-    <fieldset className="format-fields" disabled={!canEdit}>
+    <fieldset className="format-fields" disabled={!canEdit && !isAlwaysUsable}>
       <Fields desk={desk} />
     </fieldset>
   )

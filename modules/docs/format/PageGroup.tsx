@@ -1,12 +1,14 @@
-// Paper and margins.
+// Paper, margins, columns, border, direction, and how the section begins.
 
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Dropdown, Field, NumberField, PanelRow } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
+import { useStore, withOption } from '../../shared'
+import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import { TWIPS_PER_CM } from '../view/lengths'
 import type { GroupProps } from './group'
+import { LastSection } from './LastSection'
 
 /** Upright, in twips. */
 const PAPERS: Record<string, [width: number, height: number]> = {
@@ -22,39 +24,45 @@ const MARGINS = [
   ['marginTop', 'marginBottom'],
   ['marginLeft', 'marginRight'],
 ] as const
+const OPPOSITE = { marginTop: 'marginBottom', marginBottom: 'marginTop', marginLeft: 'marginRight', marginRight: 'marginLeft' } as const
 const LEAST_TEXT = 1440
+const MOST_COLUMNS = 4
+const STARTS = {
+  nextPage: 'startNextPage',
+  continuous: 'startContinuous',
+  oddPage: 'startOddPage',
+  evenPage: 'startEvenPage',
+} as const
 
-export function PageGroup({ desk: { editor } }: GroupProps) {
+export function PageState({ desk: { editor } }: GroupProps) {
+  return useStore(editor, () => paperOf(editor.section.settings) ?? sizeInCm(editor.section.settings))
+}
+
+export function PageGroup({ desk }: GroupProps) {
+  const { editor } = desk
   const t = useStrings(DOCS_STRINGS)
-  const page = useStore(editor, () => editor.page)
-  const { pageWidth, pageHeight } = page
-  const size = [pageWidth, pageHeight].toSorted((a, b) => a - b)
-  const paper = Object.keys(PAPERS).find(name => PAPERS[name]!.every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
-  const own = size.map(length => (length / TWIPS_PER_CM).toFixed(1)).join(' × ')
+  const page = useStore(editor, () => editor.section.settings)
+  const startType = useStore(editor, () => editor.section.startType)
+  const { pageWidth, pageHeight, columns, pageBorder = false, bidi = false } = page
+  const paper = paperOf(page)
   const orientation = pageWidth > pageHeight ? 'landscape' : 'portrait'
-
+  const set = (change: Partial<SectionSettings>): void => editor.setPage({ ...page, ...change })
   const setSize = ([short = 0, long = 0]: readonly number[], next: SectionSettings['orientation']): void => {
     const [width, height] = next === 'landscape' ? [long, short] : [short, long]
-    editor.setPage({ ...page, pageWidth: width, pageHeight: height, orientation: next })
-  }
-  const most = (side: (typeof MARGINS)[number][number]): number => {
-    const [length, opposite] = {
-      marginTop: [pageHeight, page.marginBottom],
-      marginBottom: [pageHeight, page.marginTop],
-      marginLeft: [pageWidth, page.marginRight],
-      marginRight: [pageWidth, page.marginLeft],
-    }[side] as [number, number]
-    return length - opposite - LEAST_TEXT
+    set({ pageWidth: width, pageHeight: height, orientation: next })
   }
   return (
-    <>
+    <LastSection desk={desk}>
       <PanelRow>
         <Field label={t('paperSize')}>
           <Dropdown
             ariaLabel={t('paperSize')}
             value={paper ?? ''}
-            options={[...(paper ? [] : [{ value: '', label: own }]), ...Object.keys(PAPERS).map(value => ({ value, label: value }))]}
-            onPick={value => setSize(PAPERS[value] ?? size, orientation)}
+            options={[
+              ...(paper ? [] : [{ value: '', label: sizeInCm(page) }]),
+              ...Object.keys(PAPERS).map(value => ({ value, label: value })),
+            ]}
+            onPick={value => setSize(PAPERS[value] ?? uprightSize(page), orientation)}
           />
         </Field>
         <Field label={t('orientation')}>
@@ -62,7 +70,7 @@ export function PageGroup({ desk: { editor } }: GroupProps) {
             ariaLabel={t('orientation')}
             value={orientation}
             options={(['portrait', 'landscape'] as const).map(value => ({ value, label: t(value) }))}
-            onPick={value => setSize(size, value as SectionSettings['orientation'])}
+            onPick={value => setSize(uprightSize(page), value as SectionSettings['orientation'])}
           />
         </Field>
       </PanelRow>
@@ -74,14 +82,65 @@ export function PageGroup({ desk: { editor } }: GroupProps) {
                 unit="cm"
                 step={0.1}
                 least={0}
-                most={most(name) / TWIPS_PER_CM}
+                most={
+                  ((name === 'marginTop' || name === 'marginBottom' ? pageHeight : pageWidth) - page[OPPOSITE[name]] - LEAST_TEXT) /
+                  TWIPS_PER_CM
+                }
                 value={page[name] / TWIPS_PER_CM}
-                onApply={length => editor.setPage({ ...page, [name]: Math.round(length * TWIPS_PER_CM) })}
+                onApply={length => set({ [name]: Math.round(length * TWIPS_PER_CM) })}
               />
             </Field>
           ))}
         </PanelRow>
       ))}
-    </>
+      <PanelRow>
+        <Field label={t('columns')}>
+          <Dropdown
+            ariaLabel={t('columns')}
+            value={String(columns)}
+            options={withOption(
+              Array.from({ length: MOST_COLUMNS }, (_, index) => ({ value: String(index + 1), label: String(index + 1) })),
+              String(columns),
+            )}
+            onPick={value => set({ columns: Number(value), colWidths: undefined })}
+          />
+        </Field>
+        <Field label={t('sectionStart')}>
+          <Dropdown
+            ariaLabel={t('sectionStart')}
+            value={startType}
+            options={withOption(
+              Object.entries(STARTS).map(([value, key]) => ({ value, label: t(key) })),
+              startType,
+            )}
+            onPick={value => editor.setSettings({ sectionStartType: value })}
+          />
+        </Field>
+      </PanelRow>
+      {columns > 1 && <p className="panel-note">{t('columnsNotShown')}</p>}
+      <Option>
+        <Checkbox checked={pageBorder} onChange={event => set({ pageBorder: event.target.checked, pageBorderProps: undefined })} />
+        {t('pageBorder')}
+      </Option>
+      <Option>
+        <Checkbox checked={bidi} onChange={event => set({ bidi: event.target.checked })} />
+        {t('pageRightToLeft')}
+      </Option>
+    </LastSection>
   )
+}
+
+function uprightSize({ pageWidth, pageHeight }: SectionSettings): number[] {
+  return [pageWidth, pageHeight].toSorted((a, b) => a - b)
+}
+
+function paperOf(page: SectionSettings): string | undefined {
+  const size = uprightSize(page)
+  return Object.keys(PAPERS).find(name => PAPERS[name]!.every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
+}
+
+function sizeInCm(page: DocsEditor['section']['settings']): string {
+  return uprightSize(page)
+    .map(length => (length / TWIPS_PER_CM).toFixed(1))
+    .join(' × ')
 }

@@ -17,6 +17,8 @@ export interface FormatGroup {
   isShown?: (desk: DocsDesk) => boolean
   /** How things stand, in a word or two, while the group is closed. */
   State?: ComponentType<GroupProps>
+  /** Also while the document allows no changes. */
+  isAlwaysUsable?: true
   /** Fields act at once, each with one step to undo. */
   Fields: ComponentType<GroupProps>
 }

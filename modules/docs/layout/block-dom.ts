@@ -48,6 +48,8 @@ export class BlockDom {
   /** Drawn by hand; it stands where its paragraph begins, and moves along. */
   inks(doc: Node, index: number): HTMLElement[] {
     const { source } = doc.child(index).attrs
+    // They were all deleted.
+    if (doc.attrs.settings?.inks) return []
     const isRest = index > 0 && doc.child(index - 1).attrs.source === source
     return isRest ? [] : this.#inks.filter(ink => String(ink.anchorIndex) === source).map(drawnInk)
   }

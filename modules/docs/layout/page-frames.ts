@@ -3,7 +3,7 @@
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type { DocumentSettings, ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import type { DocumentLook } from '../look/paragraph-look'
@@ -93,7 +93,9 @@ export class PageFrames {
     page.style.cssText = `width:${box.width}px;height:${box.height}px;--to-blank:${-box.height - PAGE_GAP}px`
     page.toggleAttribute('data-after-blank', frame.isAfterBlank)
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
-    if (this.#shown.watermarkText) page.append(watermarkElement(this.#shown.watermarkText))
+    const { watermark = this.#shown.watermarkText, pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
+    if (watermark) page.append(watermarkElement(watermark))
+    if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
     const edges = this.textEdges(frame)
     const place = (element: HTMLElement | undefined, css: string): void => {

@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocSection, HfType, SectionSettings, StoryKey } from '../../../main/docx'
-import type { HeaderChoices, ShownDocument } from '../engine/messages'
+import type { DocumentSettings, HeaderChoices, ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
@@ -18,17 +18,33 @@ export interface SectionPart {
   index: number
 }
 
+/** The only one that the user can change. */
+export function lastSection({ sections }: Pick<ShownDocument, 'sections'>, { attrs }: Node): DocSection {
+  const last = sections.at(-1)!
+  const { sectionStartType, pgNumType } = attrs.settings as DocumentSettings
+  return {
+    ...last,
+    settings: attrs.page ?? last.settings,
+    startType: sectionStartType ?? last.startType,
+    ...(pgNumType && { pageNumberStart: pgNumType.start, pageNumberFormat: pgNumType.fmt }),
+  }
+}
+
 export class Sections {
   readonly #shown: ShownDocument
   #boxes: readonly PageBox[]
   /** What the user set for the last section, when that was. */
   #page: SectionSettings | null = null
+  #settings: DocumentSettings = {}
   #headers: HeaderChoices | null = null
+  /** The last one with what the user set for it. */
+  #sections: readonly DocSection[]
   #doc: Node | undefined
   #parts: SectionPart[] = []
 
   constructor(shown: ShownDocument) {
     this.#shown = shown
+    this.#sections = shown.sections
     this.#boxes = shown.sections.map(pageBoxOf)
   }
 
@@ -71,6 +87,12 @@ export class Sections {
     return this.#headerOf(kind, part.index, this.headerType(part, pageOfSection, pageNumber))
   }
 
+  /** That of most pages of the section, which may come from one before it. */
+  usualHeader(doc: Node, kind: 'headers' | 'footers', index: number): StoryKey | undefined {
+    if (this.#doc !== doc) this.#read(doc)
+    return this.#headerOf(kind, index, 'default')
+  }
+
   headerType({ index, section }: SectionPart, pageOfSection: number, pageNumber: number): HfType {
     const { sections, evenAndOddHeaders } = this.#shown
     const { firstPage, evenPages = evenAndOddHeaders } = this.#headers ?? {}
@@ -94,12 +116,14 @@ export class Sections {
   #read(doc: Node): void {
     this.#doc = doc
     this.#headers = doc.attrs.headers
-    const { sections } = this.#shown
-    if (this.#page !== doc.attrs.page) {
+    if (this.#page !== doc.attrs.page || this.#settings !== doc.attrs.settings) {
       this.#page = doc.attrs.page
-      const last = sections.at(-1)!
-      this.#boxes = this.#boxes.with(-1, pageBoxOf({ ...last, settings: this.#page ?? last.settings }))
+      this.#settings = doc.attrs.settings
+      const last = lastSection(this.#shown, doc)
+      this.#sections = this.#shown.sections.with(-1, last)
+      this.#boxes = this.#boxes.with(-1, pageBoxOf(last))
     }
+    const sections = this.#sections
     this.#parts = []
     let start = 0
     if (sections.length > 1) {
@@ -121,6 +145,6 @@ export class Sections {
   /** The next section goes on where this one ends. */
   #joins(index: number): boolean {
     const [box, next] = [this.#boxes[index]!, this.#boxes[index + 1]!]
-    return this.#shown.sections[index + 1]!.startType === 'continuous' && box.width === next.width && box.height === next.height
+    return this.#sections[index + 1]!.startType === 'continuous' && box.width === next.width && box.height === next.height
   }
 }

@@ -36,7 +36,7 @@ import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from
 import { documentText } from './document-text'
 import { formatHere } from './format-here'
 import { DocsSession } from './session'
-import { createViewState, type OpenDialog } from './view-state'
+import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: DocsCommands; onClose: () => void }>> = {
   link: LinkDialog,
@@ -87,7 +87,9 @@ export function DocsPage({ api }: { api: DocsApi }) {
   return (
     <EditorFrame
       toolbar={desk && <DocsToolbar {...desk} />}
-      message={<DocumentLine session={session} editor={editor} />}
+      message={
+        <DocumentLine api={api} session={session} editor={editor} onShowProtection={() => openGroup(view, 'document', 'protection')} />
+      }
       side={
         (desk && side === 'format' && <FormatPanel desk={desk} />) ||
         (editor && side === 'assistant' && (

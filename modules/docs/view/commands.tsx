@@ -175,14 +175,15 @@ export function docsCommands({ editor, session, actions, format, view }: Command
 
 /** What the program's menus may ask for: commands with the names that they know, and some that have no place on the page. */
 export function menuCommands(parts: CommandParts & { commands: DocsCommands }): Partial<Record<DocsCommand, () => void>> {
-  const { commands, editor, session, actions, view } = parts
+  const { commands, session, actions, view } = parts
   return {
     ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => runFromMenu(name, command)])),
     'save-as': () => void session.work.saveAs(),
     'export-pdf': () => void actions.exportPdf(),
     print: () => void actions.print(),
     'insert-table': () => actions.run(actions.insertTable(3, 3)),
-    ...(editor.hasOnePage && { 'page-setup': actions.adjust('document', 'page') }),
+    'page-setup': actions.adjust('document', 'page'),
+    'inspect-document': actions.adjust('document', 'sending'),
     'toggle-dark': () => view.change({ isDark: !view.snapshot.isDark }),
   }
 }

@@ -23,7 +23,7 @@ function readFormat(editor: DocsEditor) {
   return {
     canEdit: !editor.isReadOnly,
     /** Where there is no text, there is nothing to say of it. */
-    canComment: !editor.isReadOnly && commentPlace(state) !== undefined,
+    canComment: (!editor.isReadOnly || editor.freedom === 'comments') && commentPlace(state) !== undefined,
     /** Notes have none of their own. */
     isInText: !storyAt(state.selection.$head),
     isInHeader: storyAt(state.selection.$head)?.key.startsWith('header:') === true,

@@ -35,7 +35,8 @@ const MAX_NAME = 60
 const REPORT_SPACING = { spaceAfterTwips: 60 }
 
 export class DocsSession {
-  readonly store = new Store<{ stage: SessionStage }>({ stage: { kind: 'opening' } })
+  /** `hasPassword`: the file cannot be opened without one. */
+  readonly store = new Store<{ stage: SessionStage; hasPassword: boolean }>({ stage: { kind: 'opening' }, hasPassword: false })
   readonly work: DocumentWork<Node, Uint8Array>
   readonly #options: SessionOptions
   readonly #engine: Engine
@@ -109,6 +110,19 @@ export class DocsSession {
     }
   }
 
+  /** Takes effect with the save that follows at once. Null takes the password away. */
+  async setPassword(password: string | null): Promise<boolean> {
+    const { ok } = await this.#options.api.setPassword(this.work.state.path, password)
+    const isSaved = ok && (await this.work.save())
+    if (isSaved) this.store.change({ hasPassword: password !== null })
+    return isSaved
+  }
+
+  /** Another document, for whoever needs its pages. */
+  openOther(bytes: Uint8Array): Promise<OpenedDocument> {
+    return this.#engine.open(bytes)
+  }
+
   /** For files made of the document: its name with no extension. */
   get title(): string {
     const { path } = this.work.state
@@ -151,11 +165,11 @@ export class DocsSession {
     this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
   }
 
-  async #open({ path, data, recovered }: OpenedFile): Promise<void> {
+  async #open({ path, data, recovered, encrypted }: OpenedFile): Promise<void> {
     this.#isBornUnsaved = recovered === true
     if (recovered) this.work.restored()
     this.work.setPath(path)
-    this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) } })
+    this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) }, hasPassword: encrypted })
   }
 
   async #save(bytes: Uint8Array, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Node>> {

@@ -75,6 +75,8 @@ export interface DocxSaveOptions extends SettingsEdits {
   headerReferences?: readonly HeaderReference[]
   /** New headers and footers also go into sections that have none. */
   hfAllSections?: boolean
+  /** Personal information goes with this save, also when the settings do not ask for it. */
+  isNameless?: boolean
   /** Null or empty takes it away. */
   watermark?: string | null
   numbering?: NumberingEdits

@@ -37,7 +37,7 @@ const ITEM_PROPS_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.c
  * the blocks and options ask for, the properties that tell the last save, and ids of tracked changes that occur twice.
  */
 export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock[], options: DocxSaveOptions = {}): Promise<Uint8Array> {
-  const removesPersonalInfo = options.removePersonalInfo ?? document.removePersonalInfo
+  const removesPersonalInfo = options.isNameless || (options.removePersonalInfo ?? document.removePersonalInfo)
   if (!removesPersonalInfo && isUnchanged(document, blocks, options)) return document.internal.originalBytes
   const savedAt = options.savedAt ?? new Date().toISOString()
   const zip = await loadDocxZip(document.internal.originalBytes)

@@ -1,0 +1,54 @@
+// What a protected document allows: some ways of changing it, or none. Buttons and menus ask beforehand; this is what holds.
+
+import type { Node } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+import { AddMarkStep, DocAttrStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform'
+import type { ParsedDocx } from '../../../main/docx'
+
+export type Freedom =
+  | 'all'
+  /** All changes are tracked. */
+  | 'tracked'
+  | 'comments'
+  /** Text in content controls. */
+  | 'forms'
+  | 'none'
+
+const FREEDOMS: Record<string, Freedom> = { trackedChanges: 'tracked', comments: 'comments', forms: 'forms' }
+
+export function freedomOf(protection: ParsedDocx['protection']): Freedom {
+  return protection?.enforced ? (FREEDOMS[protection.edit] ?? 'none') : 'all'
+}
+
+/** `isForm` tells of a block that stands in a content control as a whole. The protection itself may always be lifted. */
+export function isAllowed(tr: Transaction, freedom: Freedom, isForm: (block: Node) => boolean): boolean {
+  if (!tr.docChanged || freedom === 'all' || freedom === 'tracked') return true
+  return tr.steps.every((step, index) => {
+    if (step instanceof DocAttrStep) return step.attr === 'settings' || (step.attr === 'comments' && freedom === 'comments')
+    return freedom === 'comments' ? isComment(step) : freedom === 'forms' && isInForm(step, tr.docs[index]!, isForm)
+  })
+}
+
+function isComment(step: Step): boolean {
+  return (step instanceof AddMarkStep || step instanceof RemoveMarkStep) && step.mark.type.name === 'comment'
+}
+
+function isInForm(step: Step, doc: Node, isForm: (block: Node) => boolean): boolean {
+  if (!(step instanceof ReplaceStep) || step.slice.openStart > 0 || step.slice.openEnd > 0) return false
+  const [from, to] = [doc.resolve(step.from), doc.resolve(step.to)]
+  if (!from.sameParent(to) || !from.parent.isTextblock) return false
+  if (isForm(from.node(1))) return true
+  const controlOf = (node: Node): unknown => node.marks.find(({ type }) => type.name === 'control')?.attrs.controls
+  const control =
+    from.nodeAfter && step.from < step.to
+      ? controlOf(from.nodeAfter)
+      : from.marks().find(({ type }) => type.name === 'control')?.attrs.controls
+  let isInside = control !== undefined
+  doc.nodesBetween(step.from, step.to, node => {
+    if (node.isInline && controlOf(node) !== control) isInside = false
+  })
+  step.slice.content.forEach(node => {
+    if (controlOf(node) !== control) isInside = false
+  })
+  return isInside
+}
