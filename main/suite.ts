@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { setDevelopmentApiBaseUrl } from '../common'
+import { BUILD_BRAND, setDevelopmentApiBaseUrl, type EditorModule } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
 import { channelsOf } from '../runtime/channel-table'
@@ -56,6 +56,12 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
 }
 
+/** For work on one editor: `npm run dev -- --only docs`. */
+function onlyEditor(isPackaged: boolean): EditorModule | undefined {
+  const named = process.env.DOVETRAIL_ONLY
+  return isPackaged ? undefined : (Object.keys(BUILD_BRAND.moduleNameByLang) as EditorModule[]).find(kind => kind === named)
+}
+
 interface Services {
   usage: Usage
 }
@@ -69,6 +75,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     runtime,
     files,
     editors: editors(program.folders.userData),
+    only: onlyEditor(program.isPackaged),
     projects,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)

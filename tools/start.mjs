@@ -1,6 +1,6 @@
 // `npm start -- [document]`: installs what is missing, builds what is stale, opens the program.
 // With --dev it runs from the working tree, with development settings and a user-data folder of its own; with --fake-service too, the
-// legal service is played on this machine.
+// legal service is played on this machine, and with --only docs the documents of one editor have windows of their own.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -9,7 +9,8 @@ import { ROOT, buildIfStale, installBrowser, installPackages } from './prepare.m
 
 const given = process.argv.slice(2)
 const isDevelopment = given.includes('--dev')
-const documents = given.filter(word => !['--dev', '--fake-service'].includes(word))
+const only = given.includes('--only') ? given[given.indexOf('--only') + 1] : undefined
+const documents = given.filter(word => !['--dev', '--fake-service', '--only', only].includes(word))
 
 installPackages()
 if (!installBrowser()) process.exit(1)
@@ -25,7 +26,11 @@ const program = spawn(
   {
     cwd: process.env.INIT_CWD ?? process.cwd(),
     stdio: 'inherit',
-    env: { ...process.env, ...(isDevelopment && { DOVETRAIL_DEVELOPMENT: '1' }), ...(serviceUrl && { KESTRO_API_BASE_URL: serviceUrl }) },
+    env: {
+      ...process.env,
+      ...(isDevelopment && { DOVETRAIL_DEVELOPMENT: '1', ...(only && { DOVETRAIL_ONLY: only }) }),
+      ...(serviceUrl && { KESTRO_API_BASE_URL: serviceUrl }),
+    },
   },
 )
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))

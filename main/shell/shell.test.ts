@@ -363,3 +363,19 @@ test('new documents go to the chosen folder while it can be used', async () => {
   writeFileSync(chosen, 'a file now')
   expect(await ask('getDefaultSaveDir')).toBe(join(folder(), 'Tarvon Office'))
 })
+
+test('one editor alone shows each document in a window of its own', async () => {
+  const load = async () => docs
+  const editors = Object.fromEntries(['docs', 'sheets', 'slides', 'markdown', 'pdf'].map(kind => [kind, { createsNew: true, load }]))
+  shell = new Shell({ runtime, files: new KnownFiles(), editors: editors as never, projects, channels: [], only: 'docs' })
+  await shell.createShellWindow()
+  await shell.openFirstPage()
+  const own = docs.opened.at(-1)!.view
+  await shell.openDocument(file('a.docx'))
+  expect(shell.tabs().map(({ title, active }) => [title, active])).toEqual([
+    ['Untitled Document', false],
+    ['a.docx', true],
+  ])
+  await own.window.close()
+  expect(shell.tabs().map(({ title }) => title)).toEqual(['a.docx'])
+})

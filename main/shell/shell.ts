@@ -10,13 +10,15 @@ import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type Sh
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
-import { openTerms } from './help'
+import { openNotices, openTerms } from './help'
 import { KESTRO_NOTICES } from './help/channels'
 import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
-import { HOME_ID, TabManager, homeTab, type EditorTab } from './tab-manager'
+import type { EditorTab, TabEvents } from './open-documents'
+import { OwnWindows } from './own-windows'
+import { HOME_ID, TabManager, homeTab } from './tab-manager'
 import { runtimeTexts, tm, type TextKey } from './texts'
 import { UserSettings } from './user-settings'
 import { SHELL_SIZE } from './window-size'
@@ -28,6 +30,8 @@ export interface ShellParts {
   files: KnownFiles
   /** On which the shell's page is heard. */
   channels: readonly string[]
+  /** Without home screen and tabs: documents of this kind in windows of their own. */
+  only?: EditorModule
 }
 
 /** For other parts of the program, which the shell does not know. */
@@ -71,7 +75,7 @@ export class Shell implements EditorShell, MenuActions {
   readonly events = new EventEmitter<Happenings>()
   private readonly dialogs: FileDialogs
   private readonly editors: Editors
-  private current?: { window: AppWindow; tabs: TabManager }
+  private current?: TabManager | OwnWindows
   private menuTurn = 0
   private readonly watches = new WeakMap<EditorTab, PageWatch>()
 
@@ -81,7 +85,8 @@ export class Shell implements EditorShell, MenuActions {
     this.settings = new UserSettings(userData, documents)
     this.recent = new RecentFiles(userData, parts.files, () => this.menuChanged())
     this.messages = new Messages(parts.runtime, () => this.window)
-    this.menuItems = shellMenuItems(this)
+    const items = shellMenuItems(this)
+    this.menuItems = parts.only ? { ...items, backToHome: () => ({ ...items.backToHome(), isHidden: true }) } : items
     this.dialogs = new FileDialogs(parts.runtime.dialogs)
     this.editors = new Editors(parts.editors, this)
   }
@@ -92,7 +97,15 @@ export class Shell implements EditorShell, MenuActions {
     return this.current?.window
   }
 
+  private get tabEvents(): TabEvents {
+    return { listChanged: () => this.pushTabs(), activeChanged: () => this.activeTabChanged() }
+  }
+
   async createShellWindow(): Promise<void> {
+    if (this.parts.only) {
+      this.current = new OwnWindows(this.runtime, this.tabEvents)
+      return
+    }
     // It is ready before the window is.
     this.menuChanged()
     const query: ShellPageQuery = {
@@ -117,10 +130,7 @@ export class Shell implements EditorShell, MenuActions {
         channels: this.parts.channels,
       },
     })
-    this.current = {
-      window,
-      tabs: new TabManager(window, { listChanged: () => this.pushTabs(), activeChanged: () => this.activeTabChanged() }),
-    }
+    this.current = new TabManager(window, this.tabEvents)
     window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))
     window.askBeforeClose(() => this.askBeforeClosing())
     window.closed.listen(() => {
@@ -139,7 +149,7 @@ export class Shell implements EditorShell, MenuActions {
   /** True when every document is saved or given up. */
   async askBeforeClosing(): Promise<boolean> {
     try {
-      return (await this.current?.tabs.askBeforeClosingAll()) ?? true
+      return (await this.current?.askBeforeClosingAll()) ?? true
     } catch (error) {
       this.showError(tm('errCloseFailed'), error)
       return false
@@ -148,7 +158,12 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Until then the tab that the user is asked about has to stay in sight. */
   async questionsAnswered(): Promise<void> {
-    await this.current?.tabs.questionsAnswered()
+    await this.current?.questionsAnswered()
+  }
+
+  /** What is there when no document was asked for. */
+  async openFirstPage(): Promise<void> {
+    if (this.parts.only) await this.newDocument(this.parts.only)
   }
 
   /** Stops the helpers of the editors. */
@@ -162,7 +177,7 @@ export class Shell implements EditorShell, MenuActions {
 
   private activeTabChanged(): void {
     this.menuChanged()
-    const tab = this.current?.tabs.activeTab
+    const tab = this.current?.activeTab
     if (tab) void this.watches.get(tab)?.ask()
   }
 
@@ -174,7 +189,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   private async buildMenu(): Promise<readonly MenuItem[]> {
-    const active = this.current?.tabs.activeTab
+    const active = this.current?.activeTab
     return active ? active.host.menu(active.view) : homeMenu(this)
   }
 
@@ -198,15 +213,15 @@ export class Shell implements EditorShell, MenuActions {
   // ---- The tabs
 
   tabs(): TabInfo[] {
-    return this.current?.tabs.list() ?? [homeTab(true)]
+    return this.current?.list() ?? [homeTab(true)]
   }
 
   tabOfView(page: Page): EditorTab | undefined {
-    return this.current?.tabs.tabOfView(page)
+    return this.current?.tabOfView(page)
   }
 
   activateTab(id: string): void {
-    this.current?.tabs.activateTab(id)
+    this.current?.activateTab(id)
   }
 
   activateNeighbour(step: 1 | -1): void {
@@ -228,30 +243,31 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   showNotices(): void {
+    if (this.parts.only) return openNotices(this.runtime)
     this.openHomeTab()
     this.window?.page.push(KESTRO_NOTICES.events.show, undefined)
   }
 
   reorderTab(id: string, toIndex: number): void {
-    this.current?.tabs.reorderTab(id, toIndex)
+    this.current?.reorderTab(id, toIndex)
   }
 
   /** Resolves when the tab is closed or stays for good; the user is told of a failure. */
   async closeTab(id: string): Promise<void> {
     try {
-      await this.current?.tabs.closeTab(id)
+      await this.current?.closeTab(id)
     } catch (error) {
       this.showError(tm('errCloseFailed'), error)
     }
   }
 
   closeActiveTab(): void {
-    const active = this.current?.tabs.activeTab
+    const active = this.current?.activeTab
     if (active) void this.closeTab(active.id)
   }
 
   async closeDocument(path: string): Promise<boolean> {
-    const { tabs } = this.current ?? {}
+    const tabs = this.current
     const active = tabs?.activeTab
     for (const tab of tabs?.tabsOfFile(path) ?? []) await this.closeTab(tab.id)
     if (active) this.activateTab(active.id)
@@ -260,7 +276,7 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Asks first when something would be lost. */
   async reloadActiveTab(isForced: boolean): Promise<void> {
-    const tab = this.current?.tabs.activeTab
+    const tab = this.current?.activeTab
     if (!tab) return
     try {
       if ((await tab.host.isUnsaved(tab.view)) && !(await this.mayReload(tab))) return
@@ -284,17 +300,17 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   setContentBleed(view: View, isOn: boolean): void {
-    this.current?.tabs.setContentBleed(view, isOn)
+    this.current?.setContentBleed(view, isOn)
   }
 
   async openTab(kind: EditorModule, document: DocumentStart = {}): Promise<View | undefined> {
-    return this.addTab(await this.editors.host(kind), document)?.view
+    return (await this.addTab(await this.editors.host(kind), document))?.view
   }
 
-  private addTab(host: EditorHost, document: DocumentStart): EditorTab | undefined {
-    const tab = this.current?.tabs.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
+  private async addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
+    const tab = await this.current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
     if (!tab) return undefined
-    const isInSight = (): boolean => this.current?.tabs.activeTab === tab
+    const isInSight = (): boolean => this.current?.activeTab === tab
     const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
     this.watches.set(tab, watchForFailures(this.runtime, watched))
     return tab
@@ -321,9 +337,9 @@ export class Shell implements EditorShell, MenuActions {
   private async showDocument(kind: EditorModule, path: string): Promise<boolean> {
     try {
       const host = await this.editors.host(kind)
-      const open = this.current?.tabs.findTabByPath(kind, path)
+      const open = this.current?.findTabByPath(kind, path)
       if (open) this.activateTab(open.id)
-      else if (!this.addTab(host, { path })) return false
+      else if (!(await this.addTab(host, { path }))) return false
       this.recent.recordRecentFile(path)
       this.events.emit('opened', path)
       return true
@@ -335,7 +351,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async openGenerated(path: string): Promise<boolean> {
-    const open = this.current?.tabs.findTabByPath('pdf', path)
+    const open = this.current?.findTabByPath('pdf', path)
     if (!open) return this.openDocument(path)
     this.activateTab(open.id)
     await open.view.reload()
@@ -346,7 +362,7 @@ export class Shell implements EditorShell, MenuActions {
   async openReport(path: string): Promise<boolean> {
     if (!(await isFile(path))) return false
     this.recent.leaveOut(path)
-    const open = this.current?.tabs.findTabByPath('pdf', path)
+    const open = this.current?.findTabByPath('pdf', path)
     if (!open) return (await this.openTab('pdf', { path })) !== undefined
     this.activateTab(open.id)
     await open.view.reload()
@@ -354,7 +370,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
-    const open = this.current?.tabs.findTabByPath('pdf', path)
+    const open = this.current?.findTabByPath('pdf', path)
     if (!open) return 'closed'
     return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
   }
@@ -374,7 +390,7 @@ export class Shell implements EditorShell, MenuActions {
         this.events.emit('created', UNTITLED[kind].extension, true)
         return
       }
-      const tab = this.addTab(host, {})
+      const tab = await this.addTab(host, {})
       if (tab && projectId) tab.pendingProject = projectId
       if (tab) this.events.emit('created', UNTITLED[kind].extension, false)
     } catch (error) {
@@ -404,7 +420,7 @@ export class Shell implements EditorShell, MenuActions {
     this.recent.recordRecentFile(path)
     const tab = this.tabOfView(view)
     if (!tab) return
-    this.current?.tabs.setTabFile(tab, path)
+    this.current?.setTabFile(tab, path)
     if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
     tab.pendingProject = undefined
   }
@@ -423,7 +439,7 @@ export class Shell implements EditorShell, MenuActions {
 
   documentRenamed(view: Page, oldPath: string, newPath: string): void {
     const tab = this.tabOfView(view)
-    if (tab) this.current?.tabs.setTabFile(tab, newPath)
+    if (tab) this.current?.setTabFile(tab, newPath)
     this.followRename(oldPath, newPath)
   }
 
@@ -435,7 +451,7 @@ export class Shell implements EditorShell, MenuActions {
   /** After the shell has renamed a file on disk. */
   fileRenamed(oldPath: string, newPath: string): void {
     this.followRename(oldPath, newPath)
-    this.current?.tabs.renameTabFile(oldPath, newPath)
+    this.current?.renameTabFile(oldPath, newPath)
   }
 
   private followRename(oldPath: string, newPath: string): void {

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AppWindow } from '../../runtime/types'
 import { fakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import { TabManager, type EditorTab } from './tab-manager'
+import type { EditorTab } from './open-documents'
+import { TabManager } from './tab-manager'
 
 let runtime: FakeRuntime
 let window: AppWindow

@@ -1,53 +1,29 @@
 // The tabs of one shell window. The first is the home screen, which is the window's own page; each of the others is an editor's
 // view, laid over that page below the tab bar.
 
-import { basename } from 'node:path'
-import { brandProductName, getUiLang, type EditorModule } from '../../common'
-import type { AppWindow, Page, Rectangle, View } from '../../runtime/types'
+import { brandProductName, getUiLang } from '../../common'
+import type { AppWindow, Page, Rectangle } from '../../runtime/types'
 import type { TabInfo } from './channels'
 import type { DocumentStart, EditorHost } from './editor-host'
+import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
 
 export const HOME_ID = 'home'
 /** Pixels at the top of the window's page, where it draws the tab bar. */
 const TAB_STRIP_HEIGHT = 40
-/** When all are asked, the editors whose documents have no recovery copy come first. */
-const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
-
-export interface EditorTab {
-  readonly id: string
-  readonly kind: EditorModule
-  readonly host: EditorHost
-  readonly view: View
-  title: string
-  /** Missing while the document has never been saved. */
-  filePath?: string
-  /** The project that a new document joins with its first file. */
-  pendingProject?: string
-}
-
-export interface TabEvents {
-  /** A tab came, went, moved, became active or got another title. */
-  listChanged(): void
-  activeChanged(): void
-}
-
 export function homeTab(active: boolean): TabInfo {
   return { id: HOME_ID, kind: 'home', title: brandProductName(getUiLang()), closable: false, active }
 }
 
-export class TabManager {
-  private tabs: EditorTab[] = []
+export class TabManager extends OpenDocuments {
   private activeId = HOME_ID
-  private lastNumber = 0
   private fullScreenId?: string
   private readonly bleeding = new Set<number>()
-  /** Questions that wait for the user's answer, by tab. */
-  private readonly questions = new Map<string, Promise<boolean>>()
 
   constructor(
-    private readonly window: AppWindow,
-    private readonly events: TabEvents,
+    readonly window: AppWindow,
+    events: TabEvents,
   ) {
+    super(events)
     window.resized.listen(() => this.layout())
   }
 
@@ -60,39 +36,14 @@ export class TabManager {
     return this.tabById(this.activeId)
   }
 
-  tabById(id: string): EditorTab | undefined {
-    return this.tabs.find(tab => tab.id === id)
-  }
-
-  tabOfView(page: Page): EditorTab | undefined {
-    return this.tabs.find(tab => tab.view.id === page.id)
-  }
-
-  /** Paths are compared as they are written. */
-  findTabByPath(kind: EditorModule, path: string): EditorTab | undefined {
-    return this.tabs.find(tab => tab.kind === kind && tab.filePath === path)
-  }
-
-  tabsOfFile(path: string): EditorTab[] {
-    return this.tabs.filter(tab => tab.filePath === path)
-  }
-
   openTab(host: EditorHost, document: DocumentStart, untitled: string): EditorTab {
     const view = host.openView(this.window, document)
-    const tab: EditorTab = {
-      id: `t${++this.lastNumber}`,
-      kind: host.kind,
-      host,
-      view,
-      title: document.path ? basename(document.path) : untitled,
-      ...(document.path && { filePath: document.path }),
-    }
+    const tab = this.newTab(host, view, document, untitled)
     view.fullScreenChanged.listen(isOn => {
       if (isOn) this.fullScreenId = tab.id
       else if (this.fullScreenId === tab.id) this.fullScreenId = undefined
       this.layout()
     })
-    this.tabs.push(tab)
     this.activateTab(tab.id)
     return tab
   }
@@ -119,24 +70,6 @@ export class TabManager {
     this.events.listChanged()
   }
 
-  setTabFile(tab: EditorTab, path: string): void {
-    if (tab.filePath === path) return
-    tab.filePath = path
-    tab.title = basename(path)
-    this.events.listChanged()
-  }
-
-  /** Every tab that shows the file follows it, and its editor is told. */
-  renameTabFile(oldPath: string, newPath: string): void {
-    const renamed = this.tabsOfFile(oldPath)
-    for (const tab of renamed) {
-      tab.filePath = newPath
-      tab.title = basename(newPath)
-      tab.host.fileRenamed(tab.view, oldPath, newPath)
-    }
-    if (renamed.length > 0) this.events.listChanged()
-  }
-
   /** Resolves when the tab is closed, or when the user wants to keep it. */
   async closeTab(id: string): Promise<void> {
     const tab = this.tabById(id)
@@ -155,43 +88,11 @@ export class TabManager {
     }
   }
 
-  /**
-   * True when every document is saved or given up, and its editor has let it go with the window. The first refusal ends the questions
-   * and leaves its tab active.
-   */
-  async askBeforeClosingAll(): Promise<boolean> {
-    const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
-    for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
-    const gone = await Promise.allSettled(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
-    // Everything is saved or given up: what is left behind must not keep the window open.
-    for (const result of gone) if (result.status === 'rejected') console.error('[shell] a document could not be let go:', result.reason)
-    return true
-  }
-
-  /** Resolves when no question waits for the user any more. */
-  async questionsAnswered(): Promise<void> {
-    while (this.questions.size > 0) await Promise.allSettled(this.questions.values())
-  }
-
   /** A slide show covers the tab bar while this is on. */
   setContentBleed(view: Page, isOn: boolean): void {
     if (isOn) this.bleeding.add(view.id)
     else this.bleeding.delete(view.id)
     this.layout()
-  }
-
-  private askBeforeClose(tab: EditorTab): Promise<boolean> {
-    const open = this.questions.get(tab.id)
-    if (open) return open
-    const question = this.mayClose(tab).finally(() => this.questions.delete(tab.id))
-    this.questions.set(tab.id, question)
-    return question
-  }
-
-  private async mayClose(tab: EditorTab): Promise<boolean> {
-    if (tab.view.isDestroyed || !(await tab.host.isUnsaved(tab.view))) return true
-    if (this.activeId !== tab.id) this.activateTab(tab.id)
-    return tab.host.askBeforeClose(tab.view)
   }
 
   private layout(): void {

@@ -1,1 +1,1 @@
-export { answerNoticesRequests, openTerms } from './requests'
+export { answerNoticesRequests, openNotices, openTerms } from './requests'

@@ -11,13 +11,13 @@ import { summarizeNotices } from './notices'
 
 const FEATURED_PACKAGES = [PLATFORM_PACKAGE, ...FEATURED_GROUPS.flatMap(({ components }) => Object.keys(components))]
 
-export function answerNoticesRequests({ channels, desktop, program }: Runtime): void {
-  const path = join(program.folders.resources, 'THIRD-PARTY-NOTICES.txt')
+export function answerNoticesRequests(runtime: Runtime): void {
+  const { channels, desktop } = runtime
   let summary: Promise<NoticesSummary | null> | undefined
   answerPages(channels, KESTRO_NOTICES, ANY_PAGE, {
-    summary: () => (summary ??= readSummary(path)),
+    summary: () => (summary ??= readSummary(noticesPath(runtime))),
     openFullList: () =>
-      desktop.openPath(path).then(
+      desktop.openPath(noticesPath(runtime)).then(
         () => true,
         () => false,
       ),
@@ -28,6 +28,15 @@ export function answerNoticesRequests({ channels, desktop, program }: Runtime): 
 export function openTerms(desktop: Runtime['desktop']): void {
   const { legal } = activeBrand()
   if (legal) openOutside(desktop, legal.termsUrl)
+}
+
+/** Where no page can show them. */
+export function openNotices(runtime: Runtime): void {
+  runtime.desktop.openPath(noticesPath(runtime)).catch(error => console.warn('[shell] the notices cannot be opened:', error))
+}
+
+function noticesPath({ program }: Runtime): string {
+  return join(program.folders.resources, 'THIRD-PARTY-NOTICES.txt')
 }
 
 async function readSummary(path: string): Promise<NoticesSummary | null> {

@@ -1,0 +1,2 @@
+// The page behind a document that has a window of its own asks nothing.
+export {}

@@ -1,0 +1,119 @@
+// The open documents, whether they share a window or have one each.
+
+import { basename } from 'node:path'
+import type { EditorModule } from '../../common'
+import type { Page, View } from '../../runtime/types'
+import type { DocumentStart, EditorHost } from './editor-host'
+
+/** When all are asked, the editors whose documents have no recovery copy come first. */
+const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
+
+export interface EditorTab {
+  readonly id: string
+  readonly kind: EditorModule
+  readonly host: EditorHost
+  readonly view: View
+  title: string
+  /** Missing while the document has never been saved. */
+  filePath?: string
+  /** The project that a new document joins with its first file. */
+  pendingProject?: string
+}
+
+export interface TabEvents {
+  /** A tab came, went, moved, became active or got another title. */
+  listChanged(): void
+  activeChanged(): void
+}
+
+export abstract class OpenDocuments {
+  protected tabs: EditorTab[] = []
+  private lastNumber = 0
+  /** Questions that wait for the user's answer, by tab. */
+  protected readonly questions = new Map<string, Promise<boolean>>()
+
+  constructor(protected readonly events: TabEvents) {}
+
+  abstract get activeTab(): EditorTab | undefined
+  abstract activateTab(id: string): void
+
+  tabById(id: string): EditorTab | undefined {
+    return this.tabs.find(tab => tab.id === id)
+  }
+
+  tabOfView(page: Page): EditorTab | undefined {
+    return this.tabs.find(tab => tab.view.id === page.id)
+  }
+
+  /** Paths are compared as they are written. */
+  findTabByPath(kind: EditorModule, path: string): EditorTab | undefined {
+    return this.tabs.find(tab => tab.kind === kind && tab.filePath === path)
+  }
+
+  tabsOfFile(path: string): EditorTab[] {
+    return this.tabs.filter(tab => tab.filePath === path)
+  }
+
+  setTabFile(tab: EditorTab, path: string): void {
+    if (tab.filePath === path) return
+    tab.filePath = path
+    tab.title = basename(path)
+    this.events.listChanged()
+  }
+
+  /** Every tab that shows the file follows it, and its editor is told. */
+  renameTabFile(oldPath: string, newPath: string): void {
+    const renamed = this.tabsOfFile(oldPath)
+    for (const tab of renamed) {
+      tab.filePath = newPath
+      tab.title = basename(newPath)
+      tab.host.fileRenamed(tab.view, oldPath, newPath)
+    }
+    if (renamed.length > 0) this.events.listChanged()
+  }
+
+  /**
+   * True when every document is saved or given up, and its editor has let it go with the window. The first refusal ends the questions
+   * and leaves its tab active.
+   */
+  async askBeforeClosingAll(): Promise<boolean> {
+    const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
+    for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
+    const gone = await Promise.allSettled(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
+    // Everything is saved or given up: what is left behind must not keep the window open.
+    for (const result of gone) if (result.status === 'rejected') console.error('[shell] a document could not be let go:', result.reason)
+    return true
+  }
+
+  /** Resolves when no question waits for the user any more. */
+  async questionsAnswered(): Promise<void> {
+    while (this.questions.size > 0) await Promise.allSettled(this.questions.values())
+  }
+
+  protected newTab(host: EditorHost, view: View, { path }: DocumentStart, untitled: string): EditorTab {
+    const tab: EditorTab = {
+      id: `t${++this.lastNumber}`,
+      kind: host.kind,
+      host,
+      view,
+      title: path ? basename(path) : untitled,
+      ...(path && { filePath: path }),
+    }
+    this.tabs.push(tab)
+    return tab
+  }
+
+  protected askBeforeClose(tab: EditorTab): Promise<boolean> {
+    const open = this.questions.get(tab.id)
+    if (open) return open
+    const question = this.mayClose(tab).finally(() => this.questions.delete(tab.id))
+    this.questions.set(tab.id, question)
+    return question
+  }
+
+  private async mayClose(tab: EditorTab): Promise<boolean> {
+    if (tab.view.isDestroyed || !(await tab.host.isUnsaved(tab.view))) return true
+    if (this.activeTab !== tab) this.activateTab(tab.id)
+    return tab.host.askBeforeClose(tab.view)
+  }
+}

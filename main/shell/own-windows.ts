@@ -1,0 +1,90 @@
+// Every document in a window of its own, without home screen and tabs: for a run with one editor alone.
+
+import type { AppWindow, Page, Runtime } from '../../runtime/types'
+import type { TabInfo } from './channels'
+import type { DocumentStart, EditorHost } from './editor-host'
+import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
+import { SHELL_SIZE } from './window-size'
+
+export class OwnWindows extends OpenDocuments {
+  private active?: EditorTab
+
+  constructor(
+    private readonly runtime: Runtime,
+    events: TabEvents,
+  ) {
+    super(events)
+  }
+
+  get activeTab(): EditorTab | undefined {
+    return this.active
+  }
+
+  /** The one that the user works in. */
+  get window(): AppWindow | undefined {
+    return this.active?.view.window
+  }
+
+  list(): TabInfo[] {
+    return this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.active?.id }))
+  }
+
+  async openTab(host: EditorHost, document: DocumentStart, untitled: string): Promise<EditorTab> {
+    const window = await this.runtime.windows.open({
+      title: untitled,
+      ...SHELL_SIZE,
+      minWidth: 980,
+      minHeight: 600,
+      icon: 'icons/program.svg',
+      page: { kind: 'alone', folder: 'pages/alone', bridge: 'bridge/alone.js', channels: [] },
+    })
+    const view = host.openView(window, document)
+    const tab = this.newTab(host, view, document, untitled)
+    const fill = (): void => view.setBounds({ x: 0, y: 0, ...window.contentSize })
+    window.resized.listen(fill)
+    window.focused.listen(() => this.becomeActive(tab))
+    window.askBeforeClose(() => this.letGo(tab))
+    fill()
+    view.show()
+    view.focus()
+    window.setTitle(tab.title)
+    this.becomeActive(tab)
+    return tab
+  }
+
+  activateTab(id: string): void {
+    this.tabById(id)?.view.window.reveal()
+  }
+
+  async closeTab(id: string): Promise<void> {
+    await this.tabById(id)?.view.window.close()
+  }
+
+  /** They have no order. */
+  reorderTab(): void {}
+
+  /** A document has its whole window always. */
+  setContentBleed(_view: Page, _isOn: boolean): void {}
+
+  override setTabFile(tab: EditorTab, path: string): void {
+    super.setTabFile(tab, path)
+    tab.view.window.setTitle(tab.title)
+  }
+
+  private becomeActive(tab: EditorTab): void {
+    if (this.active === tab) return
+    this.active = tab
+    this.events.activeChanged()
+    this.events.listChanged()
+  }
+
+  private async letGo(tab: EditorTab): Promise<boolean> {
+    if (!this.tabs.includes(tab)) return true
+    if (!(await this.askBeforeClose(tab))) return false
+    this.tabs = this.tabs.filter(other => other !== tab)
+    if (this.active === tab) this.active = this.tabs.at(-1)
+    await tab.host.teardown?.(tab.view)
+    this.events.listChanged()
+    return true
+  }
+}
