@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PageText } from '../engine/messages'
 import { findInText } from '../engine/find-in-text'
 import { layPages, pageAt } from './page-places'
-import { boxesOf, cleanText, placeNear } from './selected-text'
+import { boxesOf, cleanText, placeNear, rangeOn } from './selected-text'
 
 /** Letters of 10 by 10 points, on lines that are 12 apart. */
 function pageOf(...lines: string[]): PageText {
@@ -52,4 +52,18 @@ test('pages fit the window, alone or in pairs, also when the view is turned', ()
   expect(lay({ isSpread: true }).places.map(({ top }) => Math.round(top))).toEqual([16, 16, 555])
   expect(lay({ zoom: 'fit' }).zoom).toBe(1)
   expect(pageAt(lay({}), 1_000, 600)).toBe(1)
+})
+
+test('a selection goes over the pages as they are shown, whatever their places in the file', () => {
+  const selection = { anchor: { page: 3, at: 5 }, head: { page: 0, at: 7 } }
+  const on = (page: number, order: readonly number[]): unknown => rangeOn(selection, page, order)
+  const moved = [3, 2, 0, 1]
+  expect([on(3, moved), on(2, moved), on(0, moved), on(1, moved)]).toEqual([
+    { page: 3, start: 5, end: Infinity },
+    { page: 2, start: 0, end: Infinity },
+    { page: 0, start: 0, end: 7 },
+    undefined,
+  ])
+  expect(on(3, [0, 1, 2, 3])).toEqual({ page: 3, start: 0, end: 5 })
+  expect(on(1, [0, 1, 2])).toBeUndefined()
 })

@@ -21,10 +21,11 @@ const SHORT_LINE = 0.82
 /** Of a line's height, from one line to the next. */
 const PARAGRAPH_GAP = 1.9
 
-/** What of it lies on the page; nothing on pages outside of it. */
-export function rangeOn({ anchor, head }: TextSelection, page: number): TextRange | undefined {
-  const [first, last] = isBefore(anchor, head) ? [anchor, head] : [head, anchor]
-  if (page < first.page || page > last.page) return undefined
+/** What of it lies on the page; nothing on pages outside of it. `order` holds the pages as they are shown. */
+export function rangeOn({ anchor, head }: TextSelection, page: number, order: readonly number[]): TextRange | undefined {
+  const [place, from, to] = [page, anchor.page, head.page].map(shown => order.indexOf(shown)) as [number, number, number]
+  if (place < Math.min(from, to) || place > Math.max(from, to) || Math.min(from, to) < 0) return undefined
+  const [first, last] = from < to || (from === to && anchor.at <= head.at) ? [anchor, head] : [head, anchor]
   const start = page === first.page ? first.at : 0
   const end = page === last.page ? last.at : Infinity
   return end > start ? { page, start, end } : undefined
@@ -118,8 +119,4 @@ export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start
 
 function boxAt(boxes: Float32Array, at: number): Box {
   return [boxes[at * 4]!, boxes[at * 4 + 1]!, boxes[at * 4 + 2]!, boxes[at * 4 + 3]!]
-}
-
-function isBefore(one: TextPlace, other: TextPlace): boolean {
-  return one.page < other.page || (one.page === other.page && one.at <= other.at)
 }

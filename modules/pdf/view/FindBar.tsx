@@ -4,12 +4,13 @@ import { useCallback, useEffect, useRef } from 'react'
 import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
 import { boxesOf } from '../reading/selected-text'
 import type { PdfDesk } from './desk'
+import { arrangedPages } from './pages/page-operations'
 
 /** Between two batches, pages that come into sight are drawn. */
 const PAGES_AT_ONCE = 16
 
 export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
-  const { marking, pdf, reader, texts, view } = desk
+  const { reader, texts, view } = desk
   const { hits, hit } = useStore(view, state => ({ hits: state.hits, hit: state.hit }))
   const search = useRef<AbortController>(undefined)
   useEffect(
@@ -35,19 +36,18 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const { signal } = (search.current = new AbortController())
       view.change({ hits: [], hit: -1 })
       if (!query.text.trim()) return
-      const first = view.snapshot.page
-      for (let from = 0; from < pdf.pages.length; from += PAGES_AT_ONCE) {
-        const all = await reader.ask<'find'>({ do: 'find', query, from, to: from + PAGES_AT_ONCE }, 1, signal)
+      const order = arrangedPages(desk).map(({ page }) => page)
+      const first = order.indexOf(view.snapshot.page)
+      for (const [from, to] of runsOf(order)) {
+        const found = await reader.ask<'find'>({ do: 'find', query, from, to }, 1, signal)
         if (signal.aborted) return
-        const { pages } = marking.changes
-        const found = all.filter(({ page }) => !pages || pages.some(wanted => wanted.page === page))
         if (found.length > 0) view.change({ hits: [...view.snapshot.hits, ...found] })
-        const next = view.snapshot.hits.findIndex(({ page }) => page >= first)
+        const next = view.snapshot.hits.findIndex(({ page }) => order.indexOf(page) >= first)
         if (view.snapshot.hit < 0 && next >= 0) void show(next)
       }
       if (view.snapshot.hit < 0) void show(0)
     },
-    [marking, pdf, reader, show, view],
+    [desk, reader, show, view],
   )
   const step = (by: number): void => {
     if (hits.length > 0) void show((hit + by + hits.length) % hits.length)
@@ -62,4 +62,15 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       onClose={onClose}
     />
   )
+}
+
+/** Pages that follow each other in the file as well, from the first up to the second number. */
+function runsOf(pages: readonly number[]): [number, number][] {
+  const runs: [number, number][] = []
+  for (const page of pages) {
+    const run = runs.at(-1)
+    if (run && run[1] === page && page - run[0] < PAGES_AT_ONCE) run[1]++
+    else runs.push([page, page + 1])
+  }
+  return runs
 }

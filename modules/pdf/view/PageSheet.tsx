@@ -34,7 +34,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   const t = useStrings(PDF_STRINGS)
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
-  const pages = useWantedPages(desk)
+  const order = useWantedPages(desk).map(({ page }) => page)
   const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const [links, setLinks] = useState<PageLink[]>([])
@@ -57,7 +57,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       className="pdf-sheet"
       data-page={index}
       data-turns={turns}
-      aria-label={t('pageOf', { number: pages.findIndex(({ page }) => page === index) + 1, total: pages.length })}
+      aria-label={t('pageOf', { number: order.indexOf(index) + 1, total: order.length })}
       style={{
         width: width * scale,
         height: height * scale,
@@ -69,7 +69,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       <PageCanvas desk={desk} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
       <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} />
       <PageMarks desk={desk} index={index} />
-      {text && <FoundText desk={desk} index={index} text={text} />}
+      {text && <FoundText desk={desk} index={index} text={text} order={order} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
       <PageFields desk={desk} index={index} scale={scale} />
       {links.map((link, at) => {
@@ -97,10 +97,18 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   )
 }
 
-function FoundText({ desk: { view, pdf }, index, text }: { desk: PdfDesk; index: number; text: PageText }) {
+interface FoundTextProps {
+  desk: PdfDesk
+  index: number
+  text: PageText
+  /** The pages as they are shown. */
+  order: readonly number[]
+}
+
+function FoundText({ desk: { view, pdf }, index, text, order }: FoundTextProps) {
   const { selection, hits, hit } = useStore(view, state => ({ selection: state.selection, hits: state.hits, hit: state.hit }))
   const { width, height } = pdf.pages[index]!
-  const selected = selection && rangeOn(selection, index)
+  const selected = selection && rangeOn(selection, index, order)
   const found = hits.flatMap((range, at) => (range.page === index ? [{ range, at }] : []))
   return (
     <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>

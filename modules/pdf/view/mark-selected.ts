@@ -2,6 +2,7 @@ import { markText, type MarkKind } from '../marking/marks'
 import { rangeOn, type TextSelection } from '../reading/selected-text'
 import { beforeChange } from './before-change'
 import type { PdfDesk } from './desk'
+import { arrangedPages } from './pages/page-operations'
 
 /** What underlines and strikes words is not seen in the colour of a highlight. */
 const LINE_COLORS = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12] } as const
@@ -12,9 +13,11 @@ export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): vo
   if (selection) beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
 }
 
-async function mark({ author, marking, pdf, texts, view }: PdfDesk, selection: TextSelection, kind: MarkKind, hasNote: boolean) {
+async function mark(desk: PdfDesk, selection: TextSelection, kind: MarkKind, hasNote: boolean) {
+  const { author, marking, texts, view } = desk
+  const order = arrangedPages(desk).map(({ page }) => page)
   const color = kind === 'highlight' ? view.snapshot.highlightColor : ([...LINE_COLORS[kind]] as [number, number, number])
-  const ranges = pdf.pages.flatMap((_, page) => rangeOn(selection, page) ?? [])
+  const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
   const marks = await Promise.all(ranges.map(async range => markText(await texts.read(range.page, 0), range, { kind, color, author })))
   const visible = marks.filter(({ boxes }) => boxes.length > 0)
   if (visible.length === 0) return

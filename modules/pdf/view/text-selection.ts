@@ -14,6 +14,7 @@ import {
 import type { PdfDesk } from './desk'
 import { markSelected } from './mark-selected'
 import { pointOnSheet, sheetNear, type PagePoint } from './page-point'
+import { arrangedPages } from './pages/page-operations'
 import { TOOLS } from './tools'
 
 /** The window scrolls while a drag is this near to its edge. */
@@ -76,15 +77,17 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
 }
 
 /** Everything of the document. */
-export function selectAll({ view, pdf }: PdfDesk): void {
-  view.change({ selection: { anchor: { page: 0, at: 0 }, head: { page: pdf.pages.length - 1, at: Infinity } } })
+export function selectAll(desk: PdfDesk): void {
+  const pages = arrangedPages(desk)
+  desk.view.change({ selection: { anchor: { page: pages[0]!.page, at: 0 }, head: { page: pages.at(-1)!.page, at: Infinity } } })
 }
 
-export async function readSelected({ texts, pdf }: PdfDesk, selection: TextSelection): Promise<string> {
+export async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
   const parts: string[] = []
-  for (let page = 0; page < pdf.pages.length; page++) {
-    const range = rangeOn(selection, page)
-    if (range) parts.push(cleanText(await texts.read(page, 1), range))
+  const order = arrangedPages(desk).map(({ page }) => page)
+  for (const page of order) {
+    const range = rangeOn(selection, page, order)
+    if (range) parts.push(cleanText(await desk.texts.read(page, 1), range))
   }
   return parts.join('\n')
 }
