@@ -100,7 +100,9 @@ test('a program that ends without a word leaves the file whole, and the marks ar
   const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'pdf-autosave')
   await selectWord(await program.page('pdf'))
   await press('Control+u')
-  await expect.poll(() => (existsSync(folder) ? readdirSync(folder) : []), { timeout: 30_000 }).toHaveLength(1)
+  await expect
+    .poll(() => (existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []), { timeout: 30_000 })
+    .toHaveLength(1)
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)

@@ -14,6 +14,8 @@ export interface PdfContext extends PdfParts {
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>
   readonly recovery: RecoveryCopies
+  /** Documents as their pages have read them, for changes that do not belong to the saved file. */
+  readonly earlier: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns
   /** The folder that keeps the list of installed fonts from run to run. */
@@ -31,6 +33,8 @@ export interface PdfView {
   bytes?: Uint8Array
   /** The file has other bytes than these since a save. */
   hasSaved: boolean
+  /** These bytes lie among the earlier documents. */
+  isEarlierKept: boolean
   /** How the file was when it was read or written last. */
   file: KnownFile
   /** As the page told it last. */

@@ -31,7 +31,7 @@ export async function changePages(
       const { bytes, inserted } = await inEditWorker('change', applied.bytes, change, picked)
       if (!(await writePdf(context, view, bytes))) return { ok: false }
       view.bytes = bytes
-      view.hasSaved = false
+      view.hasSaved = view.isEarlierKept = false
       return { ok: true, inserted }
     })
   })

@@ -11,13 +11,13 @@ import type { EditorHost, EditorShell } from '../../shell'
 import { createBlankPdf } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SignatureData } from './channels'
-import type { PdfContext, PdfParts, PdfView } from './context'
+import type { PdfContext, PdfParts } from './context'
 import { PdfExports } from './export'
 import { openFile } from './open-file'
 import { answersAboutContent } from './page-content'
 import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
-import { writeRecoveryCopy } from './recovery-copy'
+import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
 
@@ -28,39 +28,38 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     shell,
     views: new PageRecords(),
     recovery: new RecoveryCopies(join(userData, 'pdf-autosave'), 'json'),
+    earlier: new RecoveryCopies(join(userData, 'pdf-autosave'), 'pdf'),
     saves: new Turns(),
     fontCache: join(userData, 'font-metrics'),
     untitled: new Set(),
   }
   const exports = new PdfExports(context)
   answerRequests(context, new Signatures(userData), exports)
-  const forget = ({ page, path }: PdfView): Promise<void> =>
-    context.recovery.clearRecoveryCopy(path, { by: page.id, askedAt: context.recovery.now() })
   return {
     kind: 'pdf',
 
     openView(window, { path = '' }) {
       const page = addEditorView(window, 'pdf', PDF)
-      context.views.add(page, { page, path, file: {}, hasSaved: false, isUnsaved: false })
+      context.views.add(page, { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false })
       return page
     },
 
     isUnsaved: page => context.views.of(page).isUnsaved,
     async askBeforeClose(page) {
       const view = context.views.of(page)
-      return !view.isUnsaved || page.isDestroyed || mayClose(shell.runtime.dialogs, page, { giveUp: () => forget(view) })
+      return !view.isUnsaved || page.isDestroyed || mayClose(shell.runtime.dialogs, page, { giveUp: () => forgetUnsaved(context, view) })
     },
 
     fileRenamed(page, oldPath, newPath) {
       const view = context.views.of(page)
       context.untitled.delete(oldPath)
       if (view.path === oldPath) view.path = newPath
-      void context.recovery.move(oldPath, newPath)
+      for (const copies of [context.recovery, context.earlier]) void copies.move(oldPath, newPath)
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
     menu: page => buildPdfMenu(shell, page, format => void exports.exportAs(format, context.views.of(page))),
-    teardown: page => forget(context.views.of(page)),
+    teardown: page => forgetUnsaved(context, context.views.of(page)),
 
     async createBlankFile(path) {
       await writeFileAtomic(path, await createBlankPdf())
@@ -69,13 +68,13 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
 
     async stop() {
       await context.saves.end()
-      await context.recovery.end()
+      await Promise.all([context.recovery.end(), context.earlier.end()])
     },
   }
 }
 
 function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports): void {
-  const { shell, views, recovery } = context
+  const { shell, views } = context
   answerPages(shell.runtime.channels, PDF, views, {
     readFile: view => openFile(context, view),
     readChanged({ bytes }) {
@@ -84,10 +83,13 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     },
     save: checked([saveRequest], (view, request) => savePdfFile(context, view, request)),
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
-    keepUnsaved: checked([text], (view, changes) =>
-      recovery.write(view.path, async () => (view.isUnsaved ? writeRecoveryCopy(view, changes) : undefined), view.page.id),
-    ),
-    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, words)),
+    keepUnsaved: checked([text], (view, changes) => keepUnsaved(context, view, changes)),
+    nameUntitled: checked([text], async (view, words) => {
+      const isNamed = await nameNewDocument(context, view, words)
+      // It goes by the name.
+      if (isNamed) view.isEarlierKept = false
+      return isNamed
+    }),
     readUserName: async () => (await context.profileName()) || systemName(),
     exportAs: checked([oneOf('docx', 'pptx', 'xlsx')], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], async (view, request) => {

@@ -1,23 +1,58 @@
 // The page's changes for the case of a crash. They belong to the document as the page read it, which is no longer on disk after a save: then
-// the copy brings it along, behind the changes' one line.
+// that document is kept beside them, written once, however often the changes are.
 
-import type { PdfView } from './context'
+import { askToRestore, offerCopy } from '../../hosts/shared'
+import type { PdfContext, PdfView } from './context'
 
-const LINE_END = 10
-
-export interface UnsavedWork {
+interface UnsavedWork {
   /** In the page's own words. */
   changes: string
-  /** Missing while the file itself is meant. */
+  /** Else they belong to the file. */
+  isOfEarlier: boolean
+}
+
+export interface RestoredWork {
+  changes: string
+  /** The document to which they belong, where that is not the file. */
   bytes?: Uint8Array
 }
 
-export function writeRecoveryCopy({ bytes, hasSaved }: PdfView, changes: string): Uint8Array {
-  return hasSaved && bytes ? Buffer.concat([Buffer.from(`${changes}\n`), bytes]) : Buffer.from(changes)
+/** False when it has to be tried again. */
+export async function keepUnsaved({ recovery, earlier }: PdfContext, view: PdfView, changes: string): Promise<boolean> {
+  const { page, path, bytes, hasSaved } = view
+  if (hasSaved && !view.isEarlierKept) {
+    await earlier.write(path, async () => bytes, page.id)
+    view.isEarlierKept = true
+  }
+  const work: UnsavedWork = { changes, isOfEarlier: hasSaved }
+  return recovery.write(path, async () => (view.isUnsaved ? Buffer.from(JSON.stringify(work)) : undefined), page.id)
 }
 
-export function readRecoveryCopy(copy: Uint8Array): UnsavedWork {
-  const end = copy.indexOf(LINE_END)
-  const changes = new TextDecoder().decode(end < 0 ? copy : copy.subarray(0, end))
-  return end < 0 ? { changes } : { changes, bytes: copy.slice(end + 1) }
+/** What a crash has left, when the user wants it back. */
+export async function offerUnsaved(
+  { shell, recovery, earlier }: PdfContext,
+  { page, path }: PdfView,
+  fileTimeMs: number | undefined,
+): Promise<RestoredWork | undefined> {
+  return offerCopy<RestoredWork>(recovery, {
+    document: path,
+    owner: page.id,
+    ...(fileTimeMs !== undefined && { fileTimeMs }),
+    async read(copy) {
+      const { changes, isOfEarlier } = JSON.parse(new TextDecoder().decode(copy)) as UnsavedWork
+      if (!isOfEarlier) return { changes }
+      const document = await earlier.read(path)
+      return document && { changes, bytes: document.bytes }
+    },
+    async ask(isFileNewer) {
+      const answer = await askToRestore(shell.runtime.dialogs, page.window, { path, isFileNewer })
+      if (answer === 'later') earlier.putOff(path)
+      return answer
+    },
+  })
+}
+
+/** The user gives the changes up, or they are in the file. */
+export async function forgetUnsaved({ recovery, earlier }: PdfContext, { page, path }: PdfView): Promise<void> {
+  for (const copies of [recovery, earlier]) await copies.clearRecoveryCopy(path, { by: page.id, askedAt: copies.now() })
 }

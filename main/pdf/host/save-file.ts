@@ -8,6 +8,7 @@ import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
+import { forgetUnsaved } from './recovery-copy'
 
 export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')
 
@@ -66,7 +67,9 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Uint8A
   if (!isReplaced) return false
   view.file = file
   if (path !== oldPath) {
+    await forgetUnsaved(context, view)
     view.path = path
+    view.isEarlierKept = false
     untitled.delete(oldPath)
   }
   for (const name of new Set([oldPath, path])) await recovery.clearRecoveryCopy(name, save)
