@@ -23,7 +23,8 @@ test('pages after any edits are those of a document that was just opened', { tim
   await inDocsPage(async page => {
     const clauses = await docxBytes(CLAUSE.repeat(120))
     const headed = await docxBytes(HEADED.repeat(80))
-    for (const [name, bytes] of [['clauses', clauses] as const, ['headed clauses', headed] as const, ...documents]) {
+    const made = [['clauses', clauses] as const, ['headed clauses', headed] as const, ['long notes', await withLongNotes()] as const]
+    for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
         const [edited, fresh] = await page.evaluate(editAtRandom, { base64: Buffer.from(bytes).toString('base64'), seed })
         expect(edited, `${name}, ${seed}`).toEqual(fresh)
@@ -96,6 +97,18 @@ test('tables look as their style says, and those in cells stay inside', async ()
   )
   expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
 })
+
+/** Each takes more than the half of a page that it may have there. */
+function withLongNotes(): Promise<Uint8Array> {
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
+  const ids = Array.from({ length: 9 }, (_, index) => index + 1)
+  const notes = ids.map(id => `<w:footnote w:id="${id}">${CLAUSE.repeat(5)}</w:footnote>`).join('')
+  const noted = ids.map(id => CLAUSE.replace('</w:p>', `<w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`) + CLAUSE.repeat(id)).join('')
+  return docxBytes(noted, {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="footnotes.xml"/></Relationships>`,
+    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${notes}</w:footnotes>`,
+  })
+}
 
 /** Numbers of notes and the like may stand between. */
 function isWithin(line: string, drawn: string): boolean {

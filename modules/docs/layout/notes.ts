@@ -1,17 +1,45 @@
-// Footnotes stand below the text of the page with their marks, endnotes below the last page's.
+// Footnotes stand below the text of the page with their marks, endnotes below the last page's. What has no room there goes on on the next
+// page, or on pages of its own behind the last.
 
 import type { Node } from 'prosemirror-model'
+import type { StoryKey } from '../../../main/docx'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import { numberedNotes, type NumberedNote } from './note-numbers'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 
+/** At the foot of one page. */
+export interface PageNotes {
+  notes: readonly NumberedNote[]
+  /** How much of the first stands on earlier pages. */
+  skipPx: number
+}
+
+/** What goes on on the next page. */
+export interface NotesRest {
+  keys: readonly StoryKey[]
+  /** How much of the first is done. */
+  skipPx: number
+  leftPx: number
+}
+
+/** What of a page's notes stands on it. */
+export interface FittedNotes {
+  heightPx: number
+  rest?: NotesRest
+}
+
+interface Measured {
+  content: readonly (Node | undefined)[]
+  height: number
+}
+
 export class Notes {
   readonly #stories: Stories
   readonly #look: DocumentLook
   readonly #probe: HTMLElement
-  readonly #heights = new Map<string, { content: readonly (Node | undefined)[]; height: number }>()
+  readonly #heights = new Map<string, Measured>()
 
   constructor(stories: Stories, look: DocumentLook, probe: HTMLElement) {
     this.#stories = stories
@@ -19,37 +47,66 @@ export class Notes {
     this.#probe = probe
   }
 
-  height(doc: Node, from: PageStart, to: PageStart, widthPx: number): number {
+  /** What the notes of a page want. */
+  height(doc: Node, from: PageStart, to: PageStart, widthPx: number, carried?: NotesRest): number {
     if (numberedNotes(doc).length === 0) return 0
     const end = to.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, to)
-    const notes = this.between(doc, placeOfStart(doc, from), end)
+    return this.heightOf(this.of(doc, placeOfStart(doc, from), end, carried), widthPx)
+  }
+
+  heightOf(page: PageNotes, widthPx: number): number {
+    const { notes, skipPx } = page
     if (notes.length === 0) return 0
-    const key = `${widthPx}:${notes.map(({ key: note, number }) => `${note}.${number}`).join()}`
+    const key = `${widthPx}:${skipPx}:${notes.map(({ key: note, number }) => `${note}.${number}`).join()}`
     const content = notes.map(note => this.#stories.node(note.key))
     const known = this.#heights.get(key)
     if (known?.content.every((node, index) => node === content[index])) return known.height
-    const element = this.element(notes)!
-    this.#probe.style.cssText = `width:${widthPx}px`
-    this.#probe.replaceChildren(element)
-    const { height } = element.getBoundingClientRect()
+    const { height } = this.#measured(page, widthPx).getBoundingClientRect()
     this.#heights.set(key, { content, height })
     return height
   }
 
-  /** The notes whose marks stand between two places; at the document's end also the endnotes. */
-  between(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>): NumberedNote[] {
-    const notes = numberedNotes(doc).filter(({ key }) => this.#stories.node(key) !== undefined)
-    const isEndnote = ({ key }: NumberedNote): boolean => key.startsWith('endnote')
-    return [
-      ...notes.filter(note => !isEndnote(note) && note.at >= from.at && note.at < to.at),
-      ...(to.at >= doc.content.size ? notes.filter(isEndnote) : []),
-    ]
+  /** As much as has room, cut between two lines. */
+  fit(page: PageNotes, widthPx: number, mostPx: number): FittedNotes {
+    const height = this.heightOf(page, widthPx)
+    if (height <= mostPx) return { heightPx: height }
+    const element = this.#measured(page, widthPx)
+    const { top } = element.getBoundingClientRect()
+    const copies = [...element.querySelectorAll('.story-copy')]
+    const range = document.createRange()
+    const ends = copies.flatMap(copy => {
+      range.selectNodeContents(copy)
+      return Array.from(range.getClientRects(), rect => rect.bottom - top).filter(bottom => bottom > 0)
+    })
+    const fitting = ends.filter(end => end <= mostPx)
+    const separator = element.firstElementChild!.getBoundingClientRect().bottom - top
+    // One line at least, however little room there is.
+    const cut = Math.max(...fitting, Math.min(...ends.filter(end => end > separator + 1)))
+    const at = copies.findIndex(copy => copy.getBoundingClientRect().bottom - top > cut + 0.5)
+    if (at < 0) return { heightPx: height }
+    const skipPx = Math.max(0, cut - (copies[at]!.getBoundingClientRect().top - top))
+    return { heightPx: cut, rest: { keys: page.notes.slice(at).map(({ key }) => key), skipPx, leftPx: height - cut } }
   }
 
-  element(notes: readonly NumberedNote[]): HTMLElement | undefined {
+  /** Those that go on from the page before, and those whose marks stand between two places; at the document's end also the endnotes. */
+  of(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>, carried?: NotesRest): PageNotes {
+    const notes = numberedNotes(doc).filter(({ key }) => this.#stories.node(key) !== undefined)
+    const isEndnote = ({ key }: NumberedNote): boolean => key.startsWith('endnote')
+    return {
+      skipPx: carried?.skipPx ?? 0,
+      notes: [
+        ...(carried?.keys ?? []).flatMap(key => notes.find(note => note.key === key) ?? []),
+        ...notes.filter(note => !isEndnote(note) && note.at >= from.at && note.at < to.at),
+        ...(from.at < doc.content.size && to.at >= doc.content.size ? notes.filter(isEndnote) : []),
+      ],
+    }
+  }
+
+  element({ notes, skipPx }: PageNotes): HTMLElement | undefined {
     if (notes.length === 0) return undefined
     const element = document.createElement('div')
     element.className = 'notes'
+    element.toggleAttribute('data-goes-on', skipPx > 0)
     element.append(drawnParagraph({ runs: [], spaceBefore: 0, spaceAfter: 0, lineRule: 'auto', lineSpacing: 1 }, this.#look))
     for (const { key, number } of notes) {
       const note = this.#stories.element(key)
@@ -58,6 +115,21 @@ export class Notes {
       first.dataset.note = number
       element.append(note)
     }
+    if (skipPx > 0) {
+      const begun = element.children[1] as HTMLElement
+      const rest = document.createElement('div')
+      rest.className = 'note-rest'
+      begun.replaceWith(rest)
+      begun.style.marginTop = `${-skipPx}px`
+      rest.append(begun)
+    }
+    return element
+  }
+
+  #measured(page: PageNotes, widthPx: number): HTMLElement {
+    const element = this.element(page)!
+    this.#probe.style.cssText = `width:${widthPx}px`
+    this.#probe.replaceChildren(element)
     return element
   }
 }

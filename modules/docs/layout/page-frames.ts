@@ -9,7 +9,7 @@ import { drawnPicture } from '../look/drawn-picture'
 import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
-import type { Notes } from './notes'
+import type { Notes, PageNotes } from './notes'
 import type { SectionPart, Sections } from './sections'
 import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
@@ -24,6 +24,13 @@ export interface PageFrame {
   sheet: number
   /** An empty page stands before it, so that its section begins on the side that it wants. */
   isAfterBlank: boolean
+  /** Behind the last page of the text, with notes alone. */
+  isOfNotes?: true
+}
+
+/** Its height is set where not all has room. */
+export interface PageFoot extends PageNotes {
+  heightPx?: number
 }
 
 interface PageNumbers {
@@ -86,7 +93,7 @@ export class PageFrames {
     }
   }
 
-  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number): HTMLElement {
+  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number, foot: PageFoot): HTMLElement {
     const { box, section } = frame.part
     const page = document.createElement('div')
     page.className = 'page'
@@ -107,8 +114,10 @@ export class PageFrames {
     const [header, footer] = this.headers(frame)
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
-    const notes = this.#notes.element(this.#notes.between(doc, from, to))
-    place(notes, `bottom:${box.height - edges.bottom}px`)
+    const notes = this.#notes.element(foot)
+    // What is left of them stands on the next page.
+    const height = foot.heightPx === undefined ? '' : `;height:${foot.heightPx}px;overflow:hidden`
+    place(notes, (frame.isOfNotes ? `top:${edges.top}px` : `bottom:${box.height - edges.bottom}px`) + height)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
     if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page

@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { textWidth } from './geometry'
-import type { Notes } from './notes'
+import type { FittedNotes, Notes, NotesRest } from './notes'
 import type { PageFrame, PageFrames } from './page-frames'
 import type { Sections } from './sections'
 import type { PageEnd, Sheet } from './sheet'
@@ -29,11 +29,12 @@ export class PageLayout {
     for (let page = 0; page < starts.length; page++) {
       const start = starts[page]!
       frame = nextFrame(frame, this.#sections.ofPage(doc, start))
-      const room = this.#roomOf(frame)
+      const carried = starts[page - 1]?.laidOut?.notes.rest
+      const room = this.#roomOf(frame, carried)
       if (start.laidOut?.room === room) continue
       if (isEnough()) return { starts, isDone: false }
-      const { next, reach } = this.endOfPage(doc, frame, startOfPlace(doc, start))
-      starts[page] = { ...start, laidOut: { reach, room } }
+      const { next, reach, notes } = this.endOfPage(doc, frame, startOfPlace(doc, start), carried)
+      starts[page] = { ...start, laidOut: { reach, room, notes } }
       if (next.block >= doc.childCount) starts.length = page + 1
       else {
         const place = placeOfStart(doc, next)
@@ -46,28 +47,33 @@ export class PageLayout {
     return { starts, isDone: true }
   }
 
-  endOfPage(doc: Node, frame: PageFrame, start: PageStart): PageEnd {
+  endOfPage(doc: Node, frame: PageFrame, start: PageStart, carried?: NotesRest): PageEnd & { notes: FittedNotes } {
     const { top, bottom } = this.#frames.textEdges(frame)
     const widthPx = textWidth(frame.part.box)
+    const heightPx = bottom - top
     const end = this.#sheet.endOfPage({
       doc,
       start,
       end: frame.part.end,
       widthPx,
-      heightPx: bottom - top,
-      notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx),
+      heightPx,
+      notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx, carried),
     })
     const { next } = end
+    const place = next.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, next)
+    const wanted = this.#notes.of(doc, placeOfStart(doc, start), place, carried)
+    const isMuch = this.#notes.heightOf(wanted, widthPx) > heightPx / 2
+    const notes = this.#notes.fit(wanted, widthPx, isMuch ? heightPx - this.#sheet.usedPx() : heightPx)
     const isFurther =
       next.block > start.block ||
       next.offset > start.offset ||
       next.cells?.some((offset, cell) => offset > (start.cells?.[cell] ?? 0)) === true
-    return isFurther ? end : { ...end, next: { block: start.block + 1, offset: 0, isForced: false } }
+    return { ...end, notes, ...(!isFurther && { next: { block: start.block + 1, offset: 0, isForced: false } }) }
   }
 
-  #roomOf(frame: PageFrame): string {
+  #roomOf(frame: PageFrame, carried: NotesRest | undefined): string {
     const { top, bottom } = this.#frames.textEdges(frame)
-    return `${textWidth(frame.part.box)}/${bottom - top}`
+    return [textWidth(frame.part.box), bottom - top, ...(carried ? [carried.leftPx, carried.skipPx, ...carried.keys] : [])].join('/')
   }
 }
 

@@ -1,6 +1,7 @@
 // Where pages begin: as the layout finds it, in blocks, and as the editor keeps it, in places of the document.
 
 import type { Node } from 'prosemirror-model'
+import type { FittedNotes } from './notes'
 import { cellPlaces, offsetsOf, type CellOffsets } from './split-rows'
 import { isCrossed } from './table-rows'
 
@@ -29,6 +30,7 @@ interface LaidOut {
   reach: number
   /** What the page offered to its text (see page-layout.ts). */
   room: string
+  notes: FittedNotes
 }
 
 /** The page begins inside a table, below cells that began on an earlier page. */

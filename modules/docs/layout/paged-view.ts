@@ -10,8 +10,8 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
-import { Notes } from './notes'
-import { PageFrames, type PageFrame } from './page-frames'
+import { Notes, type NotesRest } from './notes'
+import { PageFrames, type PageFoot, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
 import { nextFrame, PageLayout } from './page-layout'
@@ -59,7 +59,7 @@ export interface PagedViewOptions {
 interface Geometry {
   of: readonly PagePlace[]
   doc: Node
-  pages: readonly (PageFrame & { top: number; textTop: number; textBottom: number })[]
+  pages: readonly (PageFrame & { top: number; textTop: number; textBottom: number; foot?: PageFoot })[]
 }
 
 export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageFrame } | { kind: 'note'; key: StoryKey } | { kind: 'text' }
@@ -67,6 +67,7 @@ export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageF
 const AFTER_KEY_MS = 40
 /** From the text to the line that parts it from the header or footer with the cursor. */
 const EDGE_PX = 4
+const MOST_PAGES_OF_NOTES = 500
 const MAX_ROUNDS = 3
 const SCROLL_MARGIN_PX = 24
 /** Long enough for several pages; a key or a press ends it at once. */
@@ -157,11 +158,12 @@ export class PagedView {
   }
 
   /** Whole pages, from the layout of now; for printing. */
-  async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[] }> {
+  async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[]; feet: readonly PageFoot[] }> {
     if (!this.#isSettled) await new Promise<void>(resolve => this.#waiting.push(resolve))
     const doc = this.#body
     const { starts } = pagesOf(this.#view.state)
-    return { starts: starts.map(start => startOfPlace(doc, start)), frames: this.#geometry().pages }
+    const { pages } = this.#geometry()
+    return { starts: starts.map(start => startOfPlace(doc, start)), frames: pages, feet: pages.map((_, page) => this.#footOf(page)) }
   }
 
   /** The text without headers, footers and notes. */
@@ -337,7 +339,38 @@ export class PagedView {
       top += frame.part.box.height + PAGE_GAP
       return placed
     })
-    return (this.#tops = { of: starts, doc: whole, pages })
+    const last = starts.at(-1)!.laidOut?.notes.rest
+    return (this.#tops = { of: starts, doc: whole, pages: last ? [...pages, ...this.#pagesOfNotes(pages.at(-1)!, last)] : pages })
+  }
+
+  /** For what the last page of the text has no room. */
+  #pagesOfNotes(last: Geometry['pages'][number], first: NotesRest): Geometry['pages'] {
+    const doc = this.#body
+    const end = { at: doc.content.size }
+    const pages: Geometry['pages'][number][] = []
+    let frame: Geometry['pages'][number] = last
+    for (let rest: NotesRest | undefined = first; rest && pages.length < MOST_PAGES_OF_NOTES;) {
+      const notes = this.#notes.of(doc, end, end, rest)
+      const next = nextFrame(frame, frame.part)
+      const edges = this.#frames.textEdges(next)
+      const fitted = this.#notes.fit(notes, textWidth(next.part.box), edges.bottom - edges.top)
+      const top = frame.top + frame.part.box.height + PAGE_GAP
+      const foot: PageFoot = { ...notes, ...(fitted.rest && { heightPx: fitted.heightPx }) }
+      frame = { ...next, top, textTop: top + edges.top, textBottom: top + edges.bottom, isOfNotes: true, foot }
+      pages.push(frame)
+      rest = fitted.rest
+    }
+    return pages
+  }
+
+  #footOf(page: number): PageFoot {
+    const { foot } = this.#geometry().pages[page]!
+    if (foot) return foot
+    const { starts } = pagesOf(this.#view.state)
+    const doc = this.#body
+    const fitted = starts[page]!.laidOut?.notes
+    const notes = this.#notes.of(doc, starts[page]!, starts[page + 1] ?? { at: doc.content.size }, starts[page - 1]?.laidOut?.notes.rest)
+    return { ...notes, ...(fitted?.rest && { heightPx: fitted.heightPx }) }
   }
 
   #visiblePages(): [from: number, to: number] {
@@ -499,9 +532,10 @@ export class PagedView {
     }
     for (const [page, frame] of pages.entries()) {
       if (!isShown(page)) continue
-      const next: Pick<PagePlace, 'at' | 'cells'> = starts[page + 1] ?? { at: doc.content.size }
-      const rows = [starts[page]!, next].map(start => (isInCells(doc, start) ? doc.resolve(start.at).index(0) : ''))
-      const notes = this.#notes.between(doc, starts[page]!, next)
+      const end: PagePlace = { at: doc.content.size, isForced: true }
+      const [start, next] = [starts[page] ?? end, starts[page + 1] ?? end]
+      const rows = [start, next].map(place => (isInCells(doc, place) ? doc.resolve(place.at).index(0) : ''))
+      const foot = this.#footOf(page)
       const headers = this.#frames.headers(frame)
       const heading = this.#headingAbove(page)
       const sheets = pages.at(-1)!.sheet
@@ -512,14 +546,16 @@ export class PagedView {
         frame.part.index,
         ...Object.values(frame.part.box),
         ...rows,
-        ...notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
+        foot.skipPx,
+        foot.heightPx,
+        ...foot.notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
         ...headers.flatMap(key => [key, key && this.#stories.node(key)]),
         heading,
       ]
       let paper = this.#papers.get(page)
       if (!paper || paper.of.length !== of.length || of.some((value, index) => value !== paper!.of[index])) {
         paper?.element.remove()
-        paper = { element: this.#frames.element(doc, frame, starts[page]!, next, sheets), of }
+        paper = { element: this.#frames.element(doc, frame, start, next, sheets, foot), of }
         if (heading) paper.element.append(headingElement(heading, frame))
         this.#papers.set(page, paper)
         this.#book.papers.append(paper.element)
@@ -538,9 +574,13 @@ export class PagedView {
     if (!story) return undefined
     const { pages } = this.#geometry()
     if (!story.key.startsWith('header:')) {
+      const { starts } = pagesOf(state)
       const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
-      const isEndnote = story.key.startsWith('endnote:')
-      return reference && (isEndnote ? pages.length - 1 : pageAt(pagesOf(state).starts, reference.at))
+      const first = reference && (story.key.startsWith('endnote:') ? starts.length - 1 : pageAt(starts, reference.at))
+      const here = pages.findIndex(
+        (_, page) => page >= (first ?? Infinity) && this.#footOf(page).notes.some(({ key }) => key === story.key),
+      )
+      return here < 0 ? undefined : here
     }
     const isHere = (page: number): boolean => pages[page] !== undefined && this.#frames.headers(pages[page]).includes(story.key)
     const entered = liveStory(state).page
@@ -568,6 +608,11 @@ export class PagedView {
     element.style.left = `${(place.left - origin.left) / this.#zoom}px`
     element.style.top = `${(place.top - origin.top) / this.#zoom}px`
     element.style.width = `${place.width / this.#zoom}px`
+    // Of a note that goes on on the next page all is there, above the foot of its first.
+    const foot = copy.closest('.notes')?.getBoundingClientRect()
+    const isCut = foot !== undefined && (place.bottom > foot.bottom + 1 || place.top < foot.top - 1)
+    element.toggleAttribute('data-whole', isCut)
+    if (isCut) element.style.top = `${(foot.bottom - origin.top) / this.#zoom - element.offsetHeight}px`
     setPageCorner(element, { left: part.box.left, top: textTop - top })
     const isFooter = this.#frames.headers({ part, ...frame })[1] === story!.key
     bar.toggleAttribute('data-footer', isFooter)

@@ -43,12 +43,12 @@ export interface PrintSource {
 }
 
 export async function printablePages({ view, paged, blocks, look, room }: PrintSource, title: string): Promise<string> {
-  const { starts, frames } = await paged.whole()
+  const { starts, frames, feet } = await paged.whole()
   const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
   const pages: string[] = []
-  for (const [index, start] of starts.entries()) {
-    const frame = frames[index]!
+  for (const [index, frame] of frames.entries()) {
+    const start = starts[index] ?? { block: doc.childCount, offset: 0, isForced: true }
     const { box } = frame.part
     const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
     const end: Pick<PagePlace, 'at' | 'cells'> = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
@@ -61,10 +61,10 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const text = document.createElement('div')
     text.className = 'sheet'
     const width = textWidth(box)
-    const height = heightAboveNotes(edges.bottom - edges.top, paged.notes.height(doc, start, next, width))
+    const height = heightAboveNotes(edges.bottom - edges.top, paged.notes.heightOf(feet[index]!, width))
     text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
     text.append(...elementsOf(doc, start, next, blocks))
-    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet), text)
+    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)

@@ -82,6 +82,13 @@ export class Sheet {
     }
   }
 
+  /** How far the text of the page reaches down. */
+  usedPx(): number {
+    const { left, top } = this.#element.getBoundingClientRect()
+    const rects = [...this.#element.children].flatMap(block => [...block.getClientRects()])
+    return Math.max(0, ...rects.filter(rect => rect.left - left < COLUMN_GAP / 2).map(rect => rect.bottom - top))
+  }
+
   clear(): void {
     this.#element.replaceChildren()
   }
