@@ -2,11 +2,10 @@
 // page, or on pages of its own behind the last.
 
 import type { Node } from 'prosemirror-model'
-import type { StoryKey } from '../../../main/docx'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import { numberedNotes, type NumberedNote } from './note-numbers'
-import { type PagePlace, type PageStart, placeOfStart } from './page-places'
+import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 
 /** At the foot of one page. */
@@ -14,20 +13,6 @@ export interface PageNotes {
   notes: readonly NumberedNote[]
   /** How much of the first stands on earlier pages. */
   skipPx: number
-}
-
-/** What goes on on the next page. */
-export interface NotesRest {
-  keys: readonly StoryKey[]
-  /** How much of the first is done. */
-  skipPx: number
-  leftPx: number
-}
-
-/** What of a page's notes stands on it. */
-export interface FittedNotes {
-  heightPx: number
-  rest?: NotesRest
 }
 
 interface Measured {

@@ -3,11 +3,11 @@
 
 import type { Node } from 'prosemirror-model'
 import { textWidth } from './geometry'
-import type { FittedNotes, Notes, NotesRest } from './notes'
+import type { Notes } from './notes'
 import type { PageFrame, PageFrames } from './page-frames'
 import type { Sections } from './sections'
 import type { PageEnd, Sheet } from './sheet'
-import { isSameStart, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
+import { isSameStart, type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
 
 export class PageLayout {
   readonly #sheet: Sheet

@@ -1,7 +1,7 @@
 // Where pages begin: as the layout finds it, in blocks, and as the editor keeps it, in places of the document.
 
 import type { Node } from 'prosemirror-model'
-import type { FittedNotes } from './notes'
+import type { StoryKey } from '../../../main/docx'
 import { cellPlaces, offsetsOf, type CellOffsets } from './split-rows'
 import { isCrossed } from './table-rows'
 
@@ -23,6 +23,20 @@ export interface PagePlace {
   cells?: readonly number[]
   /** Set while the next page is known to begin where this one ends. */
   laidOut?: LaidOut
+}
+
+/** What goes on on the next page. */
+export interface NotesRest {
+  keys: readonly StoryKey[]
+  /** How much of the first is done. */
+  skipPx: number
+  leftPx: number
+}
+
+/** What of a page's notes stands on it. */
+export interface FittedNotes {
+  heightPx: number
+  rest?: NotesRest
 }
 
 interface LaidOut {

@@ -10,7 +10,7 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
-import { Notes, type NotesRest } from './notes'
+import { Notes } from './notes'
 import { PageFrames, type PageFoot, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
@@ -23,7 +23,7 @@ import { Sheet } from './sheet'
 import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
 import { changedRange } from './touched-range'
-import { isInCells, type PagePlace, type PageStart, startOfPlace } from './page-places'
+import { isInCells, type NotesRest, type PagePlace, type PageStart, startOfPlace } from './page-places'
 
 /** The elements around the editor's text. */
 export interface Book {
