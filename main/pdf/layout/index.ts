@@ -2,6 +2,7 @@ export { extractIrDocument, joinParagraphs, type ExtractDocumentOptions, type Oc
 export type {
   DegradedReason,
   Direction,
+  FontKind,
   FurnitureEntry,
   ImageFloat,
   IrBlock,

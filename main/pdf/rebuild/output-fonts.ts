@@ -2,7 +2,15 @@
 // same widths is there.
 
 import { norm } from '../../fonts/family-key'
-import { stripTrailingStyleWords, type FurnitureEntry, type IrPage, type IrSpan, type IrTextBlock } from '../layout'
+import {
+  stripTrailingStyleWords,
+  type FontKind,
+  type FurnitureEntry,
+  type IrDocument,
+  type IrPage,
+  type IrSpan,
+  type IrTextBlock,
+} from '../layout'
 
 type IsInstalled = (family: string) => boolean
 
@@ -22,6 +30,8 @@ const HELVETICA = [
 const ARIAL = ['Arial', 'Liberation Sans', 'Arimo', 'Helvetica', 'Nimbus Sans', 'FreeSans']
 const HELVETICA_NEUE = ['Helvetica Neue', 'Helvetica', 'Arial', 'Liberation Sans', 'Arimo']
 const COURIER = ['Courier New', 'Liberation Mono', 'Cousine', 'Nimbus Mono PS', 'Nimbus Mono L', 'Courier', 'DejaVu Sans Mono']
+
+const OF_KIND: Record<FontKind, readonly string[]> = { serif: TIMES, sans: ARIAL, mono: COURIER }
 
 /** By the names that PDF files use, as `norm` gives them. */
 const CLASSIC_MAP = new Map(
@@ -48,10 +58,11 @@ export function applyOutputFontSubstitutions(
   pages: readonly IrPage[],
   furnitureHf: readonly FurnitureEntry[],
   isInstalled: IsInstalled,
+  kinds: IrDocument['fontKinds'] = {},
 ): void {
   const answers = new Map<string, string>()
   const outputFamily = (family: string): string => {
-    const answer = answers.get(family) ?? resolveOutputFamily(family, isInstalled)
+    const answer = answers.get(family) ?? resolveOutputFamily(family, isInstalled, kinds[family])
     answers.set(family, answer)
     return answer
   }
@@ -61,11 +72,12 @@ export function applyOutputFontSubstitutions(
   for (const line of furnitureHf) line.fontFamily = outputFamily(line.fontFamily)
 }
 
-export function resolveOutputFamily(family: string, isInstalled: IsInstalled): string {
+/** A family that nothing stands for is replaced by one of its kind, or every program takes another, with lines of its own. */
+export function resolveOutputFamily(family: string, isInstalled: IsInstalled, kind?: FontKind): string {
   if (family === '' || isInstalled(family)) return family
   const plain = stripTrailingStyleWords(family)
   if (plain !== family && isInstalled(plain)) return plain
-  const alike = CLASSIC_MAP.get(norm(family)) ?? CLASSIC_MAP.get(norm(plain))
+  const alike = CLASSIC_MAP.get(norm(family)) ?? CLASSIC_MAP.get(norm(plain)) ?? (kind && OF_KIND[kind])
   return alike?.find(isInstalled) ?? family
 }
 

@@ -23,6 +23,8 @@ const MARGIN_MAX_PT = 108
 const MARGIN_DEFAULT_PT = 72
 /** Text that stands far inside its page may have margins of up to nearly half of it. */
 const WIDE_MARGIN_RATIO = 0.48
+/** A label or a slip of paper has no room for more. */
+const TALL_MARGIN_RATIO = 0.2
 const WRAP_HEADROOM_PT = 24
 const BOTTOM_SLACK_PT = 24
 const BOTTOM_MARGIN_FLOOR_PT = 20
@@ -44,9 +46,10 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
   // A narrow column wraps early in other fonts, so it gets some room on the side that has it.
   if (marginLeftPt > MARGIN_MAX_PT) marginRightPt = Math.max(MARGIN_MIN_PT, marginRightPt - WRAP_HEADROOM_PT)
   else if (marginRightPt > MARGIN_MAX_PT) marginLeftPt = Math.max(MARGIN_MIN_PT, marginLeftPt - WRAP_HEADROOM_PT)
-  const marginTopPt = clampMargin(smallest('top'))
+  const tallestPt = TALL_MARGIN_RATIO * pageHeightPt
+  const marginTopPt = Math.min(tallestPt, clampMargin(smallest('top')))
   const textBottomPt = clampMargin(Math.min(smallest('bottom'), ...notes))
-  const marginBottomPt = Math.max(BOTTOM_MARGIN_FLOOR_PT, textBottomPt - BOTTOM_SLACK_PT)
+  const marginBottomPt = Math.min(tallestPt, Math.max(BOTTOM_MARGIN_FLOOR_PT, textBottomPt - BOTTOM_SLACK_PT))
 
   return {
     section: {

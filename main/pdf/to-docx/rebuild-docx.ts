@@ -22,9 +22,12 @@ export interface RebuiltDocx {
 }
 
 /** Changes fonts and sizes in the document it is given. */
-export async function rebuildDocx({ irPages, furnitureHf, warnings }: IrDocument, { fonts }: RebuildDocxOptions): Promise<RebuiltDocx> {
+export async function rebuildDocx(
+  { irPages, furnitureHf, fontKinds, warnings }: IrDocument,
+  { fonts }: RebuildDocxOptions,
+): Promise<RebuiltDocx> {
   for (const page of irPages) limitPicturePage(page)
-  applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family))
+  applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family), fontKinds)
   const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts))
   const blank = await parseDocx(await buildBlankDocx())
   const looks = { styleUpserts: defaultTextStyle(irPages), pageColor: dominantBgColor(irPages) }

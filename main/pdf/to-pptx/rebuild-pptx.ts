@@ -22,7 +22,7 @@ export interface RebuildPptxOptions {
 /** Changes fonts and sizes in the document it is given, which has its repeated lines on its pages. */
 export async function rebuildPptx(document: IrDocument, { fonts }: RebuildPptxOptions): Promise<{ bytes: Uint8Array; warnings: string[] }> {
   const { irPages: pages, warnings } = document
-  applyOutputFontSubstitutions(pages, [], family => fonts.isFamilyInstalled(family))
+  applyOutputFontSubstitutions(pages, [], family => fonts.isFamilyInstalled(family), document.fontKinds)
   const measure = systemFontMeasurer(fonts)
   const opened = await openPptx(await createBlankPptx())
   const size = deckSize(pages[0] ?? FALLBACK_PAGE)

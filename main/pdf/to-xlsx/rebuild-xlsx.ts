@@ -17,7 +17,7 @@ export interface RebuildXlsxOptions {
 /** Changes fonts in the document it is given, which was read for cells. */
 export async function rebuildXlsx(document: IrDocument, { fonts }: RebuildXlsxOptions): Promise<{ bytes: Uint8Array; warnings: string[] }> {
   const { irPages: pages, furnitureHf: running, warnings } = document
-  applyOutputFontSubstitutions(pages, [], family => fonts.isFamilyInstalled(family))
+  applyOutputFontSubstitutions(pages, [], family => fonts.isFamilyInstalled(family), document.fontKinds)
   const hasDecimalComma = usesDecimalComma(pages.flatMap(textBlocksOf).map(block => blockText(block)))
   const readValue = (text: string): CellValue => (hasDecimalComma && isAmbiguous(text) ? { text } : parseCellValue(text))
   const sheets = planPageGroups(pages).map(group => ({ ...layOutSheet(group, readValue), ...printOf(group[0]!, pages, running) }))

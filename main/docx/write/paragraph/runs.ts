@@ -76,10 +76,11 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
   return controlsXml(0, runs.length, 0)
 }
 
-/** A field with its instruction and the result that shows until it is computed. Readers take its look from its first run or its result. */
+/** A field with its instruction and the result that shows until it is computed. Each reader takes its look from another of the runs. */
 export function fieldXml(instruction: string, result: string, format: CharacterFormat = {}): string {
   const rPr = mergeRPrModel(format, false)
-  return `${BEGIN.replace('<w:r>', `<w:r>${rPr}`)}${instructionXml(instruction)}${SEPARATE}<w:r>${rPr}<w:t>${result}</w:t></w:r>${END}`
+  const field = `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
+  return rPr ? field.replaceAll('<w:r>', `<w:r>${rPr}`) : field
 }
 
 export function commentStartXml(id: string): string {

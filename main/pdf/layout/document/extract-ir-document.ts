@@ -67,6 +67,7 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
     warnings: [...(removed > 0 ? [note] : []), ...pages.flatMap(({ warnings }) => warnings)],
     pageResults: pages.map(({ result }) => result),
     furnitureHf: entriesOf(running),
+    fontKinds: Object.fromEntries(open.fontKinds),
   }
 }
 

@@ -48,7 +48,13 @@ function isFull({ blocks, heightPt }: IrPage): boolean {
 }
 
 function stitchableText(block: IrBlock | undefined): IrTextBlock | undefined {
-  const isPlain = block?.kind === 'text' && !block.list && !block.tocEntry && block.cardId === undefined && block.lines.length > 0
+  const isPlain =
+    block?.kind === 'text' &&
+    !block.list &&
+    !block.tocEntry &&
+    block.cardId === undefined &&
+    block.lines.length > 0 &&
+    !block.lines.some(line => line.hardBreakBefore)
   return isPlain ? block : undefined
 }
 

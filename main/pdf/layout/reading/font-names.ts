@@ -1,5 +1,7 @@
 // PDF files call fonts by names such as "ABCDEF+TimesNewRomanPS-BoldItalicMT": a subset's tag, the family, the style, the foundry.
 
+import type { FontKind } from '../records'
+
 const SUBSET_PREFIX = /^[A-Z]{6}\+/
 const FOUNDRY_TAG = /^(?:MT|PS|PSMT)$/
 const BOLD_STYLE = /^(?:bold|semibold|demibold|extrabold|ultrabold|black|heavy|demi|bd|blk)$/i
@@ -10,6 +12,16 @@ const WEIGHT_NUMBER = /^w\d+$/i
 const PING_FANG = /\bPing Fang\b/
 
 export type NameWeight = 'bold' | 'regular'
+
+/** Of fonts whose name tells it; the last words of each are those of Computer Modern. */
+const KIND_NAMES = [
+  ['mono', /mono|courier|consol|typewriter|fixed|CMTT|LMTT/i],
+  ['sans', /sans|arial|helvet|gothic|grotes|verdana|tahoma|calibri|CMSS|LMSans/i],
+] as const
+
+export function kindFromPsName(psName: string): FontKind | undefined {
+  return KIND_NAMES.find(([, names]) => names.test(psName))?.[0]
+}
 
 export function withoutSubsetPrefix(name: string): string {
   return name.replace(SUBSET_PREFIX, '')

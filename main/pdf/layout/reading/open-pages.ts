@@ -2,6 +2,7 @@
 
 import type { Pdfium } from '../../pdfium'
 import type { Rect } from '../measures'
+import type { FontKind } from '../records'
 import type { PageTurn } from '../text'
 import { turnToDisplay } from './page-space'
 import { wholePage } from './renders'
@@ -10,6 +11,9 @@ import { wholePage } from './renders'
 const LIGHT_MAX_OBJECTS = 2000
 const LIGHT_MAX_CHARS = 20_000
 const MAX_KEPT = 128
+
+/** By the family, as far as fonts say so or their names do. */
+export type FontKinds = Map<string, FontKind>
 
 export interface OpenPage {
   pdfium: Pdfium
@@ -21,12 +25,15 @@ export interface OpenPage {
   /** The page as shown, from its lower-left corner. */
   whole: Rect
   toDisplay: PageTurn
+  /** Of the whole document: reading the text adds to them. */
+  fontKinds: FontKinds
 }
 
 /** To find the text of a page takes PDFium longer than all else, so pages that are read twice stay open in between if they are light. */
 export class OpenPages {
   readonly #pdfium: Pdfium
   readonly #doc: number
+  readonly fontKinds: FontKinds = new Map()
   readonly #kept = new Map<number, OpenPage>()
 
   constructor(pdfium: Pdfium, doc: number) {
@@ -56,7 +63,16 @@ export class OpenPages {
     const page = pdfium.FPDF_LoadPage(doc, index)
     if (page === 0) throw new Error(`could not load page ${index + 1}`)
     const textPage = pdfium.FPDFText_LoadPage(page)
-    return { pdfium, doc, index, page, textPage, whole: wholePage(pdfium, page), toDisplay: turnToDisplay(pdfium, page) }
+    return {
+      pdfium,
+      doc,
+      index,
+      page,
+      textPage,
+      whole: wholePage(pdfium, page),
+      toDisplay: turnToDisplay(pdfium, page),
+      fontKinds: this.fontKinds,
+    }
   }
 }
 

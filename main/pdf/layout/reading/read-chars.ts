@@ -2,11 +2,14 @@
 
 import { readUtf8, withAlloc, type Pdfium } from '../../pdfium'
 import { scriptOf, type Rect } from '../measures'
-import type { ExtractedChar } from '../records'
+import type { ExtractedChar, FontKind } from '../records'
 import { HYPHEN_MARKER } from '../text'
-import type { OpenPage } from './open-pages'
-import { familyFromPsName, italicFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
+import type { FontKinds, OpenPage } from './open-pages'
+import { familyFromPsName, italicFromPsName, kindFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
 
+const FONT_FLAG_FIXED_PITCH = 1
+const FONT_FLAG_SERIF = 1 << 1
+const FONT_FLAG_NONSYMBOLIC = 1 << 5
 const FONT_FLAG_ITALIC = 1 << 6
 /** Text render modes that paint nothing. */
 const INVISIBLE_MODES = [3, 7]
@@ -35,6 +38,7 @@ const SYMBOLS = new Map(
 
 interface FontInfo {
   family: string
+  kind: FontKind
   italic: boolean
   nameWeight?: NameWeight
 }
@@ -56,9 +60,9 @@ interface TextLayer {
 }
 
 /** `isWanted` gets the places of characters in the page's coordinates. */
-export function readTextLayer({ pdfium, textPage }: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
+export function readTextLayer({ pdfium, textPage, fontKinds }: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
   if (textPage === 0) return { chars: [], textObjects: [] }
-  return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, isWanted))
+  return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, fontKinds, isWanted))
 }
 
 // Places in one buffer: four doubles, two doubles, four floats.
@@ -66,7 +70,13 @@ const ORIGIN = 32
 const LOOSE_BOX = 48
 const BUFFER_SIZE = 64
 
-function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
+function readAll(
+  pdfium: Pdfium,
+  textPage: number,
+  buffer: number,
+  fontKinds: FontKinds,
+  isWanted?: (x: number, y: number) => boolean,
+): TextLayer {
   const { memory } = pdfium
   // Called for each character, so they are looked up once.
   const { FPDFText_GetUnicode, FPDFText_GetCharBox, FPDFText_GetLooseCharBox, FPDFText_GetCharOrigin, FPDFText_GetTextObject } = pdfium
@@ -76,7 +86,7 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x
   const looseAt = (buffer + LOOSE_BOX) >> 2
   const objects = new Map<number, TextObject>()
   const fonts = new Map<number, FontInfo | undefined>()
-  let lastFont: FontInfo = { family: '', italic: false }
+  let lastFont: FontInfo = { family: '', kind: 'serif', italic: false }
   const chars: ExtractedChar[] = []
 
   for (let index = 0; index < count; index++) {
@@ -93,6 +103,7 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x
       const font = handle === 0 ? 0 : pdfium.FPDFTextObj_GetFont(handle)
       if (!fonts.has(font)) fonts.set(font, readFontInfo(pdfium, textPage, index, font))
       lastFont = fonts.get(font) ?? lastFont
+      if (!fontKinds.has(lastFont.family)) fontKinds.set(lastFont.family, lastFont.kind)
       object = readTextObject(pdfium, textPage, index, handle, objects.size, lastFont)
       objects.set(handle, object)
     }
@@ -166,15 +177,23 @@ function weightOf({ nameWeight }: FontInfo, weight: number): number {
   return nameWeight === 'regular' || weight <= 0 ? 400 : weight
 }
 
+function kindFromFlags(flags: number): FontKind {
+  if (flags & FONT_FLAG_FIXED_PITCH) return 'mono'
+  // Fonts with signs of their own set neither flag, whatever they look like.
+  return flags & FONT_FLAG_SERIF || !(flags & FONT_FLAG_NONSYMBOLIC) ? 'serif' : 'sans'
+}
+
 /** Nothing when the font has no name. */
 function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: number): FontInfo | undefined {
   return withAlloc(pdfium, 4, flagsAt => {
     const name = readUtf8(pdfium, (buffer, size) => pdfium.FPDFText_GetFontInfo(textPage, index, buffer, size, flagsAt))
     if (name === '') return undefined
     const psName = withoutSubsetPrefix(name)
-    const hasItalicFlag = (pdfium.memory.HEAP32[flagsAt >> 2]! & FONT_FLAG_ITALIC) !== 0
+    const flags = pdfium.memory.HEAP32[flagsAt >> 2]!
+    const hasItalicFlag = (flags & FONT_FLAG_ITALIC) !== 0
     return {
       family: familyFromPsName(readFamilyName(pdfium, font) || psName),
+      kind: kindFromPsName(psName) ?? kindFromFlags(flags),
       italic: hasItalicFlag || italicFromPsName(psName),
       nameWeight: weightFromPsName(psName),
     }

@@ -2,6 +2,7 @@ export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageR
 export type {
   DegradedReason,
   Direction,
+  FontKind,
   FurnitureEntry,
   ImageFloat,
   IrBlock,

@@ -12,7 +12,11 @@ export interface IrDocument {
   pageResults: PageResult[]
   /** Lines that stand at the head or foot of all pages, taken out of them. */
   furnitureHf: FurnitureEntry[]
+  /** By family. */
+  fontKinds?: Readonly<Record<string, FontKind>>
 }
+
+export type FontKind = 'serif' | 'sans' | 'mono'
 
 export interface PageResult {
   /** From 1. */

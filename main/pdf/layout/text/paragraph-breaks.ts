@@ -5,7 +5,7 @@ import type { IrLine } from '../records'
 import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
 
 // An em is the font size of the lines at hand.
-const SIZE_BREAK_RATIO = 1.5
+const SIZE_BREAK_RATIO = 1.25
 /** Of the median gap, and in ems. */
 const GAP_MEDIAN_RATIO = 1.5
 const GAP_MIN_EMS = 0.4

@@ -79,8 +79,8 @@ function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext):
 }
 
 function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpenLeadedBreaks: boolean): IrTextBlock[] {
-  const { align, firstLineIndentPt } = inferFormat(group, body)
   const dir = firstStrongDir(group)
+  const { align, firstLineIndentPt } = inferFormat(group, body, dir)
   const lines = dir === 'ltr' ? markHardBreaks(group, align, wrap, pinOpenLeadedBreaks) : group
   // A line that is broken by hand would be stretched in a justified paragraph.
   const pieces = align === 'justify' ? splitAtBreaks(lines) : [lines]
@@ -106,10 +106,14 @@ function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
 
 type Format = Pick<IrTextBlock, 'align' | 'firstLineIndentPt'>
 
-function inferFormat(lines: readonly IrLine[], body: BodyContext): Format {
+function inferFormat(lines: readonly IrLine[], body: BodyContext, dir: IrTextBlock['dir']): Format {
   const em = medianFontSize(lines)
   const tolerance = Math.max(em, 0.02 * (body.bodyRight - body.bodyLeft))
-  return lines.length === 1 ? formatOfLine(lines[0]!, body, em, tolerance) : formatOfLines(lines, body, em, tolerance)
+  if (lines.length > 1) return formatOfLines(lines, body, em, tolerance)
+  const format = formatOfLine(lines[0]!, body, em, tolerance)
+  // Where nothing tells, a line stands where its text begins.
+  const isUndecided = dir === 'rtl' && format.align === 'left' && lines[0]!.box.x0 - body.bodyLeft > tolerance
+  return isUndecided ? { align: 'right', firstLineIndentPt: 0 } : format
 }
 
 function formatOfLine({ box }: IrLine, { bodyLeft, bodyRight }: BodyContext, em: number, tolerance: number): Format {
