@@ -14,7 +14,7 @@ import type { SystemFonts } from './fonts/system'
 import { KnownFiles, SETTINGS_FILE_NAME, extensionOf } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
-import type { ServiceShell } from './service'
+import type { LegalService, ServiceShell } from './service'
 import { SERVICE_OBJECTS } from './service/channels'
 import { UPDATE_SETTING } from './update/channels'
 import type { Usage } from './usage'
@@ -173,7 +173,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
   applyServerUrlSetting(shell.settings.path)
   const service = answerServiceRequests({
     runtime,
-    shell: serviceShell(shell, projects, path => service.documents.cloudMetaFor(path) !== null),
+    shell: serviceShell(shell, projects, () => service.documents),
     stateInTab: path => shell.stateInTab(path),
   })
   shell.events.on('saved', (page, path) => service.tabProjects.tabSavedFile(page, path))
@@ -220,7 +220,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
   return { usage }
 }
 
-function serviceShell(shell: Shell, projects: ProjectStore, isCloudCopy: (path: string) => boolean): ServiceShell {
+function serviceShell(shell: Shell, projects: ProjectStore, documents: () => LegalService['documents']): ServiceShell {
   return {
     openPath: path => shell.openDocument(path),
     openNewDocument: start => shell.openTab('docs', start),
@@ -231,8 +231,12 @@ function serviceShell(shell: Shell, projects: ProjectStore, isCloudCopy: (path: 
     // An editor could itself put any file into a project or star it, so only the home screen gains by that.
     isKnownPath: (path, page) =>
       shell.recent.recentPaths().includes(path) ||
-      isCloudCopy(path) ||
+      documents().cloudMetaFor(path) !== null ||
       (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
     openUrl: url => openOutside(shell.runtime.desktop, url),
+    accountChanged() {
+      shell.recent.hide(path => documents().isOfOtherAccount(path))
+      shell.filesExamined()
+    },
   }
 }

@@ -197,6 +197,19 @@ test('a file that does not reach the trash stays in the list, and the user is to
   expect(await recent()).toEqual(['b.docx'])
 })
 
+test('files of another account are in no list until he is back', async () => {
+  const [own, other] = ['own.docx', 'other.docx'].map(file) as [string, string]
+  for (const path of [own, other]) {
+    shell.recent.recordRecentFile(path)
+    await ask('toggleStar', path)
+  }
+  shell.recent.hide(path => path === other)
+  expect([await recent(), await shell.recentFiles(), shell.recent.starredPaths()]).toEqual([['own.docx'], [own], [own]])
+  shell.recent.removeRecentFiles([own])
+  shell.recent.hide(() => false)
+  expect(await recent()).toEqual(['other.docx'])
+})
+
 test('lists are paged and filtered; a query that makes no sense gets the defaults', async () => {
   for (const name of ['a.xlsx', 'b.xlsm', 'c.pdf', 'd.markdown']) {
     const path = file(name)

@@ -34,10 +34,14 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   const home = await program.page('shell')
   const press = (name: string) => home.getByRole('button', { name, exact: true }).last().click()
 
+  const signIn = async (name: string): Promise<void> => {
+    await press('Sign in to Tarvon')
+    await home.getByText(name).first().waitFor()
+    await keyboard.press('Escape')
+  }
+
   await press('Settings')
-  await press('Sign in to Tarvon')
-  await home.getByText('ana.sousa').first().waitFor()
-  await keyboard.press('Escape')
+  await signIn('ana.sousa')
   await press('Documents')
   await home.getByText('Lease.docx').click()
   const docs = await program.page('docs')
@@ -63,4 +67,12 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await expect.poll(() => firm.documents.length).toBe(2)
   expect(await lastText()).toContain('Of a colleague.')
   expect(await docxToText(firm.documents[1]!.versions[0]!.bytes)).toContain('Always. On Mondays.')
+
+  // A colleague at the same computer.
+  await press('Settings')
+  await press('Sign out')
+  service.devices.user = { id: 8, email: 'rui.leal@firm.example' }
+  await signIn('rui.leal')
+  await home.getByRole('button', { name: 'Recent' }).click()
+  await home.getByText('No recent files').waitFor()
 })

@@ -46,5 +46,6 @@ export function fakeServiceShell(): ServiceShell {
     tabFilePath: () => null,
     isKnownPath: () => false,
     openUrl: () => undefined,
+    accountChanged: () => undefined,
   }
 }

@@ -1,6 +1,7 @@
 // The user's documents at the service, with their copies on this computer. One account is served at a time; what was begun for another
 // ends as "signed-out".
 
+import { sep } from 'node:path'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import type { KestroClient } from '../client'
@@ -166,6 +167,12 @@ export class CloudDocuments {
   stopWatchingCloudCache(): void {
     this.#watch?.close()
     this.#watch = undefined
+  }
+
+  /** A copy that somebody else has left on this computer. While nobody is signed in, all are the user's. */
+  isOfOtherAccount(localPath: string): boolean {
+    if (this.#userId === null) return false
+    return localPath.startsWith(this.cloudFolder + sep) && !localPath.startsWith(this.cloudAccountRoot() + sep)
   }
 
   /** The document that this file stands for. */

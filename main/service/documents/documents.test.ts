@@ -181,6 +181,7 @@ test('another account sees nothing of the first, and nothing is sent in its name
   expect(await sending).toEqual({ status: 'error', code: 'signed-out' })
   expect([documents.cloudMetaFor(path), documents.listCached(), versionsOf(lease)]).toEqual([null, null, ['first']])
   expect(await documents.uploadVersion(path)).toEqual({ status: 'error', code: 'failed' })
+  expect([path, localFile('Own.docx', '')].map(copy => documents.isOfOtherAccount(copy))).toEqual([true, false])
 
   documents.setCloudAccount(null)
   expect([documents.cloudMetaFor(path), await documents.listDocuments({ page: 1, search: '' })]).toEqual([null, null])
@@ -188,6 +189,7 @@ test('another account sees nothing of the first, and nothing is sent in its name
 
   await desk.signIn()
   documents.setCloudAccount(7)
+  expect(documents.isOfOtherAccount(path)).toBe(false)
   expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
 })
 

@@ -27,7 +27,10 @@ export function answerServiceRequests({ runtime, shell, stateInTab, account = ne
     runtime,
     account,
     {
-      accountChanged: () => desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'account'),
+      accountChanged: () => {
+        shell.accountChanged()
+        desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'account')
+      },
       documentSaved: save => desk.tellPages(KESTRO_DOCS.events.saveDetected, save),
       textProgress: progress => desk.tellPages(SERVICE_TOOLS.events.documentTextProgress, progress),
     },

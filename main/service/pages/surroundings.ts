@@ -19,6 +19,8 @@ export interface ServiceShell {
   /** The user has named this file before, in a way that counts for this page. */
   isKnownPath(path: string, page: Page): boolean
   openUrl(url: string): void
+  /** Another user is signed in, or nobody. */
+  accountChanged(): void
 }
 
 /** All that the answers to pages work with. */

@@ -9,6 +9,7 @@ const RECENT_LIMIT = 100
 /** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */
 export class RecentFiles {
   private readonly unlisted = new Set<string>()
+  private isHidden: (path: string) => boolean = () => false
   private readonly recentPath: string
   private readonly starredPath: string
 
@@ -37,9 +38,15 @@ export class RecentFiles {
     this.unlisted.add(path)
   }
 
+  /** These stay in the lists, but are shown to nobody: they belong to another account than the one that is signed in. */
+  hide(isHidden: (path: string) => boolean): void {
+    this.isHidden = isHidden
+    this.recentChanged()
+  }
+
   /** Newest first, with those that have gone. */
   recentPaths(): string[] {
-    return readPaths(this.recentPath)
+    return readPaths(this.recentPath).filter(path => !this.isHidden(path))
   }
 
   isListed(path: string): boolean {
@@ -47,7 +54,7 @@ export class RecentFiles {
   }
 
   async readRecentFiles(): Promise<string[]> {
-    const paths = readPaths(this.recentPath)
+    const paths = this.recentPaths()
     const known = await this.known.examine(paths)
     return paths.filter((_, index) => known[index])
   }
@@ -66,7 +73,7 @@ export class RecentFiles {
 
   /** In the order in which they were starred, with those that have gone. */
   starredPaths(): string[] {
-    return readPaths(this.starredPath)
+    return readPaths(this.starredPath).filter(path => !this.isHidden(path))
   }
 
   toggleStarredFile(path: string): void {
