@@ -10,6 +10,7 @@ import { readTextTool, runTool, sourceOf, type AssistantDocument, type Assistant
 import { History, type Attachment, type ChatMessage } from './history'
 import { instructions, startOf } from './instructions'
 import { programTools } from './program-tools'
+import { serviceTools } from './service-tools'
 import type { AssistantStrings } from './strings'
 
 export interface ConversationState {
@@ -150,6 +151,7 @@ export class Conversation {
     const tools = [
       readTextTool(t('readingText'), this.#sources),
       ...programTools({ api: this.api, document, canDraw, t }),
+      ...serviceTools({ api: this.api, document, t }),
       ...(document.tools ?? []),
     ]
 

@@ -13,6 +13,7 @@ import type {
   LibrarySearchResult,
 } from '../records/drafting'
 import type { FileTemplateEntry, FileTemplateInput, FileTemplateMeta, FileTemplateResult } from '../records/file-templates'
+import type { PlaybookResult, PlaybookReviewRequest, PlaybookReviewTask, PlaybookSummary } from '../records/playbooks'
 import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext } from '../records/projects'
 import type { RegistryCheckOutcome, RegistryResult } from '../records/registry'
 import type { ToolScrapeResult } from '../records/tools'
@@ -67,6 +68,11 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     checkRegistrySubject:
       form<(input: { kind?: string; taxId: string; name?: string }, token?: string) => RegistryResult<RegistryCheckOutcome>>(),
     cancelRegistryCheck: form<(token: string) => void>(),
+
+    listPlaybooks: form<() => PlaybookResult<PlaybookSummary[]>>(),
+    /** Begins a review; how it goes is asked for by its number. */
+    reviewText: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
+    reviewResult: form<(taskId: number) => PlaybookResult<PlaybookReviewTask>>(),
 
     /** Interest rates by date, as the service tells them. */
     keyRates: form<() => unknown>(),

@@ -16,12 +16,13 @@ import type { Page } from '../../../runtime/types'
 import { cancelDrafting, chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
 import { isReadableKestroFile } from '../paths'
-import { keyRates } from '../playbooks'
+import { keyRates, listPlaybooks, reviewTask } from '../playbooks'
 import type { DocumentTextResult } from '../records/document-text'
 import type { FileTemplateResult } from '../records/file-templates'
 import { asGiven, shaped, taken } from '../shaped'
 import type { DocumentTextOptions } from '../texts'
 import { readWebPage } from '../web-reader'
+import { reviewFor } from './playbooks'
 import { NOT_FOUND, numberOf, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
@@ -117,6 +118,10 @@ export function answerToolRequests(desk: ServiceDesk): void {
     cancelRegistryCheck: taken([registryCheckToken], (_, token) => {
       if (token) registry.cancelRegistryCheck(token)
     }),
+
+    listPlaybooks: () => listPlaybooks(client),
+    reviewText: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
+    reviewResult: taken([numberOf], (_, taskId) => reviewTask(client, taskId)),
 
     keyRates: () => keyRates(client),
   })

@@ -3,6 +3,7 @@
 import { recordOf, textOf } from '../../../common'
 import { KESTRO_INPUT_MAX, PLAYBOOK_INPUT_MAX, acceptedRuleIds, label, playbookInput, skipRuleIds } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import type { Page } from '../../../runtime/types'
 import { KESTRO_PLAYBOOK } from '../channels'
 import {
   acceptPlaybookSource,
@@ -18,6 +19,7 @@ import {
   startReview,
   updatePlaybook,
 } from '../playbooks'
+import type { PlaybookResult, PlaybookReviewTask } from '../records/playbooks'
 import { asGiven, shaped, taken } from '../shaped'
 import { countOf } from './counterparties'
 import { numberOf } from './projects'
@@ -37,18 +39,7 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
     remove: taken([numberOf], (_, id) => removePlaybook(client, id)),
     sourceDiff: taken([numberOf], (_, id) => playbookSourceDiff(client, id)),
     acceptSource: shaped(FAILED, [numberOf, acceptedRuleIds], (_, id, ruleIds) => acceptPlaybookSource(client, id, ruleIds)),
-    review: taken([asGiven], (page, input) => {
-      const given = recordOf(input)
-      const text = textOf(given.text)
-      if (text.length > PLAYBOOK_INPUT_MAX.reviewText) return TOO_LONG
-      return startReview(client, {
-        playbookId: numberOf(given.playbookId),
-        text,
-        documentName: nameOf(given.documentName),
-        projectUuid: desk.projectOfSender(page, given.projectUuid),
-        skipRuleIds: skipRuleIds(given.skipRuleIds),
-      })
-    }),
+    review: taken([asGiven], (page, input) => reviewFor(desk, page, input)),
     task: taken([numberOf], (_, id) => reviewTask(client, id)),
     tasks: taken([countOf], (_, limit = TASKS) => listReviewTasks(client, limit)),
     findingState: taken([numberOf, value => label(value, KESTRO_INPUT_MAX.ruleId), asGiven], (_, taskId, ruleId, state) =>
@@ -57,6 +48,20 @@ export function answerPlaybookRequests(desk: ServiceDesk): void {
     draft: taken([textOf, nameOf, value => label(value, KESTRO_INPUT_MAX.playbookSide)], (_, text, documentName, side) =>
       text.length > PLAYBOOK_INPUT_MAX.reviewText ? TOO_LONG : draftPlaybook(client, { text, documentName, side }),
     ),
+  })
+}
+
+/** Within the project of the page's tab, if that has one. */
+export function reviewFor(desk: ServiceDesk, page: Page, input: unknown): Promise<PlaybookResult<PlaybookReviewTask>> {
+  const given = recordOf(input)
+  const text = textOf(given.text)
+  if (text.length > PLAYBOOK_INPUT_MAX.reviewText) return Promise.resolve(TOO_LONG)
+  return startReview(desk.client, {
+    playbookId: numberOf(given.playbookId),
+    text,
+    documentName: nameOf(given.documentName),
+    projectUuid: desk.projectOfSender(page, given.projectUuid),
+    skipRuleIds: skipRuleIds(given.skipRuleIds),
   })
 }
 

@@ -23,6 +23,7 @@ export const AR: AssistantStrings = {
   reasoning: 'مسار التفكير',
   thinking: 'جارٍ التفكير…',
   readingText: 'جارٍ قراءة النص…',
+  askingService: 'جارٍ سؤال {service}…',
   searchingWeb: 'جارٍ البحث في الويب…',
   writing: 'جارٍ الكتابة…',
   makingDocument: 'جارٍ إنشاء مستند…',

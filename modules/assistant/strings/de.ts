@@ -23,6 +23,7 @@ export const DE: AssistantStrings = {
   reasoning: 'Gedankengang',
   thinking: 'Denkt nach …',
   readingText: 'Liest den Text …',
+  askingService: '{service} wird gefragt…',
   searchingWeb: 'Sucht im Web …',
   writing: 'Schreibt …',
   makingDocument: 'Ein Dokument wird erstellt …',

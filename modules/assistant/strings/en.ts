@@ -21,6 +21,7 @@ export const EN = {
   reasoning: 'Reasoning',
   thinking: 'Thinking…',
   readingText: 'Reading the text…',
+  askingService: 'Asking {service}…',
   searchingWeb: 'Searching the web…',
   writing: 'Writing…',
   makingDocument: 'Making a document…',

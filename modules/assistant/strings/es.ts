@@ -23,6 +23,7 @@ export const ES: AssistantStrings = {
   reasoning: 'Razonamiento',
   thinking: 'Pensando…',
   readingText: 'Leyendo el texto…',
+  askingService: 'Consultando {service}…',
   searchingWeb: 'Buscando en la web…',
   writing: 'Escribiendo…',
   makingDocument: 'Creando un documento…',

@@ -23,6 +23,7 @@ export const FR: AssistantStrings = {
   reasoning: 'Raisonnement',
   thinking: 'Réflexion…',
   readingText: 'Lecture du texte…',
+  askingService: 'Consultation de {service}…',
   searchingWeb: 'Recherche sur le Web…',
   writing: 'Rédaction…',
   makingDocument: 'Création d’un document…',

@@ -23,6 +23,7 @@ export const HE: AssistantStrings = {
   reasoning: 'מהלך החשיבה',
   thinking: 'חושב…',
   readingText: 'קורא את הטקסט…',
+  askingService: 'שואל את {service}…',
   searchingWeb: 'מחפש באינטרנט…',
   writing: 'כותב…',
   makingDocument: 'יוצר מסמך…',

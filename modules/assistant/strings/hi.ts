@@ -23,6 +23,7 @@ export const HI: AssistantStrings = {
   reasoning: 'तर्क की प्रक्रिया',
   thinking: 'सोच रहा है…',
   readingText: 'पाठ पढ़ रहा है…',
+  askingService: '{service} से पूछा जा रहा है…',
   searchingWeb: 'वेब पर खोज रहा है…',
   writing: 'लिख रहा है…',
   makingDocument: 'दस्तावेज़ बनाया जा रहा है…',

@@ -23,6 +23,7 @@ export const ID: AssistantStrings = {
   reasoning: 'Penalaran',
   thinking: 'Berpikir…',
   readingText: 'Membaca teks…',
+  askingService: 'Bertanya kepada {service}…',
   searchingWeb: 'Mencari di web…',
   writing: 'Menulis…',
   makingDocument: 'Membuat dokumen…',

@@ -23,6 +23,7 @@ export const IT: AssistantStrings = {
   reasoning: 'Ragionamento',
   thinking: 'Sto riflettendo…',
   readingText: 'Lettura del testo…',
+  askingService: 'Consultazione di {service}…',
   searchingWeb: 'Ricerca sul Web…',
   writing: 'Scrittura in corso…',
   makingDocument: 'Creazione di un documento…',

@@ -23,6 +23,7 @@ export const JA: AssistantStrings = {
   reasoning: '推論の過程',
   thinking: '考えています…',
   readingText: 'テキストを読んでいます…',
+  askingService: '{service} に問い合わせ中…',
   searchingWeb: 'ウェブを検索しています…',
   writing: '作成中…',
   makingDocument: '文書を作成しています…',

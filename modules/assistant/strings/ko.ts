@@ -23,6 +23,7 @@ export const KO: AssistantStrings = {
   reasoning: '추론 과정',
   thinking: '생각하는 중…',
   readingText: '텍스트를 읽는 중…',
+  askingService: '{service}에 문의 중…',
   searchingWeb: '웹을 검색하는 중…',
   writing: '작성 중…',
   makingDocument: '문서를 만드는 중…',

@@ -23,6 +23,7 @@ export const MS: AssistantStrings = {
   reasoning: 'Penaakulan',
   thinking: 'Sedang berfikir…',
   readingText: 'Sedang membaca teks…',
+  askingService: 'Bertanya kepada {service}…',
   searchingWeb: 'Sedang mencari di web…',
   writing: 'Menulis…',
   makingDocument: 'Mencipta dokumen…',

@@ -23,6 +23,7 @@ export const NL: AssistantStrings = {
   reasoning: 'Redenering',
   thinking: 'Denkt na…',
   readingText: 'Leest de tekst…',
+  askingService: '{service} wordt gevraagd…',
   searchingWeb: 'Zoekt op het web…',
   writing: 'Bezig met schrijven…',
   makingDocument: 'Er wordt een document gemaakt…',

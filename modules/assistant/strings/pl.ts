@@ -23,6 +23,7 @@ export const PL: AssistantStrings = {
   reasoning: 'Tok rozumowania',
   thinking: 'Zastanawiam się…',
   readingText: 'Czytam tekst…',
+  askingService: 'Pytanie do {service}…',
   searchingWeb: 'Szukam w sieci…',
   writing: 'Pisanie…',
   makingDocument: 'Tworzenie dokumentu…',

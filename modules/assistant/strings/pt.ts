@@ -23,6 +23,7 @@ export const PT: AssistantStrings = {
   reasoning: 'Raciocínio',
   thinking: 'A pensar…',
   readingText: 'A ler o texto…',
+  askingService: 'A consultar o {service}…',
   searchingWeb: 'A pesquisar na Web…',
   writing: 'A escrever…',
   makingDocument: 'A criar um documento…',

@@ -23,6 +23,7 @@ export const RU: AssistantStrings = {
   reasoning: 'Ход рассуждений',
   thinking: 'Думаю…',
   readingText: 'Читаю текст…',
+  askingService: 'Запрос в {service}…',
   searchingWeb: 'Ищу в интернете…',
   writing: 'Пишет…',
   makingDocument: 'Создаёт документ…',

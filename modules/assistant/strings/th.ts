@@ -23,6 +23,7 @@ export const TH: AssistantStrings = {
   reasoning: 'ลำดับความคิด',
   thinking: 'กำลังคิด…',
   readingText: 'กำลังอ่านข้อความ…',
+  askingService: 'กำลังถาม {service}…',
   searchingWeb: 'กำลังค้นหาในเว็บ…',
   writing: 'กำลังเขียน…',
   makingDocument: 'กำลังสร้างเอกสาร…',

@@ -23,6 +23,7 @@ export const ZH_TW: AssistantStrings = {
   reasoning: '推理過程',
   thinking: '正在思考…',
   readingText: '正在閱讀文字…',
+  askingService: '正在詢問 {service}…',
   searchingWeb: '正在搜尋網頁…',
   writing: '正在撰寫…',
   makingDocument: '正在建立文件…',

@@ -23,6 +23,7 @@ export const ZH: AssistantStrings = {
   reasoning: '推理过程',
   thinking: '正在思考…',
   readingText: '正在阅读文本…',
+  askingService: '正在询问 {service}…',
   searchingWeb: '正在搜索网页…',
   writing: '正在撰写…',
   makingDocument: '正在创建文档…',

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest'
+import type { AssistantApi } from '../../bridge'
+import { serviceTools } from './service-tools'
+
+function run(name: string, input: Record<string, unknown>, api: Partial<AssistantApi>) {
+  const document = { name: 'Lease.docx', readText: () => 'A penalty is due without limit.' }
+  const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
+  return tool.run(input)
+}
+
+test('a review is followed to its end, and a refusal tells the model what to do', async () => {
+  vi.useFakeTimers()
+  const task = (status: string) => ({ ok: true, value: { id: 4, status, findings: [] } }) as never
+  const api = {
+    reviewText: vi.fn(async () => task('queued')),
+    reviewResult: vi
+      .fn(async () => task('running'))
+      .mockResolvedValueOnce(task('running'))
+      .mockResolvedValueOnce(task('completed')),
+  }
+  const reviewed = run('review_contract', { playbook_id: 7 }, api)
+  await vi.runAllTimersAsync()
+  expect(JSON.parse(await reviewed)).toMatchObject({ status: 'completed' })
+  expect(api.reviewText).toHaveBeenCalledWith({ playbookId: 7, text: 'A penalty is due without limit.', documentName: 'Lease.docx' })
+  expect(api.reviewResult).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
+  const refused = async () => ({ ok: false, code: 'limit', message: null }) as const
+  await expect(run('review_contract', {}, { reviewText: refused })).rejects.toThrow('The user’s plan is used up; tell him')
+})
+
+test('a document outside of all matters has none to search', async () => {
+  await expect(run('search_matter', { query: 'rent' }, { tabProject: async () => null })).rejects.toThrow('belongs to no matter')
+})

@@ -1,0 +1,140 @@
+// What the legal service does for the model: the matter that the document belongs to, the firm's precedents and playbooks, companies, drafts
+// and public web pages.
+
+import type { AssistantApi } from '../../bridge'
+import type { Texts } from '../../page/strings'
+import type { AssistantDocument, AssistantTool } from './document-tools'
+import type { AssistantStrings } from './strings'
+
+export interface ServiceToolOptions {
+  api: AssistantApi
+  document: AssistantDocument
+  t: Texts<keyof AssistantStrings>
+}
+
+/** The most of a document of the matter that is read at once. */
+const TEXT_CHARS = 40_000
+const REVIEW_LOOK_MS = 2_000
+const REVIEW_LOOKS = 300
+
+export function serviceTools({ api, document, t }: ServiceToolOptions): AssistantTool[] {
+  const label = t('askingService')
+  const project = async (): Promise<string> => {
+    const uuid = await api.tabProject()
+    if (!uuid) throw new Error('The document belongs to no matter of the service')
+    return uuid
+  }
+  const tools: Omit<AssistantTool, 'label'>[] = [
+    {
+      name: 'read_matter',
+      description: 'Tells of the matter that the open document belongs to: its goal, its parties, and its documents with their ids.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => told(await api.projectContext(await project())),
+    },
+    {
+      name: 'search_matter',
+      description: 'Searches the documents of the matter that the open document belongs to.',
+      inputSchema: argumentsOf({ query: TEXT }),
+      run: async ({ query }) => told(await api.searchProject(await project(), String(query))),
+    },
+    {
+      name: 'read_matter_document',
+      description: 'Reads a document of the matter, from a position on.',
+      inputSchema: argumentsOf({ id: { ...TEXT, description: 'As read_matter or search_matter gives it' } }, { from: { type: 'integer' } }),
+      run: async ({ id, from }) => told(await api.projectDocumentText(String(id), Number(from) || 0, TEXT_CHARS)),
+    },
+    {
+      name: 'search_precedents',
+      description: 'Searches the firm’s library for similar clauses and documents. Name the document that a quotation comes from.',
+      inputSchema: argumentsOf({ query: TEXT }),
+      run: async ({ query }) => told(await api.searchLibrary({ query: String(query) })),
+    },
+    {
+      name: 'list_playbooks',
+      description: 'Lists the playbooks, by whose rules contracts are reviewed.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => told(await api.listPlaybooks()),
+    },
+    {
+      name: 'review_contract',
+      description:
+        'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first, with the clause and what to write instead.',
+      inputSchema: argumentsOf({ playbook_id: { type: 'integer', description: 'As list_playbooks gives it' } }),
+      run: async ({ playbook_id: playbookId }) =>
+        review(api, { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }),
+    },
+    {
+      name: 'check_company',
+      description:
+        'Looks a company up in the public registers: its status, insolvency, enforcement and who signs for it. It takes some minutes and counts against the user’s checks, so do it only when he asks for it.',
+      inputSchema: argumentsOf({ tax_id: TEXT }, { name: TEXT, is_entrepreneur: { type: 'boolean' } }),
+      run: async ({ tax_id: taxId, name, is_entrepreneur: isEntrepreneur }) =>
+        told(
+          await api.checkRegistrySubject({
+            taxId: String(taxId),
+            ...(typeof name === 'string' && { name }),
+            ...(isEntrepreneur === true && { kind: 'entrepreneur' }),
+          }),
+        ),
+    },
+    {
+      name: 'draft_long_document',
+      description:
+        'Has the service write a long document, such as a claim or a contract, section by section. It takes some minutes; the result lies among the user’s documents of the service. Write short texts yourself.',
+      inputSchema: argumentsOf(
+        { instructions: { ...TEXT, description: 'All that the document must say' } },
+        { task_id: { type: 'integer', description: 'To answer the questions of an earlier call' } },
+      ),
+      run: async ({ instructions, task_id: taskId }) =>
+        JSON.stringify(await api.startDrafting({ instructions: String(instructions), continueTaskId: Number(taskId) || null })),
+    },
+    {
+      name: 'read_web_page',
+      description: 'Reads a public web page. Never put names or facts of the document into its address.',
+      inputSchema: argumentsOf({ address: TEXT }),
+      run: async ({ address }) => {
+        const page = await api.readWebPage(String(address))
+        if (!page.ok) throw new Error(page.error)
+        return page.truncated ? `${page.text}\n(The page goes on.)` : page.text
+      },
+    },
+    {
+      name: 'interest_rates',
+      description: 'Gives the reference rates for default interest, by date.',
+      inputSchema: { type: 'object', properties: {} },
+      run: async () => JSON.stringify(await api.keyRates()),
+    },
+  ]
+  return tools.map(tool => ({ ...tool, label }))
+}
+
+const TEXT = { type: 'string' }
+
+function argumentsOf(needed: Record<string, object>, others: Record<string, object> = {}): Record<string, unknown> {
+  return { type: 'object', properties: { ...needed, ...others }, required: Object.keys(needed) }
+}
+
+/** What went wrong, in words that lead the model on. */
+const REFUSALS: Record<string, string> = {
+  'signed-out': 'The user is signed out of the service; ask him to sign in',
+  reauthorize: 'This device must be authorised again in the account settings; tell the user',
+  offline: 'The service does not answer; the connection may be down',
+  'not-found': 'There is no such thing at the service',
+  busy: 'Too many requests in a row; wait a minute',
+  limit: 'The user’s plan is used up; tell him',
+  'too-long': 'The document is too long for a review',
+}
+
+function told(result: { ok: true; value: unknown } | { ok: false; code: string }): string {
+  if (!result.ok) throw new Error(REFUSALS[result.code] ?? 'The service could not do it')
+  return JSON.stringify(result.value)
+}
+
+async function review(api: AssistantApi, request: Parameters<AssistantApi['reviewText']>[0]): Promise<string> {
+  let result = await api.reviewText(request)
+  for (let look = 0; look < REVIEW_LOOKS && result.ok && ['queued', 'running'].includes(result.value.status); look++) {
+    await new Promise(resolve => setTimeout(resolve, REVIEW_LOOK_MS))
+    result = await api.reviewResult(result.value.id)
+  }
+  return told(result)
+}
