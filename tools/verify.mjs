@@ -10,6 +10,7 @@ const READERS = [
   'python3-uno',
   'libxml2-utils',
   'poppler-utils',
+  'qpdf',
   // As wide as the fonts that most documents name, so that every program breaks their lines alike.
   'fonts-crosextra-caladea',
   'fonts-crosextra-carlito',
@@ -25,5 +26,5 @@ run('npx', ['tsx', 'tools/run-checks.ts', ...process.argv.slice(2)])
 
 function hasReaders() {
   if (isOnPath('dpkg-query')) return arePackagesInstalled(READERS)
-  return ['soffice', 'xmllint', 'pdftoppm'].every(isOnPath)
+  return ['soffice', 'xmllint', 'pdftoppm', 'qpdf'].every(isOnPath)
 }

@@ -36,7 +36,7 @@ export async function verify(office: Office): Promise<string[]> {
   const pictures = await realPictures()
   const { pdf } = await office.print(await documentOf(pictures), 'docx')
   const problems: string[] = []
-  for (const [index, shown] of pdfPictures(pdf, 96, { width: SIDE, height: SIDE }).entries()) {
+  for (const [index, shown] of pdfPictures(pdf, 96, { area: { width: SIDE, height: SIDE } }).entries()) {
     const { name, bytes } = pictures[index]!
     const drawn = /\.tiff?$/.test(name) ? drawTiff(bytes, TOOLS) : await drawMetafile(bytes, TOOLS, { width: SIDE, height: SIDE, scale: 1 })
     const apart = drawn ? distance(cellsOf(drawn), cellsOf(await loadImage(shown))) : 1

@@ -89,7 +89,8 @@ test('a note keeps every letter, is found by replies and changes, and nothing el
   const { bytes } = await apply(PAGES, {
     drawings: [
       { ...note, author: ' Ana ', localId: 'a', createdMs: NOW_MS },
-      { ...note, contents: 'Yes', replyToLocalId: 'a' },
+      // The page tells texts without the blanks around them.
+      { ...note, contents: 'Yes\n', replyToLocalId: 'a' },
     ],
   })
   const [[first, reply] = []] = await annotationsOf(bytes)

@@ -55,7 +55,7 @@ function findNote(doc: PDFDocument, page: PDFPage, wanted: PdfSavedNote): PDFRef
     if (place.length !== 4) return false
     const [x, , , y] = boundsOf(place)
     const isThere = Math.abs(x - left) <= SAME_PLACE_PT && Math.abs(y - top) <= SAME_PLACE_PT
-    return isThere && readText(note.lookup(PDFName.of('Contents'))) === wanted.contents
+    return isThere && readText(note.lookup(PDFName.of('Contents'))).trim() === wanted.contents.trim()
   })
   return found.find(({ objectNumber }) => objectNumber === wanted.objNum) ?? found[0]
 }

@@ -4,7 +4,7 @@ import { errorText } from '../../../../common'
 import type { PdfEditSkip, PdfTextInsert } from '../channels'
 import { visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
 import { loadFont, type PageFonts } from './fonts'
-import { createText } from './new-text'
+import { createText, refuseShapedText } from './new-text'
 import { LINE_GAP } from './rebuild-run'
 
 /** Along the line and upwards, for each quarter turn of the shown page. */
@@ -52,6 +52,7 @@ export function insertTexts(
 function insertText(page: EditedPage, fonts: PageFonts, insert: PdfTextInsert): void {
   const { text, origin, fontSize, color, lineLeading = fontSize * LINE_GAP, lineXOffsets = [], rotate } = insert
   if (text.trim() === '') throw new Error('empty inserted text')
+  refuseShapedText(text)
   const font = loadFont(page, fonts, 0, insert, text)
   const [a, b, c, d] = textInsertAxes(rotate)
   const lines = text.split('\n').flatMap((line, number) => {

@@ -37,12 +37,12 @@ export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks
   })
 }
 
-export function needsShaping(text: string): boolean {
-  return SHAPED.test(text)
+/** Also for lines of which only a part is new: it would land among the others on the wrong side. */
+export function refuseShapedText(text: string): void {
+  if (SHAPED.test(text)) throw new Error('text in this script cannot be written into pages')
 }
 
 export function createText(document: OpenDocument, font: number, text: string, looks: TextLooks, matrix: ObjectMatrix): number {
-  if (needsShaping(text)) throw new Error('text in this script cannot be written into pages')
   const { pdfium, doc } = document
   const obj = pdfium.FPDFPageObj_CreateTextObj(doc, font, looks.size)
   if (!withUtf16(pdfium, text, words => pdfium.FPDFText_SetText(obj, words))) {

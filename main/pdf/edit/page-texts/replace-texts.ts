@@ -8,7 +8,7 @@ import { editStyleRuns } from './char-styles'
 import { BLANK } from './fold-text'
 import type { PageFonts } from './fonts'
 import { matchEdit, type TextMatch } from './match-edit'
-import { needsShaping } from './new-text'
+import { refuseShapedText } from './new-text'
 import { withPageTexts, type PageTexts } from './page-texts'
 import { rebuildRun } from './rebuild-run'
 import { hasLetters } from './run-fonts'
@@ -82,12 +82,17 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
     for (const { obj } of matches) transformObject(page, obj, 1, 0, 0, 1, ...edit.translate)
-  } else if (BLANK.test(newText)) {
+    return
+  }
+  if (BLANK.test(newText)) {
     removeObjects(
       page,
       matches.map(({ obj }) => obj),
     )
-  } else if (canReuseFont(texts, edit, match)) {
+    return
+  }
+  refuseShapedText(newText)
+  if (canReuseFont(texts, edit, match)) {
     if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(matches[0]!.obj, words))) throw new Error('FPDFText_SetText failed')
   } else {
     // A part of an object stays in its line.
@@ -109,7 +114,6 @@ function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches
     !hasNewLooks &&
     editStyleRuns(edit).length === 0 &&
     !newText.includes('\n') &&
-    !needsShaping(newText) &&
     (!/\s/.test(newText) || known?.has(' ') === true) &&
     hasLetters(page, font, known, newText)
   )
