@@ -22,7 +22,8 @@ const PROTECTED = /^(?:encrypted|broken)/
 /** Letters that hardly a font of these documents has. */
 const FOREIGN = 'Żółw'
 
-interface EditedLine extends PdfTextEdit {
+interface EditedLine {
+  edit: PdfTextEdit
   /** Of the page as it is shown. */
   pageHeight: number
 }
@@ -36,7 +37,7 @@ export async function verify(): Promise<string[]> {
     for (const word of [undefined, FOREIGN]) {
       const lines = editedLines(tools.pdfium, bytes, word)
       if (lines.length === 0) continue
-      const textEdits = lines.map(({ pageHeight: _, ...edit }) => edit)
+      const textEdits = lines.map(({ edit }) => edit)
       try {
         const saved = await applySaveRequest(bytes, { path: '', formValues: [], markups: [], textEdits }, { nowMs: 0 }, async () => tools)
         const refused = saved.skippedTextEdits?.length ?? 0
@@ -56,8 +57,8 @@ async function problemsOf(before: Uint8Array, after: Uint8Array, lines: readonly
   const problems: string[] = []
   if (structureOf(after) > structureOf(before)) problems.push('qpdf finds its structure damaged')
   const [old, saved] = [before, after].map(pdf => pdfPictures(pdf, DOTS_PER_INCH, { most: PAGES }))
-  for (const page of new Set(lines.map(({ pageIndex }) => pageIndex))) {
-    const onPage = lines.filter(({ pageIndex }) => pageIndex === page)
+  for (const page of new Set(lines.map(({ edit }) => edit.pageIndex))) {
+    const onPage = lines.filter(({ edit }) => edit.pageIndex === page)
     const [one, other] = await Promise.all([old, saved].map(pictures => withoutLines(pictures![page]!, onPage)))
     const { share } = await differingPixels(one!, other!)
     if (share > MOST_DIFFERENT) problems.push(`${(100 * share).toFixed(2)} % of page ${page + 1} differ beside the changed lines`)
@@ -76,10 +77,8 @@ async function withoutLines(picture: Uint8Array, lines: readonly EditedLine[]): 
   const context = createCanvas(image.width, image.height).getContext('2d')
   context.drawImage(image, 0, 0)
   context.fillStyle = 'white'
-  for (const {
-    rect: [left, bottom, , top],
-    pageHeight,
-  } of lines) {
+  for (const { edit, pageHeight } of lines) {
+    const [left, bottom, , top] = edit.rect
     context.fillRect(left - MARGIN_PT, pageHeight - top - MARGIN_PT, image.width, top - bottom + 2 * MARGIN_PT)
   }
   return context.canvas.toBuffer('image/png')
@@ -100,7 +99,7 @@ function editedLines(pdfium: Pdfium, bytes: Uint8Array, word?: string): EditedLi
         const at = words.length >> 1
         words[at] = word ?? words.find((other, place) => place !== at && other.length > 2) ?? words[at]!
         const fontSize = line.rect[3] - line.rect[1]
-        return { pageIndex, oldText: line.text, newText: words.join(' '), rect: line.rect, fontSize, pageHeight }
+        return { edit: { pageIndex, oldText: line.text, newText: words.join(' '), rect: line.rect, fontSize }, pageHeight }
       })
     }).flat(),
   )

@@ -11,7 +11,8 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
 import { imageEditOf, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
-import { fontOf, reasonText, spacingOf } from './edit-text'
+import { fontOf, spacingOf } from './edit-text'
+import { reasonText } from './reasons'
 
 /** Zooming and dragging ask many times. */
 const PATIENCE_MS = 60
@@ -36,7 +37,7 @@ interface DrawnChangesProps extends ChangedPictureProps {
 }
 
 function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps) {
-  const { api, marking, pdf } = desk
+  const { api, marking } = desk
   const t = useStrings(PDF_STRINGS)
   const canvas = useRef<HTMLCanvasElement>(null)
   const [drawn, setDrawn] = useState<{ page: ChangedPage; texts: readonly TextChange[] }>()
@@ -67,36 +68,39 @@ function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps
       clearTimeout(timer)
     }
   }, [api, desk, index, notes, pictures, scale, texts])
-  const { width, height } = pdf.pages[index]!
-  const refused = drawn?.page.skippedTextEdits ?? []
+  const refused = drawn ? refusedOf(drawn.page, texts, pictures) : []
   return (
     <>
       <canvas ref={canvas} data-drawn={drawn ? '' : undefined} aria-hidden />
       {texts.map(text => !drawn?.texts.includes(text) && <ComingText key={text.id} text={text} scale={scale} />)}
-      {texts.map(({ id, lines }) =>
-        lines.map(({ text, box: [left, top, right, bottom] }, at) => {
-          const skip = refused.find(({ oldText }) => oldText === text)
-          return (
-            skip && (
-              <span
-                key={`${id} ${at}`}
-                className="pdf-refused"
-                role="alert"
-                style={{
-                  left: `${(left / width) * 100}%`,
-                  top: `${(top / height) * 100}%`,
-                  width: (right - left) * scale,
-                  height: (bottom - top) * scale,
-                }}
-              >
-                <span>{t(reasonText(skip.reason))}</span>
-              </span>
-            )
-          )
-        }),
-      )}
+      {refused.map(({ box: [left, top, right, bottom], reason }, at) => (
+        <span
+          key={at}
+          className="pdf-refused"
+          role="alert"
+          style={{ left: left * scale, top: top * scale, width: (right - left) * scale, height: (bottom - top) * scale }}
+        >
+          <span>{t(reasonText(reason))}</span>
+        </span>
+      ))}
     </>
   )
+}
+
+/** Where something could not be written, and why. */
+function refusedOf(
+  { skippedTextEdits = [], skippedImageEdits = [] }: ChangedPage,
+  texts: readonly TextChange[],
+  pictures: readonly PictureChange[],
+): { box: Box; reason: string }[] {
+  const lines = texts.flatMap(text => text.lines)
+  return [
+    ...skippedTextEdits.flatMap(({ oldText, reason }) => lines.flatMap(({ text, box }) => (text === oldText ? { box, reason } : []))),
+    ...skippedImageEdits.flatMap(({ editIndex, reason }) => {
+      const box = pictures[editIndex]?.box
+      return box ? { box, reason } : []
+    }),
+  ]
 }
 
 /** Until the page is drawn, the text looks as it did in its field. */

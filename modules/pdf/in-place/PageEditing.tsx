@@ -1,18 +1,15 @@
 // Over a page while it is edited: the outline under the pointer is what a click takes.
 
 import { useEffect, useState, type MouseEvent } from 'react'
-import { errorText } from '../../../common'
 import type { PageImageEntry } from '../../../main/pdf/edit/channels'
-import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
-import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { beforeChange } from '../view/before-change'
 import { pointOnSheet } from '../view/page-point'
 import { boxOfText, type EditablePicture } from './content-changes'
-import { readText, reasonText, unchanged } from './edit-text'
+import { openText } from './edit-text'
 import { pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
 import { blockAt, textBlocks, type TextBlock } from './text-blocks'
@@ -29,10 +26,8 @@ interface PageEditingProps {
 type Target = { box: Box } & ({ block: TextBlock } | { picture: EditablePicture })
 
 export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
-  const { marking, pdf, view } = desk
-  const t = useStrings(PDF_STRINGS)
+  const { pdf, view } = desk
   const editing = useStore(view, state => state.editing)
-  const changes = useStore(marking.store, state => state.changes)
   const pictures = usePictures(desk, index, text)
   const [blocks] = useState(() => textBlocks(text))
   const [target, setTarget] = useState<Target>()
@@ -53,21 +48,14 @@ export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
     beforeChange(desk, () => {
       if ('picture' in taken) {
         view.change({ editing: { kind: 'picture', picture: pictureNow(desk, { ...taken.picture, box: taken.box }) } })
-      } else void write(taken.block)
+      } else void openText(desk, index, text, taken.block)
     })
   }
-  const write = async (block: TextBlock): Promise<void> => {
-    const known = changes.texts.find(({ lines }) => lines === block.lines)
-    try {
-      const found = known ?? (await readText(desk, index, text, block))
-      if ('reason' in found) view.change({ editing: undefined, failure: { text: 'textNotEdited', error: t(reasonText(found.reason)) } })
-      else view.change({ editing: { kind: 'text', text: known ?? unchanged(found), isWriting: true }, failure: undefined })
-    } catch (error) {
-      view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
-    }
-  }
   const own = editing && (editing.kind === 'text' ? editing.text : editing.picture).page === index ? editing : undefined
-  const selected = own?.kind === 'text' ? boxOfText(own.text) : undefined
+  const written = own?.kind === 'text' ? own.text : undefined
+  const selected = written && boxOfText(written)
+  const others = blocks.filter(({ box }) => box[1] !== written?.lines[0]!.box[1])
+  const hidesOthers = selected && others.some(({ lines }) => lines.some(({ box }) => isOver(box, selected)))
   return (
     <>
       <div
@@ -81,7 +69,11 @@ export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
         <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
           {target && <Outline className="pdf-target" box={target.box} />}
           {selected && (
-            <g className="pdf-frame" visibility={own?.kind === 'text' && own.isWriting ? 'hidden' : undefined}>
+            <g
+              className="pdf-frame"
+              data-over={hidesOthers ? '' : undefined}
+              visibility={own?.kind === 'text' && own.isWriting ? 'hidden' : undefined}
+            >
               <Outline box={selected} />
             </g>
           )}
@@ -94,6 +86,12 @@ export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
 }
 
 const GAP_PT = 2
+
+/** By more than the height of their letters does anyway. */
+function isOver([left, top, right, bottom]: Box, other: Box): boolean {
+  const shared = Math.min(bottom, other[3]) - Math.max(top, other[1])
+  return Math.min(right, other[2]) > Math.max(left, other[0]) && shared > (bottom - top) / 3
+}
 
 function Outline({ box: [left, top, right, bottom], className }: { box: Box; className?: string }) {
   return (

@@ -1,10 +1,11 @@
 // From a paragraph that was clicked to its change.
 
+import { errorText } from '../../../common'
 import type { PdfDesk } from '../view/desk'
 import type { PageText } from '../engine/messages'
-import type { PdfKey } from '../strings'
+import { reasonText } from './reasons'
 import { textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
-import type { TextBlock } from './text-blocks'
+import type { TextBlock, TextLine } from './text-blocks'
 import { joinLines, wrapAnew, wrapText, type LineRoom } from './wrap-text'
 
 const FAMILIES: Readonly<Record<string, string>> = {
@@ -17,35 +18,37 @@ const WIDENING = ['font', 'sizePt', 'bold', 'italic'] as const
 /** Between a text that grows and the page's edge. */
 const MARGIN_PT = 24
 
-/** Why the host refuses an edit, in its words, and what the user reads. */
-const REASONS: readonly (readonly [start: string, text: PdfKey])[] = [
-  ['the edited text could not be located', 'textNotFound'],
-  ['text in this script', 'scriptNotWritten'],
-  ['the replacement contains characters', 'lettersMissing'],
-  ['the picture', 'pictureNotRead'],
-]
-
-export function reasonText(reason: string): PdfKey {
-  return REASONS.find(([start]) => reason.startsWith(start))?.[1] ?? 'notChangeable'
+/** Opens a paragraph to be written in, unless the page does not allow it. */
+export async function openText(desk: PdfDesk, page: number, text: PageText, block: TextBlock): Promise<void> {
+  const { marking, view } = desk
+  const [left, top] = block.box
+  const id = `${page} ${left} ${top}`
+  const known = marking.changes.texts.find(change => change.id === id)
+  try {
+    const found = known ?? (await readText(desk, { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block) }))
+    if (found) view.change({ editing: { kind: 'text', text: found, isWriting: true }, failure: undefined })
+  } catch (error) {
+    view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
+  }
 }
 
-/** The paragraph with its looks; or why it cannot be changed. */
-export async function readText(desk: PdfDesk, page: number, text: PageText, block: TextBlock): Promise<EditableText | { reason: string }> {
-  const [left, top, , bottom] = block.lines[0]!.box
-  const sizePt = (bottom - top) * 0.9
-  const looks: TextLooks = { font: 'arial', sizePt, bold: false, italic: false, color: [0, 0, 0] }
-  const found: EditableText = { id: `${page} ${left} ${top}`, page, toView: text.toView, lines: block.lines, looks }
-  const edits = textEditsOf({ ...unchanged(found), newLines: [] })
-  const checks = await desk.api.checkTextEdits(edits)
+/** Until the host has told more. */
+function looksOf({ lines }: TextBlock): TextLooks {
+  const [, top, , bottom] = lines[0]!.box
+  return { font: 'arial', sizePt: (bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
+}
+
+async function readText({ api, view }: PdfDesk, text: EditableText): Promise<TextChange | undefined> {
+  const whole = { ...text, newText: joinLines(text.lines.map(line => line.text)), newLines: [], newLooks: {} }
+  const checks = await api.checkTextEdits(textEditsOf(whole))
   const refused = checks.find(({ reason }) => reason !== null)
-  if (refused) return { reason: refused.reason! }
-  const { looks: own, baseColor = [0, 0, 0] } = checks[0]!
+  if (refused) {
+    view.change({ editing: undefined, failure: { text: 'textNotEdited', reason: reasonText(refused.reason!) } })
+    return undefined
+  }
+  const { looks, baseColor = [0, 0, 0] } = checks[0]!
   const color = baseColor.map(part => part / 255) as TextLooks['color']
-  return { ...found, looks: { ...looks, ...own, color } }
-}
-
-export function unchanged(text: EditableText): TextChange {
-  return { ...text, newText: joinLines(text.lines.map(line => line.text)), newLines: [], newLooks: {} }
+  return { ...whole, looks: { ...text.looks, ...looks, color } }
 }
 
 /** With the lines that the new text takes. */
@@ -70,9 +73,9 @@ export function fontOf({ font, sizePt, bold, italic }: TextLooks, scale = 1): st
 
 /** How much wider than in the browser's font the page sets each letter, in points. */
 export function spacingOf({ lines, looks }: EditableText): number {
-  const [longest] = lines.toSorted((a, b) => b.text.length - a.text.length)
-  const [left, , right] = longest!.box
-  return (right - left - widthIn(looks, longest!.text)) / longest!.text.length
+  // Lines that fill their column are stretched or squeezed, each in its own way.
+  const sum = (of: (line: TextLine) => number): number => lines.reduce((all, line) => all + of(line), 0)
+  return sum(({ text, box }) => box[2] - box[0] - widthIn(looks, text)) / sum(({ text }) => text.length)
 }
 
 function roomOf({ pdf }: PdfDesk, change: TextChange): LineRoom {

@@ -1,9 +1,11 @@
 // What keys and buttons do to the selected text or picture of a page.
 
 import { movedBox } from '../marking/drawings'
+import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../view/desk'
 import type { EditablePicture, Editing, PictureChange } from './content-changes'
-import { keepText, rewritten } from './edit-text'
+import { keepText, openText, rewritten } from './edit-text'
+import { blockAt, textBlocks } from './text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
   const { pictures } = marking.changes
@@ -14,6 +16,15 @@ export function changePicture({ marking, view }: PdfDesk, change: PictureChange,
 /** As the user wants it now. */
 export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { box: PictureChange['box'] }): PictureChange {
   return marking.changes.pictures.find(({ id }) => id === picture.id) ?? { ...picture, quarterTurns: 0 }
+}
+
+/** Puts the cursor into the paragraph where the selection begins. */
+export function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelection): void {
+  const text = desk.texts.known(page)
+  if (!text) return
+  const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(at * 4, at * 4 + 4)
+  const block = blockAt(textBlocks(text), (left + right) / 2, (top + bottom) / 2)
+  if (block) void openText(desk, page, text, block)
 }
 
 const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {

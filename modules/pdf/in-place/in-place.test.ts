@@ -34,6 +34,17 @@ function pageOf(pieces: readonly (readonly [left: number, top: number, text: str
   return { text, boxes: new Float32Array(boxes), toView: [1, 0, 0, 1, 0, 0] as const }
 }
 
+test('a word that is divided at the end of a line goes on in the next', () => {
+  const { text, boxes, toView } = pageOf([
+    [0, 0, 'the dyna\u0002'],
+    [0, 12, 'mic types'],
+  ])
+  // PDFium gives no line end there.
+  const page = { text: text.replace('\n', ''), boxes: new Float32Array([...boxes].toSpliced(9 * 4, 4)), toView }
+  const [block] = textBlocks(page)
+  expect(joinLines(block!.lines.map(line => line.text))).toBe('the dynamic types')
+})
+
 test('lines that go on belong to one paragraph; numbers, short lines and other sizes part them', () => {
   const page = pageOf([
     [0, 0, '3.1'],

@@ -56,9 +56,9 @@ function linesOf({ text, boxes }: PageText): TextLine[] {
       // A blank that only the gap between two words stands for.
       if (line) line.text += text[at]!
     } else {
-      const isFar =
-        line && (left - line.box[2] > COLUMN_GAP * (bottom - top) || Math.min(bottom, line.box[3]) <= Math.max(top, line.box[1]))
-      if (isFar) finish()
+      const gap = line ? left - line.box[2] : 0
+      // After a divided word, the next line follows without a line end.
+      if (gap > COLUMN_GAP * (bottom - top) || gap < top - bottom) finish()
       if (line) line = { text: line.text + text[at]!, box: around(line.box, box) }
       else if (text[at] !== ' ') line = { text: text[at]!, box }
     }

@@ -2,8 +2,6 @@
 
 /** PDFium's marks for a hyphen that divides a word. */
 const DIVIDED = /[\u0002\u00ad\ufffe]$/
-/** Printers squeeze a line a little to fit. */
-const SQUEEZE = 1.01
 /** Of the room: a line that got shorter than this takes words of the next one. */
 const LEAST_FILLED = 0.75
 
@@ -40,14 +38,14 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, m
     const next = starts.findIndex((start, at) => {
       if (at <= first || !rest.endsWith(text.slice(start))) return false
       const width = widthOf(before(start).trimEnd())
-      return before(start) === '' || (!before(start).includes('\n') && width <= most * SQUEEZE && width >= most * LEAST_FILLED)
+      return before(start) === '' || (!before(start).includes('\n') && width <= most && width >= most * LEAST_FILLED)
     })
     if (next >= 0) {
       const line = before(starts[next]!).trimEnd()
       const isDivided = DIVIDED.test(lines[next - 1]!)
       return [...wrapped, ...(line === '' ? [] : [isDivided ? `${line}-` : line]), ...shown.slice(next)]
     }
-    const line = firstLine(rest, widthOf, most * SQUEEZE)
+    const line = firstLine(rest, widthOf, most)
     wrapped.push(line.trimEnd())
     rest = rest.slice(line.length).replace(/^\n/, '')
   }

@@ -76,6 +76,7 @@ export const EN = {
   belowText: 'Below the text',
   hintEdit: 'Click a text or a picture to change it.',
   textNotEdited: 'This text cannot be changed: {error}',
+  partsNotSaved: 'Not everything could be written into the file. {error}',
   pageNotEdited: 'The changes on the page could not be drawn: {error}',
   textNotFound: 'It is part of a picture or a form.',
   scriptNotWritten: 'Text in this script cannot be written into pages.',

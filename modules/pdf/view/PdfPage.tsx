@@ -89,7 +89,11 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
     <EditorFrame
       toolbar={<PdfToolbar desk={desk} commands={commands} />}
       message={
-        failure === undefined ? <WorkLine work={work} /> : <MessageLine isFailure>{t(failure.text, { error: failure.error })}</MessageLine>
+        failure === undefined ? (
+          <WorkLine work={work} />
+        ) : (
+          <MessageLine isFailure>{t(failure.text, { error: 'reason' in failure ? t(failure.reason) : failure.error })}</MessageLine>
+        )
       }
       side={
         right === 'comments' ? (

@@ -30,9 +30,11 @@ import {
 } from 'lucide-react'
 import { errorText } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { editSelected } from '../in-place/editing'
 import type { MarkKind } from '../marking/marks'
 import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
+import { beforeChange } from './before-change'
 import type { PdfDesk, ViewState } from './desk'
 import { choosePicture, takePicture } from './insert-picture'
 import { markSelected } from './mark-selected'
@@ -148,7 +150,14 @@ export function pdfCommands(desk: PdfDesk) {
     text: tool('addText', 'text', <Type />),
     tick: tool('tick', 'tick', <Check />),
     cross: tool('cross', 'cross', <X />),
-    'edit-page': tool('editPage', 'edit', <SquarePen />, { shortcut: 'F2' }),
+    'edit-page': tool('editPage', 'edit', <SquarePen />, {
+      shortcut: 'F2',
+      run: () => {
+        const { selection } = now()
+        take('edit')
+        if (selection) beforeChange(desk, () => editSelected(desk, selection))
+      },
+    }),
     sign: changes({ text: 'sign', icon: <Signature />, run: () => view.change({ dialog: 'sign' }) }),
     'insert-picture': changes({
       text: 'picture',

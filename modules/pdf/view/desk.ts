@@ -54,6 +54,9 @@ export interface SignatureField {
 
 export type DialogName = 'shortcuts' | 'sign' | 'properties' | 'replace' | 'page-size' | 'split' | 'sheets' | 'tiles' | 'crop'
 
+/** Why is told by the system, or in the page's own words. */
+export type Failure = { text: PdfKey } & ({ error: string } | { reason: PdfKey })
+
 export interface ViewState {
   zoom: Zoom
   /** What the pages are shown at now; 1 is their true size. */
@@ -103,7 +106,7 @@ export interface ViewState {
   /** The next signature belongs there. */
   signatureField: SignatureField | undefined
   /** What went wrong last. */
-  failure: { text: PdfKey; error: string } | undefined
+  failure: Failure | undefined
 }
 
 export function createViewState(first: Partial<ViewState> = {}): Store<ViewState> {

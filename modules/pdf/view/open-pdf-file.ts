@@ -5,6 +5,7 @@ import { errorText, fileNameOf } from '../../../common'
 import { DocumentWork } from '../../shared'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
+import { reasonText } from '../in-place/reasons'
 import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
 import { PageTexts } from '../reading/page-texts'
@@ -59,6 +60,8 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     async save({ content }, { path: target, isSaveAs }) {
       const request = saveRequestOf(target ?? path, content, desk.pdf.pages)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
+      const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
+      if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left.reason) } })
       const words = firstWords(content)
       if (isNew && reply.ok && words) void api.nameUntitled(words)
       return reply

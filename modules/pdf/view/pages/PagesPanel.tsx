@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Button, IconButton, Menu, MenuButton, MenuLine, ThumbnailList } from '../../../../page/ui'
 import { CommandIcon, CommandItem, useStore } from '../../../shared'
+import { ChangedPicture } from '../../in-place/ChangedPicture'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfCommands } from '../commands'
 import type { PdfDesk } from '../desk'
@@ -120,6 +121,7 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
                   {isNear && (
                     <>
                       <PageCanvas desk={desk} page={wanted.page} scale={widthPx / width} urgency={2} />
+                      <ChangedPicture desk={desk} index={wanted.page} scale={widthPx / width} />
                       <PageMarks desk={desk} index={wanted.page} />
                       <StaticDrawings desk={desk} index={wanted.page} />
                     </>
