@@ -47,6 +47,8 @@ export interface Brand {
   /** Of new documents, while the user has set nothing else. */
   documentDefaults: Required<Pick<DocumentDefaults, 'font' | 'sizeHalfPoints' | 'lineTwips' | 'align'>>
   hideOstrivanFeatures: boolean
+  /** Whose public registers the service checks companies against. */
+  registryLang: 'ru' | 'pt'
   /** The Ostrivan cloud's site, without a slash at its end. */
   cloudSiteUrl: string
   /** Serves the fonts that users can add. */
@@ -97,6 +99,7 @@ export const BUILD_BRAND: Brand = {
   },
   documentDefaults: { font: 'Times New Roman', sizeHalfPoints: 24, lineTwips: 276, align: 'both' },
   hideOstrivanFeatures: true,
+  registryLang: 'pt',
   cloudSiteUrl: 'https://www.ostrivan.example',
   fontCatalogUrl: 'https://fonts.tarvon.example',
   defaultUpdateChannel: 'beta',

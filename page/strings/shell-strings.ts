@@ -1,10 +1,11 @@
 // Every text of the shell page in one set of tables: its own, those around the service, and the brand's names of new documents.
 
-import { BUILD_BRAND, LANGS, type Lang, type StringTables } from '../../common'
+import { BUILD_BRAND, LANGS, brandLangOf, type Lang, type StringTables } from '../../common'
 import { BASE_STRINGS, type BaseKey, type BaseStrings } from './base'
+import { REGISTRY_STRINGS, REPORT_TEXTS, type RegistryKey, type ReportKey } from './registry'
 import { SERVICE_STRINGS, type ServiceKey } from './service'
 
-export type ShellKey = BaseKey | ServiceKey
+export type ShellKey = BaseKey | ServiceKey | RegistryKey | ReportKey
 
 type CardTitles = Pick<BaseStrings, 'newDoc' | 'newSheet' | 'newSlide' | 'newMarkdown' | 'newPdf'>
 
@@ -21,6 +22,15 @@ export const SHELL_STRINGS = /* @__PURE__ */ mergeTables()
 function mergeTables(): StringTables<ShellKey> {
   const ownTitles = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}
   return Object.fromEntries(
-    LANGS.map(lang => [lang, { ...BASE_STRINGS[lang], ...SERVICE_STRINGS[lang], ...ownTitles[lang] }]),
+    LANGS.map(lang => [
+      lang,
+      {
+        ...BASE_STRINGS[lang],
+        ...REPORT_TEXTS,
+        ...REGISTRY_STRINGS[brandLangOf(lang)],
+        ...SERVICE_STRINGS[lang],
+        ...ownTitles[lang],
+      },
+    ]),
   ) as StringTables<ShellKey>
 }

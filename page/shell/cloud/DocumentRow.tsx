@@ -61,9 +61,3 @@ export function DocumentRow(props: DocumentRowProps) {
     </li>
   )
 }
-
-/** Empty for no date. */
-export function formatDate(value: string | undefined, dateLocale: string): string {
-  const date = new Date(value ?? '')
-  return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(dateLocale, { year: 'numeric', month: 'short', day: 'numeric' })
-}

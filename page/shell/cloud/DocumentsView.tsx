@@ -1,14 +1,14 @@
 // The documents that the user keeps at the service: found, opened, copied to a place on this computer, deleted.
 
 import { FileText, RefreshCw, Trash2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { BUILD_BRAND } from '../../../common'
 import type { CloudDocumentEntry, CloudErrorCode } from '../../../main/service/records/cloud-documents'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, ConfirmDialog, IconButton } from '../../ui'
 import { useAccount } from '../account/account'
-import { Badge, EmptyBlock, Notice, SearchField, SectionView, SignedOutView } from '../patterns'
-import { DocumentRow, formatDate } from './DocumentRow'
+import { Badge, EmptyBlock, formatDate, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
+import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB } from './upload-errors'
 import { useCloudDocuments } from './use-cloud-documents'
 
@@ -40,18 +40,8 @@ function Documents() {
   const { page, isLoading, isLoadingMore, isStale, query } = documents
   const work = useDocumentWork(documents.drop)
   const [deleting, setDeleting] = useState<CloudDocumentEntry>()
-  const rows = useRef<HTMLUListElement>(null)
   const count = page?.documents.length ?? 0
-  const firstNewRow = useRef(Infinity)
-  useEffect(() => {
-    if (count <= firstNewRow.current) return
-    rows.current?.children[firstNewRow.current]?.querySelector('button')?.focus()
-    firstNewRow.current = Infinity
-  }, [count])
-  const loadMore = (): void => {
-    firstNewRow.current = count
-    documents.loadMore()
-  }
+  const { list, showMore, removing } = useGrowingList(count, documents.loadMore)
 
   return (
     <SectionView
@@ -89,7 +79,7 @@ function Documents() {
           <EmptyBlock icon={FileText} text={t('ktDocsNoResults')} />
         ))}
       {page && count > 0 && (
-        <ul className="section-rows" ref={rows}>
+        <ul className="section-rows" ref={list}>
           {page.documents.map(entry => {
             const status = STATUS[entry.status]
             const isBusy = work.busyIds.has(entry.id)
@@ -134,7 +124,7 @@ function Documents() {
         </ul>
       )}
       {page?.hasNextPage && (
-        <Button className="section-more" disabled={isLoadingMore} onClick={loadMore}>
+        <Button className="section-more" disabled={isLoadingMore} onClick={showMore}>
           {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
         </Button>
       )}
@@ -147,6 +137,7 @@ function Documents() {
           onCancel={() => setDeleting(undefined)}
           onConfirm={() => {
             setDeleting(undefined)
+            removing(page!.documents.indexOf(deleting))
             work.remove(deleting)
           }}
         >

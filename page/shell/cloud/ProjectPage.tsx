@@ -11,8 +11,8 @@ import type {
 } from '../../../main/service/records/projects'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, IconButton, useCopying } from '../../ui'
-import { BackButton, EmptyBlock, Notice, SectionView } from '../patterns'
-import { DocumentRow, formatDate } from './DocumentRow'
+import { BackButton, EmptyBlock, formatDate, Notice, SectionView } from '../patterns'
+import { DocumentRow } from './DocumentRow'
 import './projects.css'
 
 const CONTEXT_ERROR_KEYS: Record<ProjectFailureCode, ShellKey> = {

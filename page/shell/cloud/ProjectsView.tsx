@@ -6,8 +6,7 @@ import type { ServiceProjectEntry, ServiceProjectPage } from '../../../main/serv
 import { useI18n, type ShellKey, type Texts } from '../../strings'
 import { Button } from '../../ui'
 import { useAccount } from '../account/account'
-import { EmptyBlock, Notice, SectionView, SignedOutView } from '../patterns'
-import { formatDate } from './DocumentRow'
+import { EmptyBlock, formatDate, Notice, SectionView, SignedOutView } from '../patterns'
 import { ProjectPage } from './ProjectPage'
 import './projects.css'
 

@@ -154,7 +154,7 @@ function Sending({ progress: { done, total, current } }: { progress: UploadManyP
         {t('ktSendFolderSending', { done, total })}
         {current && ` · ${current}`}
       </p>
-      <progress className="send-progress" value={done} max={Math.max(1, total)} />
+      <progress className="section-progress" value={done} max={Math.max(1, total)} />
     </>
   )
 }

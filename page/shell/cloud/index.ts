@@ -1,5 +1,5 @@
 export { DocumentsView } from './DocumentsView'
-export { ProjectsView } from './ProjectsView'
+export { ProjectsView, useProjectList } from './ProjectsView'
 export { SavePrompts } from './SavePrompts'
 export { SendFolderDialog } from './SendFolderDialog'
 export { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'

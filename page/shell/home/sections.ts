@@ -1,11 +1,12 @@
 // What the home screen offers, as tables: a section, a card or a filter appears by a row of its own.
 
-import { Archive, Clock3, FileText, Star, type LucideIcon } from 'lucide-react'
+import { Archive, BuildingComplex, Clock3, FileText, Star, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { EditorModule } from '../../../common'
 import type { HomeApi } from '../../../bridge'
 import type { ShellKey } from '../../strings'
 import { DocumentsView, ProjectsView } from '../cloud'
+import { CounterpartiesView } from '../registry'
 
 export type ListId = 'recent' | 'starred'
 
@@ -28,6 +29,7 @@ export const SECTIONS: readonly Section[] = [
   { id: 'starred', title: 'navStarred', icon: Star },
   { id: 'documents', title: 'ktDocsNav', icon: FileText, screen: DocumentsView },
   { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
+  { id: 'counterparties', title: 'ktCpNav', icon: BuildingComplex, screen: CounterpartiesView },
 ]
 
 export interface NewDocumentCard {

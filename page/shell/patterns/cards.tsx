@@ -24,6 +24,16 @@ export function Card({ title, aside, isBusy, children }: CardProps) {
   )
 }
 
+/** Parts of a card are divided by lines. */
+export function CardPart({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <div className="card-part">
+      <h3>{title}</h3>
+      {children}
+    </div>
+  )
+}
+
 /** In two columns that are read downwards, where there is room. */
 export function Pairs({ children }: { children: ReactNode }) {
   return <dl className="pairs">{children}</dl>
@@ -67,6 +77,11 @@ export function DataTable({ caption, hasHiddenCaption, columns, lang, children }
       </table>
     </div>
   )
+}
+
+/** What is done with all that stands above it; it stays in sight. The next step comes last. */
+export function ActionLine({ children }: { children: ReactNode }) {
+  return <div className="action-line">{children}</div>
 }
 
 /** Stands where something will be. */

@@ -13,6 +13,8 @@ export {
   type SectionViewProps,
   type Tone,
 } from './SectionView'
-export { Bars, Card, DataTable, Pair, Pairs } from './cards'
+export { ActionLine, Bars, Card, CardPart, DataTable, Pair, Pairs } from './cards'
+export { formatDate } from './dates'
 export { FormField } from './FormField'
+export { useGrowingList } from './use-growing-list'
 export { Toasts, showToast } from './toasts'

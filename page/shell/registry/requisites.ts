@@ -144,6 +144,18 @@ export function requisitesBlockRows({ rows, authorityBasis, signature }: Requisi
   return [...rows, { key: 'basis', label: basis, value: authorityBasis }, { key: 'signature', label: signatureLabel, value: signature }]
 }
 
+/** As it is copied into a contract. */
+export function requisitesText(requisites: Requisites, lang: string): string {
+  const rows = requisitesBlockRows(requisites, lang).filter(({ key }) => key !== 'signature')
+  return [
+    requisites.preamble,
+    '',
+    ...rows.map(({ label, value }) => `${label}: ${value || REQUISITES_BLANK}`),
+    '',
+    requisites.signature,
+  ].join('\n')
+}
+
 /** Of a subject of the Russian registers that may sign a contract as a company does; others have none. */
 export function registryRequisitesReport(subject: RegistrySubject, registryLang: RegistryLang): RequisitesReport | undefined {
   const { kind, name, taxId, regNumber, profile, report } = subject

@@ -2,11 +2,9 @@
 
 import type { CounterpartySubjectKind } from '../../../common/service-input'
 import type { RegistrySeverity } from '../../../main/service/records/registry'
+import type { Tone } from '../patterns'
 
 export type RegistryLang = 'ru' | 'pt'
-
-/** How a badge or strip is coloured. */
-export type Tone = 'bad' | 'warn' | 'ok' | 'muted'
 
 type Word = Readonly<Record<RegistryLang, string>>
 /** Services of later versions may know more words than these. */
@@ -23,6 +21,8 @@ export const SEVERITY_WORDS: Readonly<Record<RegistrySeverity, Word>> = {
   high: { ru: 'Существенный риск', pt: 'Risco relevante' },
   info: { ru: 'К сведению', pt: 'Para conhecimento' },
 }
+
+export const SEVERITY_TONES: Readonly<Record<RegistrySeverity, Tone>> = { stop: 'bad', high: 'warn', info: 'muted' }
 
 /** "not-run" stands for a check without a status. */
 export const CHECK_STATUS_WORDS = {

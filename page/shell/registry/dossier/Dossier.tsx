@@ -1,0 +1,247 @@
+// All that is known of one subject, and what the user can do about it: check again, read the report, save it into a project, decide
+// about flags.
+
+import { Ellipsis } from 'lucide-react'
+import { useCallback, useState, type ReactNode } from 'react'
+import type { RegistryLimits } from '../../../../main/service/records/limits'
+import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
+import type { RegistryRunInput } from '../../../../main/service/registry/channels'
+import { useI18n } from '../../../strings'
+import { Button, IconButton, MenuButton, MenuItem, Spinner } from '../../../ui'
+import { BackButton, Badge, Bars, Card, PageView, showToast } from '../../patterns'
+import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
+import { registryDay } from '../formats'
+import { useRegistryLang } from '../language'
+import { CERTIDAO_ISSUES, ProblemNotice, answerOf, outcomeOf, problemOf } from '../problems'
+import { subjectIds } from '../subjects'
+import { SUBJECT_KIND_WORDS, profileStatusTone, profileStatusWord, subjectStatusTone, subjectStatusWord } from '../words'
+import { AttachDialog, type AttachOutcome, type SavedReport } from './AttachDialog'
+import { ChecksCard } from './ChecksCard'
+import { CompleteDialog } from './CompleteDialog'
+import { FalsePositiveDialog } from './FalsePositiveDialog'
+import { FlagsCard } from './FlagsCard'
+import { ProfileCard } from './ProfileCard'
+import { ReportCard } from './ReportCard'
+import { SectionsCard } from './SectionsCard'
+import { SubjectRequisites } from './SubjectRequisites'
+import { useDossier } from './use-dossier'
+import { VerdictStrip } from './VerdictStrip'
+import './dossier.css'
+
+export interface DossierProps {
+  id: string
+  /** Known from the list, before the subject is read. */
+  name: string
+  initial?: RegistrySubject
+  isCheckLeft: boolean
+  onLimits: (limits: RegistryLimits) => void
+  onBack: () => void
+  /** May come when another dossier is open already. */
+  onDeleted: () => void
+}
+
+type OpenDialog = { kind: 'delete' | 'complete' } | { kind: 'false-positive'; flag: RegistryFlag } | { kind: 'attach'; report: SavedReport }
+
+const AFTER_ATTACHING = {
+  attached: { tone: 'success', key: 'ktRgAttached' },
+  failed: { tone: 'error', key: 'ktRgErrAttach' },
+  later: { tone: 'success', key: 'ktRgPdfSaved' },
+} as const
+
+export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDeleted }: DossierProps) {
+  const { t } = useI18n()
+  const lang = useRegistryLang()
+  const dossier = useDossier(id, initial, onLimits)
+  const { subject, problem, setProblem, busy, act, take, refuse, isFollowLost, retry } = dossier
+  const [dialog, setDialog] = useState<OpenDialog>()
+  const closeDialog = (): void => setDialog(undefined)
+
+  const run = (task: string, input: RegistryRunInput): Promise<void> =>
+    act(task, async () => {
+      const answer = await answerOf(kestroRegistry.run(id, input))
+      if (!answer.ok) return refuse(answer)
+      onLimits(answer.value.limits)
+      take(answer.value.subject)
+    })
+  const decide = useCallback(
+    (flag: RegistryFlag, decision: 'confirmed' | null) =>
+      void act(flag.uuid, async () => {
+        const answer = await answerOf(kestroRegistry.decide(id, flag.uuid, { decision }))
+        if (answer.ok) take(answer.value)
+        else refuse(answer)
+      }),
+    [id, act, take, refuse],
+  )
+  const askWhyFalse = useCallback((flag: RegistryFlag) => setDialog({ kind: 'false-positive', flag }), [])
+  const savePdf = (): Promise<void> =>
+    act('pdf', async () => {
+      setProblem(undefined)
+      const outcome = await outcomeOf(kestroRegistry.savePdf(id))
+      if (outcome.status === 'saved') setDialog({ kind: 'attach', report: outcome })
+      if (outcome.status === 'error') setProblem(problemOf(outcome))
+    })
+  const viewPdf = (): Promise<void> =>
+    act('view', async () => {
+      setProblem(undefined)
+      const outcome = await outcomeOf(kestroRegistry.viewPdf(id))
+      if (outcome.status === 'error') setProblem(problemOf(outcome))
+    })
+  const uploadCertidao = (): Promise<void> =>
+    act('certidao', async () => {
+      setProblem(undefined)
+      const outcome = await outcomeOf(kestroRegistry.uploadCertidao(id))
+      if (outcome.status === 'uploaded') {
+        take(outcome.subject)
+        showToast({ tone: 'success', text: t('ktRgCertidaoUploaded') })
+      }
+      if (outcome.status === 'refused') setProblem({ key: CERTIDAO_ISSUES[outcome.issue], message: null })
+      if (outcome.status === 'error') refuse(outcome)
+    })
+  const remove = async (): Promise<void> => {
+    closeDialog()
+    const answer = await answerOf(kestroRegistry.remove(id))
+    if (!answer.ok) return refuse(answer)
+    showToast({ tone: 'success', text: t('ktRgDeleted') })
+    onDeleted()
+  }
+  const endAttaching = (outcome: AttachOutcome): void => {
+    closeDialog()
+    const { tone, key } = AFTER_ATTACHING[outcome]
+    showToast({ tone, text: t(key) })
+  }
+
+  const back = <BackButton onBack={onBack}>{t('ktRgBack')}</BackButton>
+  const notices = (
+    <>
+      <ProblemNotice problem={problem} />
+      {(isFollowLost || (problem && !subject)) && <Button onClick={retry}>{t('ktRgRetry')}</Button>}
+    </>
+  )
+  if (!subject) {
+    return (
+      <PageView title={name} back={back} notices={problem && notices} takesFocus isBusy={!problem}>
+        {!problem && (
+          <Card title={t('ktRgStatus')}>
+            <Bars lines={5} />
+          </Card>
+        )}
+      </PageView>
+    )
+  }
+
+  const { kind, profile, checking, checkedAt, status, report } = subject
+  const isBusy = busy.size > 0
+  const cannotRun = isBusy || !isCheckLeft || (checking && !isFollowLost)
+  return (
+    <PageView
+      title={subject.name}
+      back={back}
+      takesFocus
+      isBusy={checking}
+      subtitle={
+        <>
+          <span lang={lang}>{[SUBJECT_KIND_WORDS[kind][lang], ...subjectIds(subject, lang)].join(' · ')}</span>
+          <br />
+          {checkedAt ? t('ktRgCheckedAt', { date: registryDay(checkedAt, lang) }) : t('ktRgNeverChecked')}
+        </>
+      }
+      actions={
+        <div className="dossier-actions">
+          <div>
+            {profile && (
+              <Badge tone={profileStatusTone(profile.status)} lang={lang}>
+                {profile.statusText || profileStatusWord(profile.status, lang)}
+              </Badge>
+            )}
+            <Badge tone={subjectStatusTone(status)} lang={lang}>
+              {subjectStatusWord(status, lang)}
+            </Badge>
+          </div>
+          <div>
+            <Action isOff={cannotRun} onPress={() => void run('run', {})}>
+              {t(busy.has('run') ? 'ktRgChecking' : 'ktRgRefresh')}
+            </Action>
+            <Action
+              isOff={checking || isBusy}
+              isUnderWay={busy.has('view')}
+              tip={t(checking ? 'ktRgViewPending' : 'ktRgViewHint')}
+              onPress={() => void viewPdf()}
+            >
+              {t(busy.has('view') ? 'ktRgViewBusy' : 'ktRgView')}
+            </Action>
+            <Action isOff={isBusy} isUnderWay={busy.has('pdf')} onPress={() => void savePdf()}>
+              {t(busy.has('pdf') ? 'ktRgPdfBusy' : 'ktRgPdf')}
+            </Action>
+            <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('ktRgMoreActions')} />}>
+              <MenuItem isDisabled={cannotRun} onPick={() => void run('run', { force: true })}>
+                <span data-tip={t('ktRgRefreshForceHint')}>{t('ktRgRefreshForce')}</span>
+              </MenuItem>
+              <MenuItem tone="danger" isDisabled={isBusy} onPick={() => setDialog({ kind: 'delete' })}>
+                {t('ktRgDelete')}
+              </MenuItem>
+            </MenuButton>
+          </div>
+        </div>
+      }
+      notices={(problem || isFollowLost) && notices}
+    >
+      <VerdictStrip subject={subject} />
+      <FlagsCard subject={subject} busy={busy} onDecide={decide} onFalsePositive={askWhyFalse} />
+      <ProfileCard subject={subject} />
+      <SubjectRequisites subject={subject} />
+      {report && <ReportCard report={report} />}
+      <ChecksCard
+        subject={subject}
+        busy={busy}
+        isCheckLeft={isCheckLeft}
+        onRun={code => void run(code, { codes: [code] })}
+        onUploadCertidao={() => void uploadCertidao()}
+        onComplete={() => setDialog({ kind: 'complete' })}
+      />
+      <SectionsCard subject={subject} />
+      {dialog?.kind === 'delete' && <DeleteSubjectDialog name={subject.name} onCancel={closeDialog} onDelete={() => void remove()} />}
+      {dialog?.kind === 'attach' && <AttachDialog report={dialog.report} onClose={endAttaching} />}
+      {dialog?.kind === 'false-positive' && (
+        <FalsePositiveDialog
+          subjectId={id}
+          flag={dialog.flag}
+          onCancel={closeDialog}
+          onSaved={saved => {
+            closeDialog()
+            take(saved)
+          }}
+        />
+      )}
+      {dialog?.kind === 'complete' && (
+        <CompleteDialog
+          subject={subject}
+          onCancel={closeDialog}
+          onSaved={(saved, run) => {
+            closeDialog()
+            take(saved)
+            if (run.ok) onLimits(run.value.limits)
+            else refuse(run)
+          }}
+        />
+      )}
+    </PageView>
+  )
+}
+
+interface ActionProps {
+  /** It keeps the focus, and tells why. */
+  isOff: boolean
+  isUnderWay?: boolean
+  tip?: string
+  onPress: () => void
+  children: ReactNode
+}
+
+function Action({ isOff, isUnderWay, tip, onPress, children }: ActionProps) {
+  return (
+    <Button aria-disabled={isOff} aria-busy={isUnderWay} aria-description={tip} data-tip={tip} onClick={isOff ? undefined : onPress}>
+      {isUnderWay && <Spinner />}
+      {children}
+    </Button>
+  )
+}

@@ -1,0 +1,140 @@
+// The companies and persons that were checked before, with what their checks found.
+
+import { BuildingComplex } from 'lucide-react'
+import { useEffect, useRef, useState, type RefObject } from 'react'
+import type { CounterpartySubjectKind } from '../../../../common/service-input'
+import type { RegistrySubject } from '../../../../main/service/records/registry'
+import { useI18n } from '../../../strings'
+import { Button, Chips } from '../../../ui'
+import { Badge, Bars, EmptyBlock, SearchField, showToast, useGrowingList } from '../../patterns'
+import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
+import { registryDay } from '../formats'
+import { useRegistryLang } from '../language'
+import { Counters } from '../parts'
+import { ProblemNotice } from '../problems'
+import { subjectIds } from '../subjects'
+import { SUBJECT_KIND_WORDS, subjectStatusTone, subjectStatusWord } from '../words'
+import { useSubjects } from './use-subjects'
+import './subject-history.css'
+
+export interface SubjectHistoryProps {
+  /** Those that can be added. */
+  kinds: readonly CounterpartySubjectKind[]
+  /** Reads anew when it changes. */
+  version: number
+  /** Whose dossier was left for this list. */
+  focusedId: string | undefined
+  onOpen: (id: string, name: string) => void
+}
+
+export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHistoryProps) {
+  const { t } = useI18n()
+  const lang = useRegistryLang()
+  const [search, setSearch] = useState('')
+  const [kind, setKind] = useState<CounterpartySubjectKind>()
+  const { rows, total, problem, isLoading, loadMore, reload, remove } = useSubjects(search, kind, version)
+  const [deleting, setDeleting] = useState<RegistrySubject>()
+  const { list, showMore, removing } = useGrowingList(rows?.length ?? 0, loadMore)
+  useFocusOnReturn(
+    list,
+    rows !== undefined,
+    rows?.findIndex(({ uuid }) => uuid === focusedId),
+  )
+
+  const confirmDeletion = async (subject: RegistrySubject): Promise<void> => {
+    setDeleting(undefined)
+    removing(rows!.indexOf(subject))
+    if (await remove(subject)) showToast({ tone: 'success', text: t('ktRgDeleted') })
+  }
+  return (
+    <section className="subject-history" aria-labelledby="subject-history">
+      <header>
+        <h2 id="subject-history">{t('ktRgHistory')}</h2>
+        <SearchField
+          aria-label={t('ktRgHistorySearch')}
+          placeholder={t('ktRgHistorySearch')}
+          maxLength={200}
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+        />
+      </header>
+      {kinds.length > 1 && (
+        <Chips
+          label={t('ktRgKindLabel')}
+          value={kind ?? 'all'}
+          options={[
+            { value: 'all', label: t('ktRgKindAll') },
+            ...kinds.map(value => ({ value, label: SUBJECT_KIND_WORDS[value][lang], lang })),
+          ]}
+          onPick={value => setKind(value === 'all' ? undefined : value)}
+        />
+      )}
+      <ProblemNotice problem={problem} />
+      {!rows && (problem ? <Button onClick={reload}>{t('ktRgRetry')}</Button> : <Bars />)}
+      {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktRgHistoryEmpty')} />}
+      {rows && rows.length > 0 && (
+        <ul className="section-rows" ref={list}>
+          {rows.map(subject => (
+            <SubjectRow
+              key={subject.uuid}
+              subject={subject}
+              onOpen={() => onOpen(subject.uuid, subject.name)}
+              onDelete={() => setDeleting(subject)}
+            />
+          ))}
+        </ul>
+      )}
+      {rows && rows.length < total && (
+        <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : showMore}>
+          {t(isLoading ? 'ktRgLoading' : 'ktRgMore')}
+        </Button>
+      )}
+      {deleting && (
+        <DeleteSubjectDialog name={deleting.name} onCancel={() => setDeleting(undefined)} onDelete={() => void confirmDeletion(deleting)} />
+      )}
+    </section>
+  )
+}
+
+function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; onOpen: () => void; onDelete: () => void }) {
+  const { t } = useI18n()
+  const lang = useRegistryLang()
+  const { name, kind, checkedAt, openFlags, status } = subject
+  return (
+    <li className="section-row subject-row" data-opens="">
+      <button type="button" className="section-row-target" onClick={onOpen}>
+        <span className="section-row-text">
+          <span className="section-row-name" dir="auto">
+            {name}
+          </span>{' '}
+          <span className="section-row-details">
+            <span lang={lang}>{[SUBJECT_KIND_WORDS[kind][lang], ...subjectIds(subject, lang)].join(' · ')}</span>
+            {' · '}
+            {checkedAt ? t('ktRgCheckedAt', { date: registryDay(checkedAt, lang) }) : t('ktRgNeverChecked')}
+          </span>
+        </span>{' '}
+        <Counters counts={openFlags} />{' '}
+        <span className="subject-status">
+          <Badge tone={subjectStatusTone(status)} lang={lang}>
+            {subjectStatusWord(status, lang)}
+          </Badge>
+        </span>
+      </button>
+      <span className="section-row-action">
+        <Button className="section-row-quiet" look="quiet" size="small" aria-label={`${t('ktRgDelete')}: ${name}`} onClick={onDelete}>
+          {t('ktRgDelete')}
+        </Button>
+      </span>
+    </li>
+  )
+}
+
+/** The list has come in the place of a dossier, and the focus is nowhere: it goes to the row that was left. */
+function useFocusOnReturn(list: RefObject<HTMLUListElement | null>, isThere: boolean, at = -1): void {
+  const isDone = useRef(false)
+  useEffect(() => {
+    if (!isThere || isDone.current) return
+    isDone.current = true
+    if (at >= 0 && document.activeElement === document.body) list.current?.children[at]?.querySelector('button')?.focus()
+  }, [list, isThere, at])
+}

@@ -1,0 +1,1 @@
+export { CounterpartiesView } from './CounterpartiesView'

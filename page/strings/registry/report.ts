@@ -1,0 +1,43 @@
+// Texts about Russian companies and their report, which is a Russian document: they read the same in every language.
+
+export const REPORT_TEXTS = {
+  ktCpFullChecking: 'Собираем полную проверку…',
+  ktCpBankruptcy: 'Банкротство',
+  ktCpSecVerdict: 'Вывод проверки',
+  ktCpSecNegative: 'Тревожные факторы',
+  ktCpSecAttention: 'Требуют внимания',
+  ktCpSecPositive: 'В пользу компании ({n})',
+  ktCpSecTaxArrears: 'Налоговая задолженность',
+  ktCpTaxArrearsTotal: 'Всего за {year}: {sum}',
+  ktCpSecBailiffs: 'Исполнительные производства за 12 месяцев',
+  ktCpBailiffsLine: 'Открыто: {open} на {openSum}; окончено: {completed} на {completedSum}',
+  ktCpRowEmployees: 'Сотрудники',
+  ktCpRowPhones: 'Телефоны',
+  ktCpRowEmails: 'Эл. почта',
+  ktCpRowWebsite: 'Сайт',
+  ktCpRowRegistries: 'Реестры',
+  ktCpSecFedresurs: 'Сообщения Федресурса',
+  ktCpViolations: 'выявлены нарушения',
+  ktCpNoViolations: 'без нарушений',
+  ktCpRemaining: 'остаток {sum}',
+  ktCpLaw: '{law}-ФЗ',
+  ktCpColFactor: 'Фактор',
+  ktCpColComment: 'Пояснение',
+  ktCpColTax: 'Налог, взнос',
+  ktCpColSubjectOfClaim: 'Предмет взыскания',
+  ktCpColRemaining: 'Остаток',
+  ktCpColBailiff: 'Отдел приставов',
+  ktCpColLaw: 'Закон',
+  ktCpColKind: 'Вид',
+  ktCpColViolations: 'Нарушения',
+  ktCpColNotice: 'Сообщение',
+  ktCpReportEyebrow: 'Справка о проверке контрагента',
+  ktCpReportLevelFull: 'Полная проверка',
+  ktCpReportLevelBrief: 'Краткая проверка',
+  ktCpRowRiskOverall: 'Общая оценка риска',
+  ktCpBankruptcyFound: 'выявлено',
+  ktCpReportDisclaimer:
+    'Справка составлена по сведениям государственных реестров и открытых источников на дату проверки и не заменяет правовой оценки.',
+}
+
+export type ReportKey = keyof typeof REPORT_TEXTS
