@@ -129,7 +129,8 @@ function FoldedGroups({ onClose }: { onClose: () => void }) {
   useLayoutEffect(() => {
     const element = panel.current!
     const onClick = ({ target }: Event): void => {
-      if ((target as Element).closest('button:not([aria-haspopup])')) close()
+      // The button hears of the click after this panel, and must still be there.
+      if ((target as Element).closest('button:not([aria-haspopup])')) setTimeout(close)
     }
     element.addEventListener('click', onClick)
     setPanel(element)

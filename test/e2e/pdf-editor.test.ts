@@ -131,6 +131,14 @@ test('a text of the page is written anew where it stands, and saved', async () =
   expect(linesOfPdf(await testPdfium(), readFileSync(path))).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
 })
 
+test('what has no place in the toolbar is done from its panel', async () => {
+  const page = await program.page('pdf')
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('button', { name: 'Properties' }).click()
+  await page.getByRole('dialog', { name: 'Properties' }).waitFor()
+  await press('Escape')
+})
+
 test('pages are moved and turned in their panel, taken back, and saved', async () => {
   const page = await program.page('pdf')
   await page.getByRole('button', { name: 'Pages', exact: true }).click()

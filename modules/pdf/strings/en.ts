@@ -145,6 +145,9 @@ export const EN = {
   pagesNotChanged: 'The pages could not be changed: {error}',
   pdfNotMade: 'The files could not be made: {error}',
 
+  exportWord: 'Export as Word',
+  exportPowerPoint: 'Export as PowerPoint',
+  exportExcel: 'Export as Excel',
   properties: 'Properties',
   title: 'Title',
   author: 'Author',

@@ -15,6 +15,9 @@ import type { PenTool } from './tools'
 
 const STAMPS: readonly PdfKey[] = ['stampDraft', 'stampConfidential', 'stampCopy', 'stampOriginal', 'stampApproved']
 
+/** Below each other, since each needs its words. */
+const MORE = ['properties', 'export-word', 'export-powerpoint', 'export-excel', 'print', 'back', 'shortcuts'] as const
+
 export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
   const t = useStrings(PDF_STRINGS)
   const isProtected = desk.pdf.isProtected
@@ -71,12 +74,11 @@ export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCom
           <CommandItem command={commands['insert-file']} />
         </MenuButton>
       </ToolbarGroup>
-      <ToolbarGroup label={t('more')} folds={0}>
-        <CommandButton command={commands.properties} hasWord />
-        <CommandButton command={commands.print} hasWord />
-        <CommandButton command={commands.back} hasWord />
-        <CommandButton command={commands.shortcuts} hasWord />
-      </ToolbarGroup>
+      {MORE.map(name => (
+        <ToolbarGroup key={name} label={t('more')} folds={0}>
+          <CommandButton command={commands[name]} hasWord />
+        </ToolbarGroup>
+      ))}
       <ToolbarRoom />
       <ToolbarGroup label={t('find')}>
         <CommandButton command={commands.comments} />
