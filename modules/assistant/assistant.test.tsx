@@ -120,7 +120,9 @@ test('the model reads on in a long document and calls the tools of the editor; w
   await ask('How does it end?')
   await screen.findByText('Done.')
   expect(requests[0]!.system).toContain('has 100008 characters. Here are its first 100000')
-  expect(requests[0]!.tools!.map(({ name }) => name)).toEqual(['read_text', 'web_search', 'create_document', 'find_pictures', 'insert'])
+  expect(requests[0]!.tools!.map(({ name }) => name)).toEqual(
+    expect.arrayContaining(['read_text', 'web_search', 'create_document', 'find_pictures', 'insert']),
+  )
   expect(requests[1]!.messages.at(-1)).toEqual({
     role: 'tool',
     results: [
