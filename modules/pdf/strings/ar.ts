@@ -147,6 +147,9 @@ export const AR: PdfStrings = {
   pagesNotChanged: 'تعذر تغيير الصفحات: {error}',
   pdfNotMade: 'تعذر إنشاء الملفات: {error}',
 
+  exportWord: 'تصدير بتنسيق Word',
+  exportPowerPoint: 'تصدير بتنسيق PowerPoint',
+  exportExcel: 'تصدير بتنسيق Excel',
   properties: 'الخصائص',
   title: 'العنوان',
   author: 'المؤلف',

@@ -147,6 +147,9 @@ export const DE: PdfStrings = {
   pagesNotChanged: 'Die Seiten konnten nicht geändert werden: {error}',
   pdfNotMade: 'Die Dateien konnten nicht erstellt werden: {error}',
 
+  exportWord: 'Als Word exportieren',
+  exportPowerPoint: 'Als PowerPoint exportieren',
+  exportExcel: 'Als Excel exportieren',
   properties: 'Eigenschaften',
   title: 'Titel',
   author: 'Verfasser',

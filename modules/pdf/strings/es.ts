@@ -147,6 +147,9 @@ export const ES: PdfStrings = {
   pagesNotChanged: 'No se pudieron cambiar las páginas: {error}',
   pdfNotMade: 'No se pudieron crear los archivos: {error}',
 
+  exportWord: 'Exportar como Word',
+  exportPowerPoint: 'Exportar como PowerPoint',
+  exportExcel: 'Exportar como Excel',
   properties: 'Propiedades',
   title: 'Título',
   author: 'Autor',

@@ -147,6 +147,9 @@ export const FR: PdfStrings = {
   pagesNotChanged: 'Les pages n’ont pas pu être modifiées : {error}',
   pdfNotMade: 'Les fichiers n’ont pas pu être créés : {error}',
 
+  exportWord: 'Exporter au format Word',
+  exportPowerPoint: 'Exporter au format PowerPoint',
+  exportExcel: 'Exporter au format Excel',
   properties: 'Propriétés',
   title: 'Titre',
   author: 'Auteur',

@@ -147,6 +147,9 @@ export const HE: PdfStrings = {
   pagesNotChanged: 'לא ניתן לשנות את העמודים: {error}',
   pdfNotMade: 'לא ניתן ליצור את הקבצים: {error}',
 
+  exportWord: 'ייצוא כ-Word',
+  exportPowerPoint: 'ייצוא כ-PowerPoint',
+  exportExcel: 'ייצוא כ-Excel',
   properties: 'מאפיינים',
   title: 'כותרת',
   author: 'מחבר',

@@ -147,6 +147,9 @@ export const HI: PdfStrings = {
   pagesNotChanged: 'पृष्ठ बदले नहीं जा सके: {error}',
   pdfNotMade: 'फ़ाइलें बनाई नहीं जा सकीं: {error}',
 
+  exportWord: 'Word के रूप में निर्यात करें',
+  exportPowerPoint: 'PowerPoint के रूप में निर्यात करें',
+  exportExcel: 'Excel के रूप में निर्यात करें',
   properties: 'गुण',
   title: 'शीर्षक',
   author: 'लेखक',

@@ -147,6 +147,9 @@ export const ID: PdfStrings = {
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'File tidak dapat dibuat: {error}',
 
+  exportWord: 'Ekspor sebagai Word',
+  exportPowerPoint: 'Ekspor sebagai PowerPoint',
+  exportExcel: 'Ekspor sebagai Excel',
   properties: 'Properti',
   title: 'Judul',
   author: 'Penulis',

@@ -147,6 +147,9 @@ export const IT: PdfStrings = {
   pagesNotChanged: 'Impossibile modificare le pagine: {error}',
   pdfNotMade: 'Impossibile creare i file: {error}',
 
+  exportWord: 'Esporta come Word',
+  exportPowerPoint: 'Esporta come PowerPoint',
+  exportExcel: 'Esporta come Excel',
   properties: 'Proprietà',
   title: 'Titolo',
   author: 'Autore',

@@ -147,6 +147,9 @@ export const JA: PdfStrings = {
   pagesNotChanged: 'ページを変更できませんでした: {error}',
   pdfNotMade: 'ファイルを作成できませんでした: {error}',
 
+  exportWord: 'Word として書き出し',
+  exportPowerPoint: 'PowerPoint として書き出し',
+  exportExcel: 'Excel として書き出し',
   properties: 'プロパティ',
   title: 'タイトル',
   author: '作成者',

@@ -147,6 +147,9 @@ export const MS: PdfStrings = {
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'Fail tidak dapat dibuat: {error}',
 
+  exportWord: 'Eksport sebagai Word',
+  exportPowerPoint: 'Eksport sebagai PowerPoint',
+  exportExcel: 'Eksport sebagai Excel',
   properties: 'Sifat',
   title: 'Tajuk',
   author: 'Pengarang',

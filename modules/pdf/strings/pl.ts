@@ -147,6 +147,9 @@ export const PL: PdfStrings = {
   pagesNotChanged: 'Nie udało się zmienić stron: {error}',
   pdfNotMade: 'Nie udało się utworzyć plików: {error}',
 
+  exportWord: 'Eksportuj jako Word',
+  exportPowerPoint: 'Eksportuj jako PowerPoint',
+  exportExcel: 'Eksportuj jako Excel',
   properties: 'Właściwości',
   title: 'Tytuł',
   author: 'Autor',

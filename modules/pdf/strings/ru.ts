@@ -147,6 +147,9 @@ export const RU: PdfStrings = {
   pagesNotChanged: 'Не удалось изменить страницы: {error}',
   pdfNotMade: 'Не удалось создать файлы: {error}',
 
+  exportWord: 'Экспортировать как Word',
+  exportPowerPoint: 'Экспортировать как PowerPoint',
+  exportExcel: 'Экспортировать как Excel',
   properties: 'Свойства',
   title: 'Название',
   author: 'Автор',

@@ -147,6 +147,9 @@ export const TH: PdfStrings = {
   pagesNotChanged: 'เปลี่ยนหน้าไม่ได้: {error}',
   pdfNotMade: 'สร้างไฟล์ไม่ได้: {error}',
 
+  exportWord: 'ส่งออกเป็น Word',
+  exportPowerPoint: 'ส่งออกเป็น PowerPoint',
+  exportExcel: 'ส่งออกเป็น Excel',
   properties: 'คุณสมบัติ',
   title: 'ชื่อเรื่อง',
   author: 'ผู้เขียน',
