@@ -23,20 +23,24 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
 const ALLOWED = 'fullscreen; clipboard-write; display-capture; loopback-network'
 
 /** Of thirty documents named at once, the one in sight would wait for all the others. */
-const LOADING_AT_ONCE = 2
+const HIDDEN_AT_ONCE = 2
+/** After a page in sight has loaded, it still has to show its document. */
+const HEAD_START_MS = 2_000
 
 const frames = new Map<number, HTMLIFrameElement>()
 const boxes = new Map<number, Modal>()
 /** Frames whose page has not been asked for yet, with its address. */
 const waiting = new Map<HTMLIFrameElement, string>()
 const loading = new Set<HTMLIFrameElement>()
+/** Until then the pages out of sight wait. */
+let headStartEnds = 0
 
 export function startPages(place: HTMLElement, pages: readonly FramedPage[]): void {
   const setPage = (page: FramedPage): void => {
     const known = frames.get(page.id)
     const frame = known ?? newFrame(page)
     setPlace(frame, page)
-    if (known) return
+    if (known) return loadNext()
     if (page.dialogTitle === undefined) place.append(frame)
     else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
     waiting.set(frame, page.address)
@@ -91,19 +95,30 @@ function openBox(id: number, title: string, frame: HTMLIFrameElement): Modal {
   return modal
 }
 
-/** The page in sight comes first, whenever it was opened. */
+/** The page in sight loads at once, the others when it has no more to do. */
 function loadNext(): void {
-  while (loading.size < LOADING_AT_ONCE && waiting.size > 0) {
-    const [frame, address] = [...waiting].find(([{ style }]) => style.visibility === 'visible') ?? [...waiting][0]!
-    waiting.delete(frame)
-    loading.add(frame)
-    frame.addEventListener('load', () => loaded(frame), { once: true })
-    frame.src = address
-  }
+  for (const [frame, address] of waiting) if (isInSight(frame)) load(frame, address)
+  if ([...loading].some(isInSight) || waiting.size === 0) return
+  const waitMs = headStartEnds - Date.now()
+  if (waitMs > 0) return void setTimeout(loadNext, waitMs)
+  for (const [frame, address] of waiting) if (loading.size < HIDDEN_AT_ONCE) load(frame, address)
+}
+
+function load(frame: HTMLIFrameElement, address: string): void {
+  waiting.delete(frame)
+  loading.add(frame)
+  frame.addEventListener('load', () => loaded(frame), { once: true })
+  frame.src = address
 }
 
 function loaded(frame: HTMLIFrameElement): void {
-  if (loading.delete(frame)) loadNext()
+  if (!loading.delete(frame)) return
+  if (isInSight(frame)) headStartEnds = Date.now() + HEAD_START_MS
+  loadNext()
+}
+
+function isInSight({ style }: HTMLIFrameElement): boolean {
+  return style.visibility === 'visible'
 }
 
 function setPlace(frame: HTMLIFrameElement, { bounds, isVisible, zoom }: FramedPage): void {
