@@ -37,7 +37,8 @@ const LABEL =
 export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): Map<IrTextBlock, Indents> {
   const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
   const hangingPt = (block: IrTextBlock): number => {
-    const like = block.lines.length === 1 && isLabelled(block) ? hanging.find(other => isBeside(block, other)) : block
+    const like =
+      block.lines.length === 1 && isLabelled(block) && ownHangingPt(block) === 0 ? hanging.find(other => isBeside(block, other)) : block
     return (like && ownHangingPt(like)) || (block.list ? LIST_HANGING_PT : 0)
   }
   return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
@@ -83,12 +84,19 @@ function hasEnd(align: IrTextBlock['align'], lines: readonly IrLine[]): boolean 
 /** How far the later lines stand inside the first; 0 when they don't. */
 function ownHangingPt(block: IrTextBlock): number {
   const { lines, dir, align } = block
-  if (lines.length < 2 || align === 'center') return 0
+  if (align === 'center') return 0
   const edges = { leftPt: 0, rightPt: 0 }
   const [first, ...others] = lines.map(line => startOf(line, dir, edges))
-  const hangingPt = Math.min(...others) - first!
+  const hangingPt = others.length > 0 ? Math.min(...others) - first! : textAfterLabelPt(block)
   const em = maxFontSizePt(block)
   return hangingPt >= HANGING_MIN_EMS * em && hangingPt <= HANGING_MAX_EMS * em ? hangingPt : 0
+}
+
+/** From the label to the text, where a gap parts them; 0 without. */
+function textAfterLabelPt({ lines: [line], list, dir }: IrTextBlock): number {
+  const [first, second] = line!.spans
+  const text = list ? first : isLabelled({ list, lines: [line!] }) && /^\S+\s+$/.test(first?.text ?? '') ? second : undefined
+  return text && dir === 'ltr' ? text.box.x0 - line!.box.x0 : 0
 }
 
 function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {
@@ -98,7 +106,7 @@ function isBeside(block: IrTextBlock, other: IrTextBlock): boolean {
 }
 
 /** The label of an item of a list was taken out of its text. */
-function isLabelled({ list, lines }: IrTextBlock): boolean {
+function isLabelled({ list, lines }: Pick<IrTextBlock, 'list' | 'lines'>): boolean {
   return list !== undefined || LABEL.test(lines[0]?.spans.map(span => span.text).join('') ?? '')
 }
 

@@ -14,6 +14,8 @@ const GAP_MAX_EMS = 1.8
 const ASCENT_EMS = 0.7
 const DESCENT_EMS = 0.2
 const SAME_EDGE_EMS = 0.4
+/** Text of an item may end some way before the edge of the body. */
+const SPARE_ROOM_EMS = 3
 const INDENT_MIN_EMS = 0.8
 const INDENT_MAX_EMS = 4
 /** Lines on either side that tell how far text may reach. */
@@ -76,10 +78,20 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
+  if (isFlushWithEnd(page, index, em)) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
   return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+}
+
+/** Lines that only end alike, such as sums below a bill, and what begins at the edge after them. */
+function isFlushWithEnd({ text, bodyStart }: Page, index: number, em: number): boolean {
+  const line = text[index]!
+  const previous = text[index - 1]!
+  const hadRoom = previous.start - bodyStart >= roomForFirstWord(line.line, em) + INDENT_MAX_EMS * em
+  const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
+  return hadRoom && !isCentered && Math.abs(line.start - previous.start) > SAME_EDGE_EMS * em
 }
 
 function isSameEdge(a: number, b: number, em: number): boolean {
@@ -102,9 +114,12 @@ function isIndent(indent: number, em: number): boolean {
   return indent > INDENT_MIN_EMS * em && indent < INDENT_MAX_EMS * em
 }
 
-/** Whether the line belongs to an item whose first line begins further out. */
-function isHanging({ text }: Page, index: number): boolean {
-  const { start, em } = text[index]!
+/** Whether the line belongs to an item whose first line begins further out: then the line before it is full. */
+function isHanging(page: Page, index: number): boolean {
+  const { text } = page
+  const { start, em, line: own } = text[index]!
+  const previous = text[index - 1]
+  if (previous && page.bodyEnd - previous.end >= roomForFirstWord(own, em) + SPARE_ROOM_EMS * em) return false
   const outer = text.findLast((line, place) => place < index && !isSameEdge(line.start, start, em))
   return outer !== undefined && outer.start < start && ITEM_START.test(lineText(outer.line))
 }
@@ -134,7 +149,8 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   const needed = roomForFirstWord(line.line, em)
   const text = lineText(line.line)
   const isItem = ITEM_START.test(text)
-  const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em)
+  const isIndented = isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em)
+  const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em) || isIndented
   if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
   const isSentence = SENTENCE_START.test(text) && SENTENCE_END.test(lineText(previous.line))
   return farthestEnd(page, index) - previous.end >= needed || ((isItem || isSentence) && page.bodyEnd - previous.end >= needed)

@@ -3,7 +3,7 @@
 import { rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
 import { splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
-import { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
+import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'
 
@@ -131,7 +131,8 @@ function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: 
   const isRight = spread(rights) <= tolerance
   const isCentered = spread(lines.map(line => (line.box.x0 + line.box.x1) / 2)) <= tolerance
   const floats = Math.min(...lefts) > bodyLeft + tolerance
-  if (isCentered && spread(lefts) > tolerance && !isRight && floats) return { align: 'center', firstLineIndentPt: 0 }
+  const isItem = ITEM_START.test(lineText(lines[0]!))
+  if (isCentered && spread(lefts) > tolerance && !isRight && floats && !isItem) return { align: 'center', firstLineIndentPt: 0 }
   if (!isLeft) return { align: isRight ? 'right' : isCentered ? 'center' : 'left', firstLineIndentPt: 0 }
   const fullRights = rights.slice(0, -1)
   const isJustified =

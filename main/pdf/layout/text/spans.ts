@@ -15,6 +15,9 @@ const CHAR_SPACING_MAX_EMS = 2
 const SPACE_INK_HEALTHY_EMS = 0.18
 const ARTIFACT_TRACKING_MIN_EMS = 0.15
 
+const LABEL_MAX_LENGTH = 8
+const LABEL_GAP_EMS = 0.45
+
 const BOLD_WEIGHT = 600
 const BOLD_NAME = /bold|black|heavy|\bdemi\b/i
 
@@ -82,7 +85,9 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
   }
   for (const word of words) {
     if (word.spaceBefore) {
+      const isAfterLabel = open !== undefined && spans.length === 0 && open.text.length <= LABEL_MAX_LENGTH && isFarFrom(open.last, word)
       if (open) addSpace(open, word)
+      if (isAfterLabel) close()
       tracked = undefined
     }
     for (const char of word.chars) {
@@ -100,6 +105,11 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
   }
   close()
   return spans
+}
+
+/** The tab after a label: where the text behind it begins is worth knowing. */
+function isFarFrom({ box, fontSize }: ExtractedChar, { chars: [first] }: Word): boolean {
+  return first !== undefined && first.box.x0 - box.x1 >= LABEL_GAP_EMS * fontSize
 }
 
 function isOtherScript(script: Script, other: Script): boolean {
