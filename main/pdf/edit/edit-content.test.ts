@@ -2,7 +2,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
-import { bitmapToRgba, withPdfDocument } from '../pdfium'
+import { bitmapToRgba, readUtf8, topObjects, withPdfDocument } from '../pdfium'
 import { applySaveRequest, checkTextEdits, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotDelete, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 
@@ -42,6 +42,23 @@ test('a changed text takes the place of the old one, and what else is on the pag
     const lines = linesOfPdf(pdfium, bytes)
     expect([lines.toSorted(), skips]).toEqual([[...line.split('|'), 'inadvance', 'Annex'].filter(Boolean).toSorted(), {}])
   }
+})
+
+test('words keep their fonts when another word of the line changes, and foreign letters get a font that looks alike', async () => {
+  const bold = (x: number, words: string): string => text(x, 700, words, 10, 'F2')
+  const line = pdfBytes([bold(60, 'Jazz:') + text(95, 700, 'the tenant pays')])
+  const { bytes } = await apply(line, {
+    textEdits: [edit('Jazz: the tenant pays', 'Jazz: the tenant płaci', { rect: [58, 698, 175, 709] })],
+  })
+  const fonts = inDocument(bytes, ({ doc }) => {
+    const page = pdfium.FPDF_LoadPage(doc, 0)
+    const fontOf = (object: number): string =>
+      readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetBaseFontName(pdfium.FPDFTextObj_GetFont(object), buffer, size))
+    return topObjects(pdfium, page).map(fontOf)
+  })
+  expect(fonts[0]).toBe('Helvetica-Bold')
+  expect(fonts.slice(1)).not.toContain('Helvetica-Bold')
+  expect(linesOfPdf(pdfium, bytes)).toEqual(['Jazz:thetenantpłaci'])
 })
 
 test('what cannot be changed is left as it was and says why, and the rest is saved', async () => {

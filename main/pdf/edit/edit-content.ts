@@ -41,8 +41,19 @@ export function editContent(tools: PdfTools, bytes: Uint8Array, request: PdfSave
 export function drawChangedPage(tools: PdfTools, bytes: Uint8Array, request: ChangedPageRequest): ChangedPage {
   const { pdfium } = tools
   return withPdfDocument(pdfium, bytes, doc => {
-    const { skips } = editDocument(tools, doc, request)
-    return { picture: drawPage({ pdfium, doc }, request.pageIndex, request.scale), ...skips }
+    const document = { pdfium, doc }
+    const { skips, texts } = editDocument(tools, doc, request)
+    // These would fail the save.
+    const unread = texts.flatMap(edit => {
+      const [failure] = verifyTexts(document, [writtenText(edit)])
+      return failure ? { pageIndex: edit.pageIndex, oldText: edit.oldText, reason: failure.reason } : []
+    })
+    const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unread]
+    return {
+      picture: drawPage(document, request.pageIndex, request.scale),
+      ...skips,
+      ...(skippedTextEdits.length > 0 && { skippedTextEdits }),
+    }
   })
 }
 
@@ -87,7 +98,6 @@ export function verifyContent(
       const pageIndex = finalPageIndex(item.pageIndex)
       return pageIndex === undefined ? [] : { ...item, pageIndex }
     })
-  const written = texts.map(({ pageIndex, oldText, newText, translate }) => ({ pageIndex, text: translate ? oldText : newText }))
   const places = images.flatMap((edit, at) => {
     if (edit.kind === 'deleteImage') return []
     const { pageIndex, rect } = edit
@@ -99,6 +109,11 @@ export function verifyContent(
   })
   return withPdfDocument(pdfium, bytes, doc => {
     const document = { pdfium, doc }
-    return [...verifyTexts(document, onPages([...written, ...inserts])), ...verifyImages(document, onPages(places))]
+    return [...verifyTexts(document, onPages([...texts.map(writtenText), ...inserts])), ...verifyImages(document, onPages(places))]
   })
+}
+
+/** Text that is moved stays as it was. */
+function writtenText({ pageIndex, oldText, newText, translate }: PdfTextEdit): { pageIndex: number; text: string } {
+  return { pageIndex, text: translate ? oldText : newText }
 }

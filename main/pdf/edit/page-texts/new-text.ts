@@ -16,7 +16,7 @@ export interface TextLooks {
 const SHAPED =
   /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Devanagari}\p{Script=Bengali}\p{Script=Tamil}\p{Script=Khmer}]/u
 
-interface NewText {
+export interface NewText {
   obj: number
   piece: Piece
 }

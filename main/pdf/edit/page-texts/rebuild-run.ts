@@ -7,9 +7,9 @@ import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } fr
 import { commonEnds, foldMap } from './fold-text'
 import type { PageFonts } from './fonts'
 import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
-import { layAnew, layAround, type Lines, type Piece } from './lay-text'
+import { layAnew, layAround, type Lines, type Move, type Piece } from './lay-text'
 import type { TextMatch } from './match-edit'
-import { writeText, type TextLooks } from './new-text'
+import { writeText, type NewText, type TextLooks } from './new-text'
 import { placeOfText } from './page-letters'
 import type { PageTexts } from './page-texts'
 import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
@@ -19,6 +19,13 @@ import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
 export const LINE_GAP = 1.2
 const UPRIGHT_MAX = 0.0001
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
+
+interface LaidRun {
+  pieces: Piece[]
+  moves: Move[]
+  fonts: RunFonts
+}
+
 export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): void {
   const { page, letters } = texts
   const drawn = readingOrder(matches)
@@ -26,47 +33,27 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
   const model = modelOf(drawn, newText)
   const looks = looksOf(page, edit, model)
   const matrix = matrixOf(page, edit, drawn, places, objectMatrix(page.pdfium, model.obj)!)
-  const hasNewFace = [edit.newFontSize, edit.newFont, edit.newBold, edit.newItalic].some(Boolean)
   const given = stylesOf(page, edit, drawn, newText)
-  const known = letters.ofFont.get(model.font) ?? new Set()
-  const styles = hasNewFace ? given : withLookalikes(page, fonts, model.font, known, newText, given)
   const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
-  const fontsBeside = (kept: readonly KeepEntry[]): RunFonts =>
-    runFonts({ page, fonts, letters, ownFont: model.font, face, size: looks.size, text: newText, styles, kept })
-  const lines: Lines = {
-    text: newText,
-    styles,
-    matrix,
-    // The matrix enlarges the one, and the user sees the other.
-    height: edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d),
-    offsets: edit.lineXOffsets ?? [],
-  }
+  const hasNewLooks = [edit.newFontSize, ...Object.values(face)].some(Boolean)
+  // The matrix enlarges the one, and the user sees the other.
+  const height = edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d)
 
+  const layBeside = (kept: readonly KeepEntry[]): LaidRun | undefined => {
+    const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, text: newText, styles: given, kept }
+    const styles = hasNewLooks ? given : withLookalikes(run)
+    const used = runFonts({ ...run, styles })
+    const lines: Lines = { text: newText, styles, matrix, height, offsets: edit.lineXOffsets ?? [] }
+    const laid = kept.length > 0 ? layAround(lines, kept, used.advance) : { pieces: layAnew(lines, used.advance), moves: [] }
+    return laid && { ...laid, fonts: used }
+  }
+  const canKeep = isUpright(matrix) && !hasNewLooks
   const objects = drawn.map(object => ({ object, place: places.get(object) }))
-  const kept = isUpright(matrix) && !hasNewFace ? buildKeepPlan({ drawn: objects, plannedText: newText, styles, edit }) : []
-  let used = fontsBeside(kept)
-  let laid = kept.length > 0 ? layAround(lines, kept, used.advance) : undefined
-  if (!laid) {
-    used = fontsBeside([])
-    laid = { pieces: layAnew(lines, used.advance), moves: [] }
-  }
+  const kept = canKeep ? buildKeepPlan({ drawn: objects, plannedText: newText, styles: given, edit }) : []
+  const laid = layBeside(kept) ?? layBeside([])!
 
-  const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, used))
-  insertObjects(
-    page,
-    added,
-    matches,
-    laid.moves.map(({ object }) => object),
-  )
-  for (const { object, by, color } of laid.moves) {
-    transformObject(page, object.obj, 1, 0, 0, 1, ...by)
-    if (color) page.pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
-  }
-  const stays = new Set(laid.moves.map(({ object }) => object))
-  removeObjects(
-    page,
-    matches.filter(object => !stays.has(object)).map(({ obj }) => obj),
-  )
+  const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
+  replaceObjects(page, matches, added, laid.moves)
 }
 
 /** The object whose looks the typed words get: the one that they change, or follow. */
@@ -128,16 +115,12 @@ function stylesOf({ pdfium }: EditedPage, edit: PdfTextEdit, drawn: readonly Pag
   return overlayStyles(edit.newColor ? undefined : matchCharColors(colored, newText), plannedCharStyles(edit, newText), newText)
 }
 
-/** Into the order of drawing: after the object that they follow, else where the first of the old ones is. */
-function insertObjects(
-  page: EditedPage,
-  added: readonly { obj: number; piece: Piece }[],
-  matches: readonly PageTextObject[],
-  stays: readonly PageTextObject[],
-): void {
+/** New objects come after the one that they follow, else where the first of the old ones is. */
+function replaceObjects(page: EditedPage, matches: readonly PageTextObject[], added: readonly NewText[], moves: readonly Move[]): void {
   const { pdfium } = page
+  const stays = new Set(moves.map(({ object }) => object))
   const order = topObjects(pdfium, page.page)
-  const first = Math.min(...(stays.length > 0 ? stays : matches).map(({ obj }) => order.indexOf(obj)))
+  const first = Math.min(...[...(stays.size > 0 ? stays : matches)].map(({ obj }) => order.indexOf(obj)))
   const places = added
     .map(({ obj, piece }) => ({ obj, at: piece.after ? order.indexOf(piece.after.obj) + 1 : first }))
     .toSorted((a, b) => a.at - b.at)
@@ -145,4 +128,12 @@ function insertObjects(
   for (const { obj, at } of places.toReversed()) {
     if (!pdfium.FPDFPage_InsertObjectAtIndex(page.page, obj, at)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
   }
+  for (const { object, by, color } of moves) {
+    transformObject(page, object.obj, 1, 0, 0, 1, ...by)
+    if (color) pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
+  }
+  removeObjects(
+    page,
+    matches.filter(object => !stays.has(object)).map(({ obj }) => obj),
+  )
 }

@@ -43,14 +43,13 @@ export function runFonts(input: RunFontsInput): RunFonts {
     italic: style?.italic ?? face.italic ?? false,
   })
   const keyOf = (style: CharStyle | undefined): string => JSON.stringify(Object.values(faceOf(style)))
-  const isKept = (at: number): boolean => kept.some(({ startK, endK }) => startK <= at && at < endK)
   const loaded = new Map<string, number>()
   const fontOf = (style: CharStyle | undefined): number => {
     const key = keyOf(style)
     const known = loaded.get(key)
     if (known !== undefined) return known
     const wanted = faceOf(style)
-    const drawn = text.replaceAll(/[^]/g, (unit, at: number) => (keyOf(styles?.[at]) === key && !isKept(at) ? unit : ''))
+    const drawn = text.replaceAll(/[^]/g, (unit, at: number) => (keyOf(styles?.[at]) === key && !isKept(kept, at) ? unit : ''))
     const isOwn =
       wanted.font === undefined && !wanted.bold && !wanted.italic && hasLetters(page, ownFont, letters.ofFont.get(ownFont), drawn)
     const font = isOwn ? ownFont : loadFont(page, fonts, ownFont, wanted, drawn)
@@ -79,25 +78,25 @@ function glyphWidth({ pdfium }: EditedPage, font: number, character: string): nu
 }
 
 /**
- * Words with letters that the page's font lacks get the face that looks most like it, so that the others keep theirs. Nothing to do when
- * the whole font is there, in the file or on this machine.
+ * New words with letters that the page's font lacks get the face that looks most like it, so that the others keep theirs. Nothing to do
+ * when the whole font is there, in the file or on this machine.
  */
-export function withLookalikes(
-  page: EditedPage,
-  fonts: PageFonts,
-  font: number,
-  known: ReadonlySet<string>,
-  text: string,
-  styles: CharStyles | undefined,
-): CharStyles | undefined {
-  const words = [...text.matchAll(/\S+/g)].filter(([word]) => !Array.from(word).every(letter => known.has(letter)))
-  if (words.length === 0 || hasKindredFont(page.pdfium, fonts, font, text)) return styles
-  const face = lookalikeFace(page.pdfium, font)
+export function withLookalikes({ page, fonts, letters, ownFont, text, styles, kept }: RunFontsInput): CharStyles | undefined {
+  const known = letters.ofFont.get(ownFont)
+  const words = [...text.matchAll(/\S+/g)].filter(
+    ({ 0: word, index }) => !isKept(kept, index) && !Array.from(word).every(letter => known?.has(letter)),
+  )
+  if (words.length === 0 || hasKindredFont(page.pdfium, fonts, ownFont, words.map(([word]) => word).join(' '))) return styles
+  const face = lookalikeFace(page.pdfium, ownFont)
   const all = Array.from({ length: text.length }, (_, at) => styles?.[at])
   for (const { 0: word, index } of words) {
     for (let at = index; at < index + word.length; at++) all[at] = { ...face, ...all[at] }
   }
   return all
+}
+
+function isKept(kept: RunFontsInput['kept'], at: number): boolean {
+  return kept.some(({ startK, endK }) => startK <= at && at < endK)
 }
 
 /**
