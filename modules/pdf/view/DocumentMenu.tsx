@@ -40,7 +40,6 @@ export function DocumentMenu({ desk, commands, place, onClose }: DocumentMenuPro
       <CommandItem command={commands.find} />
       <CommandItem command={commands.back} />
       <MenuLine />
-      <CommandItem command={commands['turn-right']} />
       <CommandItem command={commands.properties} />
       <CommandItem command={commands.print} />
     </Menu>

@@ -71,6 +71,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
+      <MarkedWords desk={desk} index={index} />
       <PageFields desk={desk} index={index} scale={scale} />
       {links.map((link, at) => {
         const [left, top, right, bottom] = link.box.map(length => length * scale) as [number, number, number, number]
@@ -94,6 +95,23 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       {isEdited && text && <PageEditing desk={desk} index={index} text={text} scale={scale} />}
       <PageDrawings desk={desk} index={index} scale={scale} />
     </section>
+  )
+}
+
+const MARKS = { highlight: 'highlight', underline: 'underline', strikeout: 'strike' } as const
+
+/** For screen readers, as the page's text is. */
+function MarkedWords({ desk: { marking }, index }: { desk: PdfDesk; index: number }) {
+  const t = useStrings(PDF_STRINGS)
+  const marks = useStore(marking.store, state => state.changes.marks)
+  return marks.map(
+    ({ id, page, kind, excerpt, note }) =>
+      page === index && (
+        <p key={id} className="pdf-sheet-text">
+          <mark aria-label={t(MARKS[kind])}>{excerpt}</mark>
+          {note}
+        </p>
+      ),
   )
 }
 
