@@ -8,6 +8,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
 import { Store, type Observed } from '../../shared'
 import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
+import { englishWriting } from '../formula/local-writing'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
 import { areaOf, cellArea, type Selection } from '../selection/selection'
 import { MIRRORED, setText } from './entry-view'
@@ -136,7 +137,7 @@ export class CellEntry implements Observed<EntryState> {
     const { sheetId, selection } = this.#home
     const text = this.#text()
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
-    const formula = text.startsWith('=') && text.length > 1 ? finished(text) : undefined
+    const formula = text.startsWith('=') && text.length > 1 ? finished(englishWriting(text, this.#rules().separators.decimal)) : undefined
     const fault = formula === undefined ? undefined : faultOf(formula)
     if (fault) {
       this.store.change({ fault })

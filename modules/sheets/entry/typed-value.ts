@@ -2,6 +2,7 @@
 
 import type { CellScalar } from '../../../main/xlsx/contract'
 import type { Separators } from '../../../main/xlsx/number-format'
+import { englishWriting } from '../formula/local-writing'
 
 export interface TypingRules {
   separators: Separators
@@ -34,7 +35,7 @@ export function readTyped(text: string, rules: TypingRules): TypedValue {
   const trimmed = text.trim()
   if (trimmed === '') return { value: text === '' ? null : text }
   if (text.startsWith("'")) return { value: text.slice(1) }
-  if (/^=./s.test(trimmed)) return { value: null, formula: trimmed.slice(1) }
+  if (/^=./s.test(trimmed)) return { value: null, formula: englishWriting(trimmed, rules.separators.decimal).slice(1) }
   if (/^(?:TRUE|FALSE)$/i.test(trimmed)) return { value: /^t/i.test(trimmed) }
   if (ERRORS.includes(trimmed.toUpperCase())) return { value: trimmed.toUpperCase() }
   return readNumber(trimmed, rules) ?? readDate(trimmed, rules) ?? readTime(trimmed) ?? { value: text }

@@ -1,6 +1,8 @@
+import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { namedCells, withNextMarks } from './references'
+import { englishWriting, localFunctionsBeginningWith } from './local-writing'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
 
 /** "|" marks the caret. */
@@ -118,4 +120,22 @@ test('typed values are read in the writing of the language', () => {
     expect([typed.value, typed.numberFormat], text).toEqual([value, numberFormat])
   }
   expect(readTyped('=A1+1', english)).toEqual({ value: null, formula: 'A1+1' })
+})
+
+test('formulas are taken as people write them in Portuguese, and English ones stay as they are', () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  for (const [typed, english] of [
+    ['=SOMA(A1:A3)', '=SUM(A1:A3)'],
+    ['=se(B2>1,5;arred(B2*0,23;2);FALSO)', '=IF(B2>1.5,ROUND(B2*0.23,2),FALSE)'],
+    ['=A1*1,5', '=A1*1.5'],
+    ['=IF(A1>10,5,3)', '=IF(A1>10,5,3)'],
+    ['=SUM({1,2;3,4})&"a;SOMA(1)"', '=SUM({1,2;3,4})&"a;SOMA(1)"'],
+    ['=Soma!A1', '=Soma!A1'],
+  ] as const)
+    expect(englishWriting(typed, ',')).toBe(english)
+  expect(localFunctionsBeginningWith('som')).toEqual(['SUM', 'SUMIF', 'SUMIFS', 'SUMPRODUCT'])
+  setUiLang('en')
+  expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
+  setUiLang(before)
 })
