@@ -103,6 +103,15 @@ test('before a save the page learns where the old text is, and in which colours'
   ])
 })
 
+test('text that runs upwards begins where it began', async () => {
+  const upwards = (y: number, words: string): string => `BT /F1 10 Tf 0 1 -1 0 100 ${y} Tm (${words}) Tj ET\n`
+  const turned = pdfBytes([upwards(100, 'The ') + upwards(120, 'tenant')])
+  const [, top, , bottom] = inkOf(turned, 0)
+  const { bytes } = await apply(turned, { textEdits: [edit('The tenant', 'The owner!', { rect: [88, 98, 104, 152] })] })
+  const [, newTop, , newBottom] = inkOf(bytes, 0)
+  expect([newBottom, Math.abs(newTop! - top!) < 8]).toEqual([bottom, true])
+})
+
 test('new text stands upright on a turned page', async () => {
   const turned = pdfBytes([{ content: '', entries: '/Rotate 90' }])
   const insert = {

@@ -28,7 +28,7 @@ interface LaidRun {
 
 export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): void {
   const { page, letters } = texts
-  const drawn = readingOrder(matches)
+  const drawn = inTheirOrder(page, matches)
   const places = placesOf(texts, matches)
   const model = modelOf(drawn, newText)
   const looks = looksOf(page, edit, model)
@@ -54,6 +54,17 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
   replaceObjects(page, matches, added, laid.moves)
+}
+
+/** Turned text is read along its own lines. */
+function inTheirOrder({ pdfium }: EditedPage, matches: readonly PageTextObject[]): PageTextObject[] {
+  const axes = objectMatrix(pdfium, matches[0]!.obj)!
+  if (isUpright(axes)) return readingOrder(matches)
+  const along = ({ obj }: PageTextObject): number => {
+    const { e, f } = objectMatrix(pdfium, obj)!
+    return e * axes.a + f * axes.b
+  }
+  return matches.toSorted((one, other) => along(one) - along(other))
 }
 
 /** The object whose looks the typed words get: the one that they change, or follow. */
