@@ -144,6 +144,7 @@ export const AR: PdfStrings = {
   tiles: 'قص الصفحات إلى أجزاء',
   partsPerPage: 'أجزاء كل صفحة',
   makePdf: 'إنشاء PDF',
+  changingPages: 'جارٍ تغيير الصفحات…',
   pagesNotChanged: 'تعذر تغيير الصفحات: {error}',
   pdfNotMade: 'تعذر إنشاء الملفات: {error}',
 

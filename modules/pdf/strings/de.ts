@@ -144,6 +144,7 @@ export const DE: PdfStrings = {
   tiles: 'Seiten in Teile schneiden',
   partsPerPage: 'Teile je Seite',
   makePdf: 'PDF erstellen',
+  changingPages: 'Die Seiten werden geändert…',
   pagesNotChanged: 'Die Seiten konnten nicht geändert werden: {error}',
   pdfNotMade: 'Die Dateien konnten nicht erstellt werden: {error}',
 

@@ -142,6 +142,7 @@ export const EN = {
   tiles: 'Cut pages into parts',
   partsPerPage: 'Parts of each page',
   makePdf: 'Make PDF',
+  changingPages: 'Changing the pages…',
   pagesNotChanged: 'The pages could not be changed: {error}',
   pdfNotMade: 'The files could not be made: {error}',
 

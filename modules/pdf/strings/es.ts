@@ -144,6 +144,7 @@ export const ES: PdfStrings = {
   tiles: 'Cortar páginas en partes',
   partsPerPage: 'Partes por página',
   makePdf: 'Crear PDF',
+  changingPages: 'Cambiando las páginas…',
   pagesNotChanged: 'No se pudieron cambiar las páginas: {error}',
   pdfNotMade: 'No se pudieron crear los archivos: {error}',
 

@@ -144,6 +144,7 @@ export const FR: PdfStrings = {
   tiles: 'Découper les pages',
   partsPerPage: 'Parties par page',
   makePdf: 'Créer le PDF',
+  changingPages: 'Modification des pages…',
   pagesNotChanged: 'Les pages n’ont pas pu être modifiées : {error}',
   pdfNotMade: 'Les fichiers n’ont pas pu être créés : {error}',
 

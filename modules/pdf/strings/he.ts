@@ -144,6 +144,7 @@ export const HE: PdfStrings = {
   tiles: 'חיתוך עמודים לחלקים',
   partsPerPage: 'חלקים בכל עמוד',
   makePdf: 'יצירת PDF',
+  changingPages: 'העמודים משתנים…',
   pagesNotChanged: 'לא ניתן לשנות את העמודים: {error}',
   pdfNotMade: 'לא ניתן ליצור את הקבצים: {error}',
 

@@ -144,6 +144,7 @@ export const HI: PdfStrings = {
   tiles: 'पृष्ठों को भागों में काटें',
   partsPerPage: 'हर पृष्ठ के भाग',
   makePdf: 'PDF बनाएँ',
+  changingPages: 'पृष्ठ बदले जा रहे हैं…',
   pagesNotChanged: 'पृष्ठ बदले नहीं जा सके: {error}',
   pdfNotMade: 'फ़ाइलें बनाई नहीं जा सकीं: {error}',
 

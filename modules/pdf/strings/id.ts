@@ -144,6 +144,7 @@ export const ID: PdfStrings = {
   tiles: 'Potong halaman menjadi bagian',
   partsPerPage: 'Bagian per halaman',
   makePdf: 'Buat PDF',
+  changingPages: 'Mengubah halaman…',
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'File tidak dapat dibuat: {error}',
 

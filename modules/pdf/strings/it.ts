@@ -144,6 +144,7 @@ export const IT: PdfStrings = {
   tiles: 'Taglia le pagine in parti',
   partsPerPage: 'Parti per pagina',
   makePdf: 'Crea PDF',
+  changingPages: 'Modifica delle pagine…',
   pagesNotChanged: 'Impossibile modificare le pagine: {error}',
   pdfNotMade: 'Impossibile creare i file: {error}',
 

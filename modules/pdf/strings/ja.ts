@@ -144,6 +144,7 @@ export const JA: PdfStrings = {
   tiles: 'ページを分割して切り出す',
   partsPerPage: '1 ページの分割数',
   makePdf: 'PDF を作成',
+  changingPages: 'ページを変更しています…',
   pagesNotChanged: 'ページを変更できませんでした: {error}',
   pdfNotMade: 'ファイルを作成できませんでした: {error}',
 

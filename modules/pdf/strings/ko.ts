@@ -144,6 +144,7 @@ export const KO: PdfStrings = {
   tiles: '페이지를 조각으로 자르기',
   partsPerPage: '페이지당 조각 수',
   makePdf: 'PDF 만들기',
+  changingPages: '페이지를 변경하는 중…',
   pagesNotChanged: '페이지를 변경할 수 없습니다: {error}',
   pdfNotMade: '파일을 만들 수 없습니다: {error}',
 

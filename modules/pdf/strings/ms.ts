@@ -144,6 +144,7 @@ export const MS: PdfStrings = {
   tiles: 'Potong halaman kepada bahagian',
   partsPerPage: 'Bahagian setiap halaman',
   makePdf: 'Buat PDF',
+  changingPages: 'Mengubah halaman…',
   pagesNotChanged: 'Halaman tidak dapat diubah: {error}',
   pdfNotMade: 'Fail tidak dapat dibuat: {error}',
 

@@ -144,6 +144,7 @@ export const NL: PdfStrings = {
   tiles: 'Pagina’s in delen knippen',
   partsPerPage: 'Delen per pagina',
   makePdf: 'Pdf maken',
+  changingPages: 'De pagina’s worden gewijzigd…',
   pagesNotChanged: 'De pagina’s konden niet worden gewijzigd: {error}',
   pdfNotMade: 'De bestanden konden niet worden gemaakt: {error}',
 

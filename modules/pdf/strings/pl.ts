@@ -144,6 +144,7 @@ export const PL: PdfStrings = {
   tiles: 'Potnij strony na części',
   partsPerPage: 'Części każdej strony',
   makePdf: 'Utwórz PDF',
+  changingPages: 'Zmienianie stron…',
   pagesNotChanged: 'Nie udało się zmienić stron: {error}',
   pdfNotMade: 'Nie udało się utworzyć plików: {error}',
 

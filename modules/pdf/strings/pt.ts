@@ -144,6 +144,7 @@ export const PT: PdfStrings = {
   tiles: 'Cortar páginas em partes',
   partsPerPage: 'Partes de cada página',
   makePdf: 'Criar PDF',
+  changingPages: 'A alterar as páginas…',
   pagesNotChanged: 'Não foi possível alterar as páginas: {error}',
   pdfNotMade: 'Não foi possível criar os ficheiros: {error}',
 

@@ -144,6 +144,7 @@ export const RU: PdfStrings = {
   tiles: 'Разрезать страницы на части',
   partsPerPage: 'Частей на страницу',
   makePdf: 'Создать PDF',
+  changingPages: 'Страницы изменяются…',
   pagesNotChanged: 'Не удалось изменить страницы: {error}',
   pdfNotMade: 'Не удалось создать файлы: {error}',
 

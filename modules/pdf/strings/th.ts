@@ -144,6 +144,7 @@ export const TH: PdfStrings = {
   tiles: 'ตัดหน้าเป็นส่วน',
   partsPerPage: 'จำนวนส่วนต่อหน้า',
   makePdf: 'สร้าง PDF',
+  changingPages: 'กำลังเปลี่ยนหน้า…',
   pagesNotChanged: 'เปลี่ยนหน้าไม่ได้: {error}',
   pdfNotMade: 'สร้างไฟล์ไม่ได้: {error}',
 

@@ -144,6 +144,7 @@ export const ZH_TW: PdfStrings = {
   tiles: '將頁面切成幾部分',
   partsPerPage: '每頁的份數',
   makePdf: '產生 PDF',
+  changingPages: '正在變更頁面…',
   pagesNotChanged: '無法變更頁面：{error}',
   pdfNotMade: '無法產生檔案：{error}',
 

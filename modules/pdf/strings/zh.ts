@@ -144,6 +144,7 @@ export const ZH: PdfStrings = {
   tiles: '将页面切成几部分',
   partsPerPage: '每页的份数',
   makePdf: '生成 PDF',
+  changingPages: '正在更改页面…',
   pagesNotChanged: '无法更改页面：{error}',
   pdfNotMade: '无法生成文件：{error}',
 

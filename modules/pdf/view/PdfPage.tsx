@@ -4,7 +4,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { PdfApi } from '../../../bridge'
 import type { PdfCommand } from '../../../main/pdf/host/channels'
 import { useStrings } from '../../../page/strings'
-import { ConfirmDialog } from '../../../page/ui'
+import { ConfirmDialog, Dialog, Spinner } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
@@ -27,6 +27,7 @@ import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
 import { openPdf, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
+import { arrangedPages } from './pages/page-operations'
 import { PageDialogs } from './pages/PageDialogs'
 import { PagesPanel } from './pages/PagesPanel'
 import { PageColumn } from './PageColumn'
@@ -40,7 +41,7 @@ export function PdfPage({ api }: { api: PdfApi }) {
   const t = useStrings(PDF_STRINGS)
   const [opening, setOpening] = useState<Opening>()
   useEffect(() => void openPdf(api, setOpening).then(setOpening), [api])
-  if (opening?.state === 'open') return <OpenedPdf key={documentKey(opening.desk)} desk={opening.desk} />
+  if (opening?.state === 'open') return <OpenedPdf key={opening.desk.edition} desk={opening.desk} />
   if (opening?.state === 'protected') {
     const { name, isRefused, tryPassword } = opening
     return (
@@ -60,13 +61,14 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
   const { api, name, view, work } = desk
   const commands = useMemo(() => pdfCommands(desk), [desk])
-  const { left, right, finding, dialog, failure, signedChange } = useStore(view, state => ({
+  const { left, right, finding, dialog, failure, signedChange, isChangingPages } = useStore(view, state => ({
     left: state.left,
     right: state.right,
     finding: state.finding,
     dialog: state.dialog,
     failure: state.failure,
     signedChange: state.signedChange,
+    isChangingPages: state.isChangingPages,
   }))
   const [menu, setMenu] = useState<MenuPlace>()
   useDrawingClipboard(desk)
@@ -135,6 +137,11 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           {t('signedText')}
         </ConfirmDialog>
       )}
+      {isChangingPages && (
+        <Dialog title={t('changingPages')} onClose={() => undefined}>
+          <Spinner />
+        </Dialog>
+      )}
       {dialog === 'sign' && <SignDialog desk={desk} />}
       <PageDialogs desk={desk} />
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
@@ -142,18 +149,10 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   )
 }
 
-const keys = new WeakMap<object, number>()
-
-/** Another document, such as one with inserted pages, is shown from the beginning. */
-function documentKey({ pdf }: PdfDesk): number {
-  if (!keys.has(pdf)) keys.set(pdf, Math.random())
-  return keys.get(pdf)!
-}
-
-async function wholeText({ pdf, reader }: PdfDesk): Promise<string> {
+async function wholeText(desk: PdfDesk): Promise<string> {
   const pages: string[] = []
-  for (let page = 0; page < pdf.pages.length; page++) {
-    pages.push(`[Page ${page + 1}]\n${cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))}`)
+  for (const [index, { page }] of arrangedPages(desk).entries()) {
+    pages.push(`[Page ${index + 1}]\n${cleanText(await desk.reader.ask<'readText'>({ do: 'readText', page }, 3))}`)
   }
   return pages.join('\n\n')
 }

@@ -21,6 +21,8 @@ export interface PdfDesk {
   readonly reader: PdfReader
   readonly texts: PageTexts
   readonly pdf: ShownPdf
+  /** Counts the documents that the page has shown: each is shown from the beginning. */
+  readonly edition: number
   readonly name: string
   readonly author: string
   readonly marking: Marking
@@ -100,6 +102,8 @@ export interface ViewState {
   /** The mark or drawing whose text is being written. */
   writing: string | undefined
 
+  /** Other changes would be lost meanwhile. */
+  isChangingPages: boolean
   /** What waits until the user agrees to break a signature. */
   signedChange: (() => void) | undefined
   dialog: DialogName | undefined
@@ -137,6 +141,7 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     selected: undefined,
     editing: undefined,
     writing: undefined,
+    isChangingPages: false,
     signedChange: undefined,
     dialog: undefined,
     signatureField: undefined,

@@ -87,6 +87,7 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     api,
     reader,
     pdf,
+    edition: 0,
     name: fileNameOf(path),
     author,
     texts: new PageTexts(reader),
@@ -94,17 +95,20 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     marking,
     work,
     async changePages(change) {
-      const reply = await api.changePages(desk.request(), change)
+      const { view, edition } = desk
+      view.change({ isChangingPages: true })
+      const reply = await api.changePages(desk.request(), change).finally(() => view.change({ isChangingPages: false }))
       if (!reply.ok) return reply
       const changed = await reader.ask<'open'>({ do: 'open', bytes: await api.readChanged() })
       const all = changed.pages.map((_, page) => ({ page, turns: 0 }))
       const first = 'after' in change ? change.after + 1 : 0
-      const isNew = (page: number): boolean => page >= first && page < first + reply.inserted
+      const isInserted = (page: number): boolean => page >= first && page < first + reply.inserted
       // What was inserted can be taken out again.
-      const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isNew(page)) } : undefined
-      const { snapshot } = desk.view
+      const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isInserted(page)) } : undefined
+      const { snapshot } = view
       const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
-      desk = { ...desk, pdf: changed, texts: new PageTexts(reader), view: createViewState({ ...viewOf(snapshot), page, goal: { page } }) }
+      const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
+      desk = { ...desk, pdf: changed, edition: edition + 1, texts: new PageTexts(reader), view: shown }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
