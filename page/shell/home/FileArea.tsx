@@ -1,8 +1,10 @@
 // A titled list of files with its tools; in place of the list, the reason why there is none.
 
+import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '../../strings'
 import { Spinner } from '../../ui'
+import { EmptyBlock } from '../patterns'
 import { fileCount } from './file-texts'
 import { FileTable, type FileTableProps } from './FileTable'
 import './file-area.css'
@@ -14,7 +16,7 @@ export interface FileAreaProps extends Omit<FileTableProps, 'label' | 'entries'>
   /** All files, loaded or not. */
   total: number
   tools: ReactNode
-  empty: { icon: ReactNode; text: string }
+  empty: { icon: LucideIcon; text: string }
 }
 
 export function FileArea({ title, entries, total, tools, empty, ...table }: FileAreaProps) {
@@ -32,12 +34,7 @@ export function FileArea({ title, entries, total, tools, empty, ...table }: File
           <Spinner />
         </div>
       )}
-      {entries?.length === 0 && (
-        <div className="file-none">
-          <span aria-hidden>{empty.icon}</span>
-          <p>{empty.text}</p>
-        </div>
-      )}
+      {entries?.length === 0 && <EmptyBlock {...empty} />}
       {entries !== undefined && entries.length > 0 && <FileTable label={title} entries={entries} {...table} />}
     </section>
   )

@@ -157,7 +157,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
                 title={t(isStarred ? 'secStarred' : 'secRecent')}
                 total={list.total}
                 tools={selectionBar || <TypeFilter selected={filter} onSelect={id => go(() => setFilter(id))} />}
-                empty={{ icon: isStarred ? <Star /> : <FileText />, text: t(emptyText(list, filter, isStarred)) }}
+                empty={{ icon: isStarred ? Star : FileText, text: t(emptyText(list, filter, isStarred)) }}
                 loadMore={list.hasMore ? list.loadMore : undefined}
               />
             </>
@@ -171,7 +171,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
                 title={t('ktFolderFiles')}
                 total={entries?.length ?? 0}
                 tools={selectionBar}
-                empty={{ icon: <FolderOpen />, text: t('projEmptyHint', { command: t('ktFolderMoveTo') }) }}
+                empty={{ icon: FolderOpen, text: t('projEmptyHint', { command: t('ktFolderMoveTo') }) }}
               />
             </>
           )}
