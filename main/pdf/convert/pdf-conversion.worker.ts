@@ -33,9 +33,12 @@ export interface ConvertedPdf {
 
 type Rebuild = (document: IrDocument, options: { fonts: SystemFonts }) => Promise<{ bytes: Uint8Array; warnings: string[] }>
 
+/** For those who look into pages that come out wrong. */
+const onBudget = process.env.DOVETRAIL_PDF_BUDGET === undefined ? undefined : (line: string) => console.error(line)
+
 /** How the pages are read for each format, and what is made of them. */
 const FORMATS = {
-  docx: { reading: {}, readsScans: true, rebuild: rebuildDocx },
+  docx: { reading: {}, readsScans: true, rebuild: (document, options) => rebuildDocx(document, { ...options, onBudget }) },
   // On a slide everything keeps its place, repeated lines too.
   pptx: { reading: { keepRepeatedLines: true }, readsScans: false, rebuild: rebuildPptx },
   xlsx: { reading: { cellData: true }, readsScans: false, rebuild: rebuildXlsx },

@@ -20,6 +20,8 @@ export interface PageBudget {
   spacingScale: number
   /** For the space above the first piece. */
   leadFundPt: number
+  /** What was found, for those who look into a page that does not fit. */
+  found: { heightsPt: number; wantedPt: number; leadPt: number }
   /** Whether each column is sure to hold its text, so that a break may stand between them. */
   pinsColumnSplits: boolean
 }
@@ -62,8 +64,16 @@ export function pageBudget(page: IrPage, sections: readonly FlowSection[], geo: 
     heightScale,
     spacingScale,
     leadFundPt,
+    found: { heightsPt: neededPt, wantedPt, leadPt },
     pinsColumnSplits: columnsFit && floatImagesOf(page).every(image => floatWrapOf(image, page) === 'behind'),
   }
+}
+
+export function budgetLine({ index }: IrPage, { usablePt, heightScale, found }: PageBudget, geo: PageGeometry): string {
+  const lengths = { heights: found.heightsPt, usable: usablePt, want: found.wantedPt, lead: found.leadPt }
+  const margins = { marginT: geo.marginTopPt, marginB: geo.marginBottomPt }
+  const told = (values: Record<string, number>) => Object.entries(values).map(([name, value]) => `${name}=${value.toFixed(1)}`)
+  return [`[budget] page ${index + 1}`, ...told(lengths), `scale=${heightScale.toFixed(3)}`, ...told(margins)].join(' ')
 }
 
 /** What a piece takes of its column, without the space before it. */

@@ -41,11 +41,11 @@ export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
   const smallest = (side: keyof ReturnType<typeof gapsOf>): number => gaps.reduce((least, gap) => Math.min(least, gap[side]), Infinity)
 
   const widestPt = Math.max(MARGIN_MAX_PT, WIDE_MARGIN_RATIO * pageWidthPt)
-  let marginLeftPt = clampMargin(smallest('left'), widestPt)
+  const marginLeftPt = clampMargin(smallest('left'), widestPt)
   let marginRightPt = clampMargin(smallest('right'), widestPt)
-  // A narrow column wraps early in other fonts, so it gets some room on the side that has it.
+  // A narrow column wraps early in other fonts, so it gets some room. Where all lines are short, they do not tell the right margin.
   if (marginLeftPt > MARGIN_MAX_PT) marginRightPt = Math.max(MARGIN_MIN_PT, marginRightPt - WRAP_HEADROOM_PT)
-  else if (marginRightPt > MARGIN_MAX_PT) marginLeftPt = Math.max(MARGIN_MIN_PT, marginLeftPt - WRAP_HEADROOM_PT)
+  else if (marginRightPt > MARGIN_MAX_PT) marginRightPt = marginLeftPt
   const tallestPt = TALL_MARGIN_RATIO * pageHeightPt
   const marginTopPt = Math.min(tallestPt, clampMargin(smallest('top')))
   const textBottomPt = clampMargin(Math.min(smallest('bottom'), ...notes))

@@ -1,14 +1,152 @@
 import { expect, test } from 'vitest'
-import { lines } from '../../../test/fakes/pdf'
+import { area, lines, pdfStream, rule, text, type PdfPage } from '../../../test/fakes/pdf'
 import { analysed } from '../../../test/fakes/pdf-layout'
-import { docxToText } from '../../docx'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
+import { parseDocx, readSections, type DocBlock, type DocRun, type ParsedDocx } from '../../docx'
 import { rebuildDocx } from '.'
 
+type Options = Parameters<typeof analysed>[1]
+
+const FULL = 'The tenant shall pay the rent to the landlord on the first day of every month, without any deduction'
+const HALF = 'The parties agree on what follows here, in two'
+
+/** Fonts are as wide as those of the PDF. */
 const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null }
 
-test('lines of a paragraph are joined again', async () => {
-  const { bytes } = await rebuildDocx(await analysed([lines(50, 700, ['The tenant pays the rent on the first day of', 'every month.'])]), {
-    fonts,
-  })
-  expect((await docxToText(bytes)).trim()).toBe('The tenant pays the rent on the first day of every month.')
+async function converted(pages: readonly (string | PdfPage)[], options?: Options): Promise<ParsedDocx> {
+  const { bytes } = await rebuildDocx(await analysed(pages, options), { fonts })
+  return parseDocx(bytes)
+}
+
+async function shown(pages: readonly (string | PdfPage)[], options?: Options): Promise<string[]> {
+  return (await converted(pages, options)).blocks.flatMap(block => shownBlock(block) || [])
+}
+
+/** Before the text stands what a person would set by hand; spacers and the ends of sections are left out. */
+function shownBlock(block: DocBlock): string {
+  if (block.type === 'table') {
+    return `table: ${block.table!.rows.map(row => row.map(cell => `${cell.richParas?.[0]?.align ?? ''}${cell.paras.join(' ¶ ')}`).join(' | ')).join('; ')}`
+  }
+  if (block.type === 'image') return `picture ${block.imageWrap ?? 'in the text'}`
+  if (block.type !== 'paragraph' && block.type !== 'listItem') return ''
+  const { format = {}, runs, list } = block
+  const words = runs.map(shownRun).join('')
+  if (words === '') return format.pageBreakBefore ? 'new page' : ''
+  const { align, indentLeft = 0, indentFirstLine = 0 } = format
+  const marks = [
+    ...(format.pageBreakBefore ? ['new page'] : []),
+    ...(list ? [`${list.kind} ${list.ilvl}`] : []),
+    ...(align ? [align] : []),
+    // To whole points.
+    ...(indentLeft || indentFirstLine
+      ? [`${Math.round(indentLeft / 20)}${indentFirstLine < 0 ? '' : '+'}${Math.round(indentFirstLine / 20)}`]
+      : []),
+  ]
+  return marks.length > 0 ? `${marks.join(', ')}: ${words}` : words
+}
+
+function shownRun({ text: words, bold, vertAlign, noteRef }: DocRun): string {
+  if (noteRef) return `[note ${noteRef.id}]`
+  return bold ? `*${words}*` : vertAlign ? `^${words}` : words
+}
+
+test('lines become paragraphs that wrap by themselves, at the indents they had', async () => {
+  for (const [content, expected] of [
+    [lines(60, 700, [FULL, FULL, 'and so on.']), [`${FULL} ${FULL} and so on.`]],
+    // A label keeps the tab behind it, also where no second line shows how far the text hangs.
+    [
+      text(60, 700, '(a)') +
+        lines(90, 700, [FULL.slice(0, 90), 'and so on.']) +
+        text(60, 670, '(b)') +
+        text(90, 670, 'Short.') +
+        text(60, 640, FULL),
+      [`30-30: (a)\t${FULL.slice(0, 90)} and so on.`, '30-30: (b)\tShort.', FULL],
+    ],
+    [
+      text(60, 700, '1.') + text(80, 700, 'First.') + text(60, 680, '2.') + text(80, 680, 'Second.'),
+      // A figure 1 begins a little inside its width.
+      ['ordered 0, 21-20: First.', 'ordered 0, 20-20: Second.'],
+    ],
+    [
+      text(60, 700, 'Area of 20 m') + text(118.2, 704, '2', 6) + text(126, 700, 'and more') + text(60, 688, FULL),
+      [`Area of 20 m^2 and more`, FULL],
+    ],
+  ] as const) {
+    expect(await shown([content])).toEqual(expected)
+  }
+})
+
+test('a page begins where it began, but not within a paragraph', async () => {
+  const full = lines(
+    60,
+    760,
+    Array.from({ length: 50 }, () => FULL),
+    10,
+    14,
+  )
+  expect(await shown([text(60, 700, 'One.'), text(60, 700, 'Two.')])).toEqual(['One.', 'new page: Two.'])
+  const [paragraph, ...others] = await shown([full, lines(60, 760, ['goes on here.'])])
+  expect(paragraph).toMatch(/deduction goes on here\.$/)
+  expect(others).toEqual([])
+})
+
+test('columns are columns, and a paragraph goes on from one to the next', async () => {
+  const column = (x: number, count: number) =>
+    lines(
+      x,
+      760,
+      Array.from({ length: count }, () => HALF),
+      10,
+      14,
+    )
+  const document = await converted([column(50, 50) + column(320, 20)])
+  expect(document.blocks.flatMap(block => shownBlock(block) || [])).toEqual([Array.from({ length: 70 }, () => HALF).join(' ')])
+  expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([2])
+})
+
+test('tables keep their lines and align amounts at the right', async () => {
+  const cell = (x: number, y: number, words: string) => text(x, y, words)
+  const grid = [700, 680, 660, 640].map(y => rule(60, y, 360, y)).join('') + [60, 260, 360].map(x => rule(x, 640, x, 700)).join('')
+  const rows =
+    cell(64, 686, 'Rent') +
+    cell(330, 686, '12.00') +
+    cell(64, 666, 'Water') +
+    cell(324.4, 666, '112.00') +
+    cell(64, 646, 'Heating') +
+    cell(335.6, 646, '2.00')
+  expect(await shown([grid + rows])).toEqual(['table: Rent | right12.00; Water | right112.00; Heating | right2.00'])
+})
+
+test('running lines become a header and a footer that count the pages', async () => {
+  const page = (number: number) => text(60, 770, 'Lease of Elm Street') + text(60, 700, FULL) + text(270, 30, `Page ${number} of 4`)
+  const { headerText, footerText } = await converted([1, 2, 3, 4].map(page))
+  expect([headerText, footerText]).toEqual(['Lease of Elm Street', `Page ${PAGE_MARK} of ${TOTAL_PAGES_MARK}`])
+})
+
+test('notes are notes again', async () => {
+  const marked = text(50, 700, 'as agreed') + text(94, 704, '1', 6) + text(50, 680, FULL)
+  const note = rule(50, 120, 200, 120) + text(50, 108, '1', 8) + text(56, 105, 'See the annex.', 8)
+  const document = await converted([marked + note])
+  expect(document.blocks.flatMap(block => shownBlock(block) || [])[0]).toBe('as agreed[note 101]')
+  expect(document.footnotes.map(({ id, text: words }) => [id, words.trim()])).toEqual([['101', 'See the annex.']])
+})
+
+test('pictures stand in the text, those of whole pages behind it', async () => {
+  const image = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
+  const picture = (x: number, y: number) => `q 100 0 0 80 ${x} ${y} cm /I Do Q\n`
+  const options = { objects: [image], resources: '/XObject<</I 6 0 R>>' }
+  expect(await shown([text(60, 700, FULL) + picture(250, 560) + text(60, 540, FULL)], options)).toEqual([FULL, 'picture in the text', FULL])
+  const poster = { content: 'q 2000 0 0 1000 0 0 cm /I Do Q', entries: '/MediaBox[0 0 2000 1000]' }
+  const scan = await converted([poster], options)
+  expect(scan.blocks.map(shownBlock)).toContain('picture behind')
+  // No side of a page may be longer than 22 inches.
+  expect(readSections(scan)[0]!.settings).toMatchObject({ pageWidth: 31_680, pageHeight: 15_840, orientation: 'landscape' })
+})
+
+test('the budget of each page is told to those who ask', async () => {
+  const told: string[] = []
+  await rebuildDocx(await analysed([area(0, 0, 1, 1) + text(60, 700, FULL)]), { fonts, onBudget: line => told.push(line) })
+  expect(told).toEqual([
+    expect.stringMatching(/^\[budget\] page 1 heights=\S+ usable=\S+ want=0\.0 lead=\S+ scale=1\.000 marginT=\S+ marginB=\S+$/),
+  ])
 })

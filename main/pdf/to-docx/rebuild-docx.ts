@@ -13,6 +13,8 @@ const WORD_MAX_PAGE_PT = 22 * 72
 export interface RebuildDocxOptions {
   /** Of the machine that will show the document. */
   fonts: InstalledFonts
+  /** Gets a line for each page of flowing text: how its height was shared out. */
+  onBudget?: (line: string) => void
 }
 
 export interface RebuiltDocx {
@@ -24,11 +26,11 @@ export interface RebuiltDocx {
 /** Changes fonts and sizes in the document it is given. */
 export async function rebuildDocx(
   { irPages, furnitureHf, fontKinds, warnings }: IrDocument,
-  { fonts }: RebuildDocxOptions,
+  { fonts, onBudget }: RebuildDocxOptions,
 ): Promise<RebuiltDocx> {
   for (const page of irPages) limitPicturePage(page)
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family), fontKinds)
-  const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts))
+  const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts), onBudget)
   const blank = await parseDocx(await buildBlankDocx())
   const looks = { styleUpserts: defaultTextStyle(irPages), pageColor: dominantBgColor(irPages) }
   return { bytes: await saveDocx(blank, blocks, { ...options, ...looks }), warnings: [...warnings] }

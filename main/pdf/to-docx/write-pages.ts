@@ -6,7 +6,7 @@ import { preflightFitBlock, type Measurer } from '../rebuild'
 import { Body } from './body'
 import { cardToSave, markedRuns, wrapPadPt } from './cards'
 import { flowSectionsOf, floatImagesOf, isFloatImage, type FlowItem } from './flow-items'
-import { pageBudget, type PageBudget } from './height-budget'
+import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
 import { isFullColumn, joinColumns } from './join-columns'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
@@ -27,6 +27,7 @@ interface Writing {
   geo: PageGeometry
   numbering: ListNumbering
   measure: Measurer
+  onBudget?: (line: string) => void
   nextDrawingId: () => number
 }
 
@@ -42,6 +43,7 @@ export function pagesToSaveBlocks(
   pages: readonly IrPage[],
   furnitureHf: readonly FurnitureEntry[],
   measure: Measurer,
+  onBudget?: (line: string) => void,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions } {
   const plain = computeGeometry(pages)
   joinColumns(pages, plain)
@@ -51,7 +53,7 @@ export function pagesToSaveBlocks(
   const numbering = new ListNumbering()
   let drawingId = FIRST_CARD_ID
   for (const page of pages) {
-    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, measure, nextDrawingId: () => drawingId++ }
+    const writing: Writing = { body, geo: geometryOf(page, geo), numbering, measure, onBudget, nextDrawingId: () => drawingId++ }
     if (page.index > 0 && !page.flowsFromPrev) body.beginPage()
     const before = body.blocks.length
     if (page.scanned || page.degraded) writePicturePage(page, writing)
@@ -90,6 +92,7 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
   const sections = flowSectionsOf(page, geo)
   const budget = pageBudget(page, sections, geo)
   const meter = new SpacingMeter(budget)
+  writing.onBudget?.(budgetLine(page, budget, geo))
   if (sections.length === 0 && page.bgRender) body.openSection(singleColumnSig(page))
   for (const [index, { section, columns }] of sections.entries()) {
     body.openSection(signatureOf(section, geo, page))
