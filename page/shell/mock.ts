@@ -5,6 +5,7 @@ import { AI_PROVIDERS, type Lang } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { KestroLoginEvent, KestroUser } from '../../main/service/channels'
 import type { CloudSaveEvent } from '../../main/service/records/cloud-documents'
+import type { RegistrySubjectUpdate } from '../../main/service/records/registry'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
 import type { HomeApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
 
@@ -33,6 +34,7 @@ const listeners = {
   signedOut: new Set<() => void>(),
   notices: new Set<(payload: undefined) => void>(),
   saves: new Set<(save: CloudSaveEvent) => void>(),
+  subjects: new Set<(update: RegistrySubjectUpdate) => void>(),
 }
 let files: RecentEntry[] = []
 let projects: (ProjectSummary & { files: string[] })[] = []
@@ -70,6 +72,11 @@ export function tellSave(save: CloudSaveEvent): void {
   for (const listener of listeners.saves) listener(save)
 }
 
+/** How the checks of a subject go on. */
+export function tellSubject(update: RegistrySubjectUpdate): void {
+  for (const listener of listeners.subjects) listener(update)
+}
+
 /** As the item of the Help menu does. */
 export function showNotices(): void {
   for (const listener of listeners.notices) listener(undefined)
@@ -91,6 +98,7 @@ function objects() {
     kestroNotices: { ...notices },
     kestroDocs: { ...cloudDocuments },
     kestroProjects: { ...cloudProjects },
+    kestroRegistry: { ...registry },
   }
 }
 
@@ -193,6 +201,20 @@ const cloudProjects: Partial<ServiceApi<'kestroProjects'>> = {
   list: async () => ({ projects: [], hasMore: false, syncedAt: Date.now() }),
   listCached: async () => null,
   onUploadProgress: () => () => undefined,
+}
+
+/** Nobody has been checked yet. */
+const registry: Partial<ServiceApi<'kestroRegistry'>> = {
+  capabilities: async () => ({
+    ok: true,
+    value: { subjectKinds: ['organization'], searchByName: false, limits: { limit: 30, used: 0, available: true } },
+  }),
+  list: async () => ({ ok: true, value: { items: [], total: 0 } }),
+  lookup: async () => ({ ok: true, value: { items: [], reason: null } }),
+  sections: async () => ({ ok: true, value: [] }),
+  watch: async () => undefined,
+  unwatch: async () => undefined,
+  onUpdate: handler => subscribe(listeners.subjects, handler),
 }
 
 const notices: typeof kestroNotices = {

@@ -35,11 +35,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
   const { rows, total, problem, isLoading, loadMore, reload, remove } = useSubjects(search, kind, version)
   const [deleting, setDeleting] = useState<RegistrySubject>()
   const { list, showMore, removing } = useGrowingList(rows?.length ?? 0, loadMore)
-  useFocusOnReturn(
-    list,
-    rows !== undefined,
-    rows?.findIndex(({ uuid }) => uuid === focusedId),
-  )
+  useFocusOnReturn(list, rows, focusedId)
 
   const confirmDeletion = async (subject: RegistrySubject): Promise<void> => {
     setDeleting(undefined)
@@ -73,7 +69,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
       {!rows && (problem ? <Button onClick={reload}>{t('ktRgRetry')}</Button> : <Bars />)}
       {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktRgHistoryEmpty')} />}
       {rows && rows.length > 0 && (
-        <ul className="section-rows" ref={list}>
+        <ul className="section-rows subject-rows" ref={list}>
           {rows.map(subject => (
             <SubjectRow
               key={subject.uuid}
@@ -114,7 +110,7 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
           </span>
         </span>{' '}
         <Counters counts={openFlags} />{' '}
-        <span className="subject-status">
+        <span>
           <Badge tone={subjectStatusTone(status)} lang={lang}>
             {subjectStatusWord(status, lang)}
           </Badge>
@@ -129,12 +125,17 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
   )
 }
 
-/** The list has come in the place of a dossier, and the focus is nowhere: it goes to the row that was left. */
-function useFocusOnReturn(list: RefObject<HTMLUListElement | null>, isThere: boolean, at = -1): void {
-  const isDone = useRef(false)
+/** The list has come in the place of a dossier, and the focus is nowhere: it goes to the row that was left, or what follows a deleted one. */
+function useFocusOnReturn(
+  list: RefObject<HTMLUListElement | null>,
+  rows: readonly RegistrySubject[] | undefined,
+  focusedId: string | undefined,
+): void {
+  const isDone = useRef(focusedId === undefined)
   useEffect(() => {
-    if (!isThere || isDone.current) return
+    if (!rows || isDone.current) return
     isDone.current = true
-    if (at >= 0 && document.activeElement === document.body) list.current?.children[at]?.querySelector('button')?.focus()
-  }, [list, isThere, at])
+    const at = rows.findIndex(({ uuid }) => uuid === focusedId)
+    if (document.activeElement === document.body) list.current?.children[Math.max(0, at)]?.querySelector('button')?.focus()
+  }, [list, rows, focusedId])
 }
