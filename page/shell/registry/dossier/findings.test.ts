@@ -20,7 +20,10 @@ test('findings stand by check, the worst first; many of one check begin closed',
   const { open, dismissed, closed } = flagGroups(
     flagsOf(
       'tax info',
-      ...['court info 1', 'court info 2', 'court high 3', 'court high 4'],
+      'court info 1',
+      'court info 2',
+      'court high 3',
+      'court high 4',
       'court stop false-positive',
       'vies high',
       'insolvency stop confirmed',
