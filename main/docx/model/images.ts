@@ -18,6 +18,25 @@ export interface PictureBorder {
 /** The side is the one where the picture stands. */
 export type ImageWrap = 'behind' | 'front' | 'topBottom' | `${'square' | 'tight' | 'through'}-${'left' | 'right'}`
 
+/** What is to change of a drawing; what is absent stays as it is. */
+export interface DrawingEdit {
+  widthPx?: number
+  heightPx?: number
+  /** Clockwise. */
+  rotDeg?: number
+  flipH?: boolean
+  flipV?: boolean
+  /** Null puts the drawing into the line. */
+  wrap?: ImageWrap | null
+  /** From the column and the paragraph. */
+  offsetXEmu?: number
+  offsetYEmu?: number
+  /** Among the floating ones. */
+  zOrder?: number
+  /** Of its paragraph. */
+  align?: 'left' | 'center' | 'right'
+}
+
 /** Fields that a block takes over from its picture or drawing. */
 export interface ImageMeta {
   imageLeadingText?: string

@@ -42,6 +42,7 @@ export {
 export {
   type AnchorMeta,
   type AnchorPagePos,
+  type DrawingEdit,
   type ImageCrop,
   type ImageMeta,
   type ImagePlacement,

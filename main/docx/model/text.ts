@@ -1,6 +1,6 @@
 // Text stretches of a paragraph, and what may stand in their place.
 
-import type { ImageCrop, ImageWrap, PictureBorder } from './images'
+import type { DrawingEdit, ImageCrop, ImageWrap, PictureBorder } from './images'
 
 /** "header" and the relationship id of a header or footer, or the kind of a note and its id. */
 export type StoryKey = `${'header' | 'footnote' | 'endnote'}:${string}`
@@ -36,6 +36,8 @@ export interface InlineControl {
 export interface RunImage {
   /** A data URL, or the address of a picture that lies outside the package. */
   dataUrl: string
+  /** What was changed of it since it was read. Only editors have this; it is settled before the run is written. */
+  edit?: DrawingEdit
   /** The drawing, picture or object element: the writer puts it back in a run of its own. */
   xml: string
   /** The header, footer or note that it was read from; nothing for the body. Its relationships count only there. */

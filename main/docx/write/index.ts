@@ -6,14 +6,18 @@ export { generateTableModelXml } from './table/table'
 export {
   editCell,
   editRowChange,
-  editRowHeader,
+  editRow,
+  editTable,
   editTableColumns,
   tablePartsOf,
   withTableParts,
   type CellEdit,
+  type RowEdit,
+  type TableEdit,
   type TablePart,
 } from './table/edit-table'
 export { buildAnchoredTextboxParagraphXml } from './drawing/text-box'
+export { editDrawing } from './drawing/edit-drawing'
 export { type SaveImage } from './drawing/picture'
 export { type LevelEdit, type ListLevel, type NumberingEdits } from './numbering'
 export { DocxSaveError } from './save/errors'

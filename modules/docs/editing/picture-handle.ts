@@ -2,7 +2,7 @@
 
 import { NodeSelection, Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { resizePicture } from './pictures'
+import { setDrawing } from './drawings'
 
 const LEAST_PX = 16
 
@@ -51,7 +51,6 @@ class PictureHandle {
   #drag(start: PointerEvent): void {
     start.preventDefault()
     const picture = this.#picture!
-    const { from } = this.#view.state.selection
     const width = picture.offsetWidth
     const ratio = picture.offsetHeight / width
     const widthAt = (event: PointerEvent): number => Math.max(LEAST_PX, width + (event.clientX - start.clientX) / this.#zoom())
@@ -66,7 +65,10 @@ class PictureHandle {
       'pointerup',
       event => {
         this.#handle.removeEventListener('pointermove', onMove)
-        resizePicture(from, widthAt(event), widthAt(event) * ratio)(this.#view.state, this.#view.dispatch)
+        setDrawing({ widthPx: Math.round(widthAt(event)), heightPx: Math.round(widthAt(event) * ratio) })(
+          this.#view.state,
+          this.#view.dispatch,
+        )
         this.#view.focus()
       },
       { once: true },

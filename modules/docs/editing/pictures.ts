@@ -1,10 +1,8 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
-import { NodeSelection, type Command, type Transaction } from 'prosemirror-state'
+import type { Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { dataUrlOf } from '../../shared'
-import { withPictureSize } from '../engine/picture-size'
-import type { PieceFields } from '../model/runs'
 import { withBlock } from './insert-block'
 
 const MAX_WIDTH_PX = 600
@@ -35,25 +33,4 @@ export async function sizeOf(url: string): Promise<{ width: number; height: numb
     () => ({ width: image.naturalWidth, height: image.naturalHeight }),
     () => undefined,
   )
-}
-
-/** Of a picture in a line the drawing itself says its size. */
-export function resizePicture(at: number, widthPx: number, heightPx: number): Command {
-  return (state, dispatch) => {
-    const node = state.doc.nodeAt(at)
-    const size = { widthPx: Math.round(widthPx), heightPx: Math.round(heightPx) }
-    if (node?.type.name === 'picture') {
-      dispatch?.(selected(state.tr.setNodeMarkup(at, undefined, { ...node.attrs, ...size }), at))
-      return true
-    }
-    const fields = node?.attrs.fields as PieceFields | undefined
-    if (!fields?.image) return false
-    const image = { ...fields.image, ...size, xml: withPictureSize(fields.image.xml, size.widthPx, size.heightPx) }
-    dispatch?.(selected(state.tr.setNodeMarkup(at, undefined, { fields: { ...fields, image } }, node!.marks), at))
-    return true
-  }
-}
-
-function selected(tr: Transaction, at: number): Transaction {
-  return tr.setSelection(NodeSelection.create(tr.doc, at))
 }

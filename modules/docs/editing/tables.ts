@@ -10,6 +10,7 @@ import {
   selectedRect,
   type TableRect,
 } from 'prosemirror-tables'
+import type { BorderLine } from '../../../main/docx'
 import { withBlock } from './insert-block'
 
 const LINE = { style: 'single', szEighths: 4 }
@@ -83,6 +84,64 @@ export const toggleHeaderRow: Command = inTable((tr, rect) => {
   const row = rect.table.child(0)
   tr.setNodeAttribute(rect.tableStart, 'isHeader', !row.attrs.isHeader)
 })
+
+/** Of the selected cells: which of their sides have a line. */
+export type CellLines = 'all' | 'outside' | 'horizontal' | 'none'
+
+export function setCellLines(which: CellLines, line: BorderLine): Command {
+  return inTable((tr, rect) => {
+    const none = { style: 'nil' }
+    const put = (isThere: boolean): BorderLine => (isThere ? line : none)
+    for (const at of rect.map.cellsInRect(rect)) {
+      const cell = rect.table.nodeAt(at)!
+      const { left, top, right, bottom } = rect.map.findCell(at)
+      const isAll = which === 'all'
+      const isRow = isAll || which === 'horizontal'
+      const borders = {
+        top: put(isRow || (which === 'outside' && top === rect.top)),
+        bottom: put(isRow || (which === 'outside' && bottom === rect.bottom)),
+        left: put(isAll || (which === 'outside' && left === rect.left)),
+        right: put(isAll || (which === 'outside' && right === rect.right)),
+      }
+      tr.setNodeAttribute(rect.tableStart + at, 'model', { ...cell.attrs.model, borders })
+    }
+  })
+}
+
+export function setCellPlace(vAlign: 'top' | 'center' | 'bottom'): Command {
+  return inTable((tr, rect) => {
+    for (const at of rect.map.cellsInRect(rect)) {
+      tr.setNodeAttribute(rect.tableStart + at, 'model', { ...rect.table.nodeAt(at)!.attrs.model, vAlign })
+    }
+  })
+}
+
+export function setTablePlace(align: 'left' | 'center' | 'right'): Command {
+  return inTable((tr, { table, tableStart }) => tr.setNodeAttribute(tableStart - 1, 'model', { ...table.attrs.model, align }))
+}
+
+/** Of the selected columns, in twips. */
+export function setColumnWidth(width: number): Command {
+  return inTable((tr, rect) => {
+    const columns = rect.table.attrs.columns as number[]
+    setColumns(
+      tr,
+      rect,
+      columns.map((old, index) => (index >= rect.left && index < rect.right ? width : old)),
+    )
+  })
+}
+
+/** Null is as high as the text. */
+export function setRows(change: { heightTwips?: number | null; cantSplit?: boolean }): Command {
+  return inTable((tr, rect) => {
+    rect.table.forEach((row, offset, index) => {
+      if (index < rect.top || index >= rect.bottom) return
+      const attrs = { ...row.attrs, ...change, ...('heightTwips' in change && { isExactHeight: false }) }
+      tr.setNodeMarkup(rect.tableStart + offset, undefined, attrs)
+    })
+  })
+}
 
 /** The table at the cursor, when it can be changed. */
 export function tableAt(state: EditorState): Node | undefined {

@@ -8,18 +8,21 @@ import type {
   DocRun,
   DocSection,
   DocxSaveOptions,
+  DrawingEdit,
   HeaderReference,
   LevelEdit,
   NumberingEdits,
   ParagraphEdit,
   ParsedDocx,
   RevisionRecord,
+  RowEdit,
   SaveImage,
   SectionSettings,
   StoryKey,
   StyleUpsert,
   Styling,
   StylingEdits,
+  TableEdit,
   ThemedFormat,
 } from '../../../main/docx'
 
@@ -35,6 +38,8 @@ export type ShownBlock = DocBlock & {
   markRevision?: RevisionRecord
   /** The next paragraph goes on in its line, as after the headings of clauses. */
   runsIn?: true
+  /** Of a text box: its size and place can be changed. Those of older programs are shapes of another kind. */
+  hasDrawing?: true
   /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
   locked?: Source[]
 }
@@ -69,7 +74,7 @@ export interface SavedCell {
 export interface SavedRow {
   source?: Source
   isCopy?: true
-  isHeader?: boolean
+  edit?: RowEdit
   /** Null when it was inserted or deleted before, and is not any more. */
   change?: RevisionRecord | null
   cells: (SavedCell | SavedElement)[]
@@ -82,6 +87,7 @@ export interface SavedTable {
   rows: (SavedRow | SavedElement)[]
   /** Only where they differ from those of the source. */
   columnsTwips?: number[]
+  edit?: TableEdit
 }
 
 /** Of a block of the body, where the file says something else of it; null when its change was accepted or rejected and it stays. */
@@ -95,9 +101,12 @@ export interface SavedElement extends SavedChange {
   source: Source
 }
 
-/** A picture in a paragraph of its own: a new one, or one of the file in another size. */
+/** A picture in a paragraph of its own: a new one, or a drawing of the file in another size or place. */
 export type SavedPicture = SavedChange &
-  ({ kind: 'picture'; image: SaveImage } | { kind: 'resized'; source: Source; widthPx: number; heightPx: number })
+  (
+    | { kind: 'picture'; image: SaveImage }
+    | { kind: 'redrawn'; source: Source; edit: DrawingEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
+  )
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
 

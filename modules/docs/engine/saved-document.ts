@@ -2,9 +2,11 @@
 
 import {
   editCell,
+  editDrawing,
   editParagraphProperties,
   editRowChange,
-  editRowHeader,
+  editRow,
+  editTable,
   editTableColumns,
   generateParagraphXml,
   generateTableModelXml,
@@ -34,7 +36,6 @@ import type {
   Source,
 } from './messages'
 import { withMovedSpans } from './bookmark-spans'
-import { withPictureSize } from './picture-size'
 import { editableBlock, tableXmlOf } from './shown-document'
 
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
@@ -140,21 +141,27 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
     }
     case 'picture':
       return { kind: 'image', image: block.image }
-    case 'resized': {
+    case 'redrawn': {
       const { originalXml, docxIndex } = elements.block(block.source)
-      return { kind: 'xml', xml: withPictureSize(elements.settle(originalXml), block.widthPx, block.heightPx), docxIndex }
+      return { kind: 'xml', xml: editDrawing(elements.settle(originalXml), block.edit), docxIndex, replaceImage: block.replaceImage }
     }
   }
 }
 
 function paragraphBlock({ source, edit, isCopy, runs: given, comments }: SavedParagraph, elements: SourceElements): ParagraphBlock {
-  const runs = given.map(withWholeFormat)
+  const runs = given.map(run => withEditedDrawing(withWholeFormat(run)))
   const isOfBody = source !== undefined && !source.includes('/')
   const old = isOfBody ? elements.block(source) : undefined
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
   const start = !old || !('runs' in old) || isCopy ? newBlock() : withMovedSpans(old, runs)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
+}
+
+function withEditedDrawing(run: DocRun): DocRun {
+  if (!run.image?.edit) return run
+  const { edit, ...image } = run.image
+  return { ...run, image: { ...image, xml: editDrawing(image.xml, edit) } }
 }
 
 function newBlock(): ParagraphBlock {
@@ -174,8 +181,9 @@ function tableXml(table: SavedTable, elements: SourceElements): string {
   const { rows, columnsTwips } = table
   const old = table.source === undefined ? newTable(rows, columnsTwips) : startOf(table, elements, '')
   const sized = columnsTwips ? editTableColumns(old, columnsTwips) : old
+  const looking = table.edit ? editTable(sized, table.edit) : sized
   return withTableParts(
-    sized,
+    looking,
     rows.map(row => partOf(row, table, elements, rowXml)),
   )
 }
@@ -186,7 +194,7 @@ function rowXml(row: SavedRow, elements: SourceElements): string {
     row.cells.map(cell => partOf(cell, row, elements, cellXml)),
   )
   const marked = row.change === undefined ? xml : editRowChange(xml, row.change)
-  return row.isHeader === undefined ? marked : editRowHeader(marked, row.isHeader)
+  return row.edit ? editRow(marked, row.edit) : marked
 }
 
 function cellXml(cell: SavedCell, elements: SourceElements): string {

@@ -46,7 +46,8 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
     delete shown.rawPPr
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
-  return { ...shown, ...control, originalXml: '' }
+  const hasDrawing = shown.type === 'passthrough' && shown.textboxes?.length === 1 && /<wp:(?:anchor|inline)[\s>]/.test(block.originalXml)
+  return { ...shown, ...control, originalXml: '', ...(hasDrawing && { hasDrawing }) }
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */

@@ -10,7 +10,7 @@ import { isPageNumber, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
-import { drawnPicture, placeholder } from './drawn-picture'
+import { drawnPicture, placeholder, turnCss, turnOf } from './drawn-picture'
 import { drawnDiagram, drawnTextbox } from './drawn-shape'
 import { drawnPageNumber, drawnParagraph, drawnRun } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
@@ -32,7 +32,9 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: 
   const span = document.createElement('span')
   span.className = 'piece'
   if (image) {
-    span.append(text, drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
+    const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
+    picture.style.cssText += cssText(turnCss(turnOf(image)))
+    span.append(text, picture)
     span.style.cssText = cssText(wrapCss(image.wrap, image.offsetXEmu, image.offsetYEmu))
     span.classList.add('picture')
   } else if (noteRef) {
@@ -67,8 +69,7 @@ function drawnPictureBlock({ attrs }: Node): HTMLElement {
   frame.className = 'picture-block'
   const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop })
   picture.style.cssText += cssText({
-    rotate: fields.imageRotDeg ? `${fields.imageRotDeg}deg` : undefined,
-    scale: (fields.imageFlipH || fields.imageFlipV) && `${fields.imageFlipH ? -1 : 1} ${fields.imageFlipV ? -1 : 1}`,
+    ...turnCss({ rotDeg: fields.imageRotDeg ?? 0, flipH: fields.imageFlipH ?? false, flipV: fields.imageFlipV ?? false }),
     border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
   })
   frame.style.cssText = cssText({

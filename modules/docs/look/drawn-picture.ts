@@ -1,7 +1,8 @@
 // Pictures. Only those that lie in the document are loaded: one at an outside address would tell its owner who reads the document.
 
-import type { ImageCrop } from '../../../main/docx'
+import type { ImageCrop, RunImage } from '../../../main/docx'
 import { pictureElement } from '../../shared'
+import type { Css } from './css'
 import { strings } from './words'
 
 export interface DrawnPicture {
@@ -27,6 +28,21 @@ export function drawnPicture({ url, widthPx, heightPx, crop }: DrawnPicture): HT
   picture.style.marginTop = `${-crop.t * height!}px`
   frame.append(picture)
   return frame
+}
+
+/** How a picture in a line is turned and mirrored: only its own element says so. */
+export function turnOf({ xml, edit = {} }: Pick<RunImage, 'xml' | 'edit'>): { rotDeg: number; flipH: boolean; flipV: boolean } {
+  const tag = /<a:xfrm[^>]*>/.exec(xml)?.[0] ?? ''
+  const has = (name: string): boolean => new RegExp(`\\s${name}="(?:1|true)"`).test(tag)
+  return {
+    rotDeg: edit.rotDeg ?? Number(/\srot="(-?\d+)"/.exec(tag)?.[1] ?? 0) / 60_000,
+    flipH: edit.flipH ?? has('flipH'),
+    flipV: edit.flipV ?? has('flipV'),
+  }
+}
+
+export function turnCss({ rotDeg, flipH, flipV }: { rotDeg: number; flipH: boolean; flipV: boolean }): Css {
+  return { rotate: rotDeg !== 0 && `${rotDeg}deg`, scale: (flipH || flipV) && `${flipH ? -1 : 1} ${flipV ? -1 : 1}` }
 }
 
 /** A frame of the thing's size with a word for what it is. */

@@ -1,7 +1,7 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, Settlement, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
@@ -37,6 +37,9 @@ export interface DocumentStyling {
 }
 
 const source = { default: null as Source | null, validate: 'string|null' }
+
+/** What the user changed of a drawing of the file. */
+const edit = { default: null as DrawingEdit | null }
 
 export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
   return new Schema({
@@ -90,7 +93,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
         group: 'block',
         atom: true,
         draggable: true,
-        attrs: { source, url: { default: '' }, widthPx: { default: 0 }, heightPx: { default: 0 }, fields: { default: {} } },
+        attrs: { source, url: { default: '' }, widthPx: { default: 0 }, heightPx: { default: 0 }, fields: { default: {} }, edit },
         parseDOM: [{ tag: 'figure', getAttrs: givenAttrs }],
         toDOM: node => drawings.block(node),
       },
@@ -98,7 +101,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
       kept: {
         group: 'block',
         atom: true,
-        attrs: { source, block: { default: null } },
+        attrs: { source, block: { default: null }, edit },
         toDOM: node => drawings.block(node),
       },
       table: {

@@ -1,15 +1,17 @@
 import { NodeSelection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { deleteRow, mergeCells, CellSelection } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
-import { parseDocx } from '../../../main/docx'
+import { buildAnchoredTextboxParagraphXml, parseDocx } from '../../../main/docx'
 import { after } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { EditorState as State } from 'prosemirror-state'
 import { addComment, deleteComment } from '../editing/comments'
+import { setDrawing } from '../editing/drawings'
 import { newParagraph } from '../editing/keys'
 import { setLink } from '../editing/links'
 import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
-import { addRow, addTableColumn } from '../editing/tables'
+import { addRow, addTableColumn, setCellLines, setCellPlace, setRows } from '../editing/tables'
+import { setTextFormat } from '../editing/text-format'
 import { recorded, settleChanges } from '../editing/tracked-changes'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
@@ -272,3 +274,53 @@ test('a comment goes on from its first paragraph to its last, whatever becomes o
 function withoutIds(xml: string): string {
   return xml.replace(/(<w:(?:ins|del)\s[^>]*?)w:id="\d+"/g, '$1')
 }
+
+test('what is set of text, paragraphs, cells and drawings is in the file, and nothing else of them changes', async () => {
+  const whole: Command = (state, dispatch) => {
+    const at = placeOf(state, '@')
+    dispatch!(state.tr.setSelection(TextSelection.create(state.doc, at, at + 1)))
+    return true
+  }
+  const drawing: Command = (state, dispatch) => {
+    state.doc.descendants((node, at) => {
+      if (node.type.name === 'kept') dispatch!(state.tr.setSelection(NodeSelection.create(state.doc, at)))
+    })
+    return true
+  }
+  const cells = (tcPr: string, trPr = ''): string => table(`<w:tr>${trPr}${cell(p('@'), tcPr)}${cell(p('b'))}</w:tr>`)
+  const none = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="nil" w:space="0" w:color="auto"/>`).join('')
+  const rows: [body: string, commands: Command[], expected: string][] = [
+    [
+      `<w:p><w:r><w:rPr><w:b/><w:lang/></w:rPr><w:t>@</w:t></w:r></w:p>`,
+      [whole, setTextFormat({ caps: 'small', charSpacingTwips: 20 })],
+      `<w:p><w:r><w:rPr><w:b/><w:caps w:val="0"/><w:smallCaps/><w:spacing w:val="20"/><w:lang/></w:rPr>${'<w:t xml:space="preserve">@</w:t>'}</w:r></w:p>`,
+    ],
+    // The style may say otherwise.
+    [
+      p('@', '<w:keepLines/>'),
+      [setParagraphFormat({ spaceBefore: 0, keepNext: false, keepLines: undefined })],
+      p('@', '<w:keepNext w:val="0"/><w:spacing w:before="0"/>'),
+    ],
+    [cells(''), [setCellPlace('center')], cells('<w:vAlign w:val="center"/>')],
+    [
+      cells('<w:tcBorders><w:tl2br/></w:tcBorders>'),
+      [setCellLines('none', { style: 'single' })],
+      cells(`<w:tcBorders>${none}<w:tl2br/></w:tcBorders>`),
+    ],
+    [cells(''), [setRows({ heightTwips: 500, cantSplit: true })], cells('', '<w:trPr><w:cantSplit/><w:trHeight w:val="500"/></w:trPr>')],
+  ]
+  for (const [body, commands, expected] of rows) expect(await edited(body, ...commands)).toBe(expected)
+
+  const box = buildAnchoredTextboxParagraphXml({
+    xEmu: 0,
+    yEmu: 0,
+    widthEmu: 952_500,
+    heightEmu: 952_500,
+    paragraphs: [{ runs: [{ text: 'box' }] }],
+  })
+  const saved = await edited(p('@') + box, drawing, setDrawing({ widthPx: 200, rotDeg: 90 }), setDrawing({ offsetXEmu: 9525 }))
+  expect(saved).toContain('<wp:extent cx="1905000" cy="952500"/>')
+  expect(saved).toMatch(/<a:xfrm rot="5400000">.*<a:ext cx="1905000" cy="952500"\/>/)
+  expect(saved).toContain('<wp:positionH relativeFrom="column"><wp:posOffset>9525</wp:posOffset></wp:positionH>')
+  expect(saved).toContain('box')
+})

@@ -3,7 +3,17 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, ParagraphToggle, RevisionRecord, StoryKey } from '../../../main/docx'
+import type {
+  CellEdit,
+  ListReference,
+  NumberingEdits,
+  ParagraphEdit,
+  ParagraphToggle,
+  RevisionRecord,
+  RowEdit,
+  StoryKey,
+  TableEdit,
+} from '../../../main/docx'
 import type {
   HeaderChoices,
   SavedBlock,
@@ -15,11 +25,12 @@ import type {
   SavedTable,
   Source,
 } from '../engine/messages'
+import type { CellFields, TableFields } from '../look/table-css'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
-import { newPicture } from './new-picture'
+import { newPicture, pictureFile } from './new-picture'
 import { allStories, bodyOf, noteReferences, referencesIn, storyAt } from './stories'
 
 export interface FileKnowledge {
@@ -105,12 +116,10 @@ class Writer {
         return this.#table(node, at)
       case 'picture':
         if (source === null || this.#isFromElsewhere(node, at)) return { ...newPicture(node), ...this.#change(node) }
-        return this.#isAsLarge(node)
-          ? { kind: 'kept', source, ...this.#change(node) }
-          : { kind: 'resized', source, widthPx: node.attrs.widthPx, heightPx: node.attrs.heightPx, ...this.#change(node) }
+        return this.#drawing(node, source)
       default:
         if (this.#isFromElsewhere(node, at)) return { kind: 'paragraph', edit: {}, runs: [{ text: node.attrs.block.previewText ?? '' }] }
-        return { kind: 'kept', source: source!, ...this.#change(node) }
+        return this.#drawing(node, source!)
     }
   }
 
@@ -119,9 +128,11 @@ class Writer {
     return partOf(node.attrs.source) !== partOfStory(storyAt(this.#doc.resolve(at))?.node)
   }
 
-  #isAsLarge(picture: Node): boolean {
-    const { widthPx, heightPx } = this.#original(picture)!.attrs
-    return picture.attrs.widthPx === widthPx && picture.attrs.heightPx === heightPx
+  #drawing(node: Node, source: Source): SavedBlock {
+    const { url: oldUrl } = this.#original(node)!.attrs
+    const { edit, url } = node.attrs
+    if (!edit && url === oldUrl) return { kind: 'kept', source, ...this.#change(node) }
+    return { kind: 'redrawn', source, edit: edit ?? {}, ...(url !== oldUrl && { replaceImage: pictureFile(url) }), ...this.#change(node) }
   }
 
   #change(node: Node): { revision?: RevisionRecord | null } {
@@ -182,7 +193,19 @@ class Writer {
       const isKept = !isResized && this.#isKept(row, rowAt) && !this.#hasNewCover(table, map, index)
       rows.push(isKept ? { kind: 'kept', source: row.attrs.source } : this.#row(table, at, map, index, isResized))
     })
-    return { kind: 'table', ...this.#origin(table, at), rows, ...(isResized && columns.length > 0 && { columnsTwips: columns }) }
+    const { align = 'left', borders } = table.attrs.model as TableFields
+    const oldLook = (old?.attrs.model ?? {}) as TableFields
+    const edit: TableEdit = {
+      ...(align !== (oldLook.align ?? 'left') && { align }),
+      ...(borders && !isSame(borders, oldLook.borders) && { borders }),
+    }
+    return {
+      kind: 'table',
+      ...this.#origin(table, at),
+      rows,
+      ...(isResized && columns.length > 0 && { columnsTwips: columns }),
+      ...(Object.keys(edit).length > 0 && { edit }),
+    }
   }
 
   /** A row says itself which of its cells belong to cells above. */
@@ -213,10 +236,15 @@ class Writer {
       })
     })
     const old = this.#original(row)
-    const { isHeader } = row.attrs
+    const { isHeader, heightTwips, cantSplit } = row.attrs
+    const edit: RowEdit = {
+      ...((old?.attrs.isHeader ?? false) !== isHeader && { isHeader }),
+      ...((old?.attrs.heightTwips ?? null) !== heightTwips && { heightTwips: heightTwips ?? 0 }),
+      ...((old?.attrs.cantSplit ?? false) !== cantSplit && { isWhole: cantSplit }),
+    }
     return {
       ...this.#origin(row, rowAt),
-      ...((old?.attrs.isHeader ?? false) !== isHeader && { isHeader }),
+      ...(Object.keys(edit).length > 0 && { edit }),
       ...((old?.attrs.change ?? null) !== row.attrs.change && { change: rowChange(row) }),
       cells: cells.toSorted((a, b) => a.column - b.column).map(({ cell }) => cell),
     }
@@ -225,10 +253,12 @@ class Writer {
   #cell(cell: Node, at: number, table: Node, column: number, isResized: boolean): SavedCell {
     const old = this.#original(cell)?.attrs
     const { colspan, rowspan, fill } = cell.attrs
-    const isOther = !old || isResized || old.colspan !== colspan || old.rowspan !== rowspan || old.fill !== fill
+    const look = lookEdit(cell.attrs.model, old?.model)
+    const isOther =
+      !old || isResized || old.colspan !== colspan || old.rowspan !== rowspan || old.fill !== fill || Object.keys(look).length > 0
     const content: SavedBlock[] = []
     cell.forEach((node, offset) => content.push(this.block(node, at + 1 + offset)))
-    return { ...this.#origin(cell, at), ...(isOther && { edit: cellEdit(cell, table, column) }), content }
+    return { ...this.#origin(cell, at), ...(isOther && { edit: { ...cellEdit(cell, table, column), ...look } }), content }
   }
 
   /** The cells that reach into the row from above, with the element that says so where the file has one. */
@@ -262,6 +292,13 @@ function rowChange(row: Node): RevisionRecord | null {
 
 function sourceOf(cell: Node): { source?: Source } {
   return cell.attrs.source === null ? {} : { source: cell.attrs.source }
+}
+
+function lookEdit({ vAlign, borders }: CellFields, old: CellFields = {}): Pick<CellEdit, 'vAlign' | 'borders'> {
+  return {
+    ...(vAlign !== old.vAlign && { vAlign: vAlign ?? 'top' }),
+    ...(borders && !isSame(borders, old.borders) && { borders }),
+  }
 }
 
 function cellEdit(cell: Node, table: Node, column: number): CellEdit {

@@ -9,8 +9,7 @@ import type { DocsEditor } from '../editing/editor'
 import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from './actions'
-
-const CELL_COLOURS = ['F2F2F2', 'D9D9D9', 'DDEBF7', 'E2EFDA', 'FFF2CC', 'FCE4D6']
+import { CELL_COLOURS } from './choices'
 
 export function TableButton({ editor, actions: { run, insertTable } }: { editor: DocsEditor; actions: DocsActions }) {
   const t = useStrings(DOCS_STRINGS)
@@ -38,9 +37,9 @@ export function TableButton({ editor, actions: { run, insertTable } }: { editor:
       <MenuItem onPick={() => run(splitCell)}>{t('splitCell')}</MenuItem>
       <Submenu label={t('cellColour')}>
         <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
-        {CELL_COLOURS.map(hex => (
-          <MenuItem key={hex} icon={<span className="ui-swatch" style={{ background: `#${hex}` }} />} onPick={() => run(setCellFill(hex))}>
-            {hex}
+        {CELL_COLOURS.map(({ value, css }) => (
+          <MenuItem key={value} icon={<span className="ui-swatch" style={{ background: css }} />} onPick={() => run(setCellFill(value))}>
+            {value}
           </MenuItem>
         ))}
       </Submenu>

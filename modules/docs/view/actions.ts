@@ -4,6 +4,7 @@ import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
 import { errorText } from '../../../common'
 import { nextZoom, type Store } from '../../shared'
+import { replacePicture } from '../editing/drawings'
 import type { DocsEditor } from '../editing/editor'
 import { changeLevel } from '../editing/lists'
 import { enterHeader, insertPageNumber } from '../editing/headers'
@@ -58,6 +59,15 @@ export function createActions(options: ActionOptions) {
   const editHeader = (kind: 'header' | 'footer') => (): void =>
     enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
 
+  const pickPicture = async (): Promise<{ url: string; size: { width: number; height: number } } | undefined> => {
+    const picked = await api.pickImage()
+    if (!picked) return undefined
+    const url = `data:${picked.mime};base64,${picked.base64}`
+    const size = await sizeOf(url)
+    if (!size) options.pictureFailed(picked.mime)
+    return size && { url, size }
+  }
+
   return {
     /** The focus goes back into the text. */
     run,
@@ -83,12 +93,16 @@ export function createActions(options: ActionOptions) {
     insertTable: (rows: number, columns: number): Command =>
       insertTable(rows, columns, textWidth(editor.paged.sections.mainBox) * TWIPS_PER_PX),
     insertPicture: async () => {
-      const picked = await api.pickImage()
-      if (!picked) return
-      const url = `data:${picked.mime};base64,${picked.base64}`
-      const size = await sizeOf(url)
-      if (size) run(insertPicture(url, size))
-      else options.pictureFailed(picked.mime)
+      const picked = await pickPicture()
+      if (picked) run(insertPicture(picked.url, picked.size))
+    },
+    replacePicture: async () => {
+      const picked = await pickPicture()
+      if (picked) run(replacePicture(picked.url, picked.size))
+    },
+    copy: () => {
+      editor.view.focus()
+      document.execCommand('copy')
     },
     zoomTo: (direction: 1 | -1) => editor.setZoom(nextZoom(editor.snapshot.zoom, direction, ZOOM_RANGE)),
     zoomWidth: () => fit(false),

@@ -19,6 +19,8 @@ export const TEXT_COLOURS =
 const MOST_STYLES = 40
 const HEADING = /^heading ?([1-9])$/i
 
+export const CELL_COLOURS = 'F2F2F2 D9D9D9 DDEBF7 E2EFDA FFF2CC FCE4D6'.split(' ').map(value => ({ value, css: `#${value}` }))
+
 export const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 
 /** The styles to choose from, also when some are added. */

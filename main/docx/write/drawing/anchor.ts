@@ -21,7 +21,8 @@ interface Layer {
   sideDistance?: number
 }
 
-const PLACEMENT = [
+/** What only a floating drawing has. */
+export const PLACEMENT = [
   'wp:simplePos',
   'wp:positionH',
   'wp:positionV',

@@ -2,16 +2,20 @@
 // does what stands between them, such as content controls around rows.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { tableOf, type RevisionRecord, type TableCellModel } from '../../model'
+import { valued } from '../../markup/valued-elements'
+import { tableOf, type BorderLines, type RevisionRecord, type TableCellModel } from '../../model'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties } from './table'
-import { lengthXml } from './table-properties'
+import { TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
 const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
 
 const CELL_ORDER = ['w:tcPr', 'w:p', 'w:tbl', 'w:sdt']
+const TABLE_ORDER = ['w:tblPr', 'w:tblGrid', 'w:tr', 'w:sdt']
+const BORDER_SIDES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'] as const
+const BORDER_ORDER = [...BORDER_SIDES, 'tl2br', 'tr2bl'].map(side => `w:${side}`)
 const ROW_ORDER = ['w:tblPrEx', 'w:trPr', 'w:tc', 'w:sdt']
 
 /** One part as it is to be. */
@@ -23,6 +27,23 @@ export interface TablePart {
 
 export interface CellEdit extends Pick<TableCellModel, 'colSpan' | 'vMerge' | 'fill'> {
   widthTwips?: number
+  /** These two stay as they are when they are absent. */
+  vAlign?: NonNullable<TableCellModel['vAlign']>
+  borders?: BorderLines
+}
+
+/** What is absent stays as it is. */
+export interface RowEdit {
+  isHeader?: boolean
+  /** 0 is as high as the text. */
+  heightTwips?: number
+  /** The row stays on one page. */
+  isWhole?: boolean
+}
+
+export interface TableEdit {
+  align?: 'left' | 'center' | 'right'
+  borders?: BorderLines
 }
 
 /** The parts of a table, a row or a cell. */
@@ -63,18 +84,45 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
 }
 
 /** A `w:tc` with other properties; what the record does not name goes, what it does not know stays. */
-export function editCell(cellXml: string, { widthTwips, ...cell }: CellEdit): string {
-  const properties = spanAndFillProperties(cell)
+export function editCell(cellXml: string, { widthTwips, vAlign, borders, ...cell }: CellEdit): string {
+  const properties: [string, string | undefined][] = [...spanAndFillProperties(cell)]
+  if (vAlign) properties.push(['w:vAlign', valued('w:vAlign', vAlign)])
   if (widthTwips !== undefined) properties.push(['w:tcW', lengthXml('w:tcW', widthTwips)])
   return editChild(cellXml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') =>
-    properties.reduce((xml, [name, property]) => editChild(xml, TCPR_ORDER, name, () => property), tcPr),
+    withLines(
+      properties.reduce((xml, [name, property]) => editChild(xml, TCPR_ORDER, name, () => property), tcPr),
+      TCPR_ORDER,
+      'w:tcBorders',
+      borders,
+    ),
   )
 }
 
-/** A `w:tr` that is repeated on every page, or not. */
-export function editRowHeader(rowXml: string, isHeader: boolean): string {
+export function editRow(rowXml: string, { isHeader, heightTwips, isWhole }: RowEdit): string {
+  const properties: [string, string | undefined][] = []
+  if (isHeader !== undefined) properties.push(['w:tblHeader', isHeader ? '<w:tblHeader/>' : undefined])
+  if (isWhole !== undefined) properties.push(['w:cantSplit', isWhole ? '<w:cantSplit/>' : undefined])
+  if (heightTwips !== undefined)
+    properties.push(['w:trHeight', heightTwips > 0 ? valued('w:trHeight', Math.round(heightTwips)) : undefined])
   return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') =>
-    editChild(trPr, TRPR_ORDER, 'w:tblHeader', () => (isHeader ? '<w:tblHeader/>' : undefined)),
+    properties.reduce((xml, [name, property]) => editChild(xml, TRPR_ORDER, name, () => property), trPr),
+  )
+}
+
+/** How a `w:tbl` stands between the margins, and the lines of cells that name none. */
+export function editTable(tableXml: string, { align, borders }: TableEdit): string {
+  return editChild(tableXml, TABLE_ORDER, 'w:tblPr', (tblPr = '<w:tblPr/>') => {
+    const placed = align ? editChild(tblPr, TBLPR_ORDER, 'w:jc', () => (align === 'left' ? undefined : valued('w:jc', align))) : tblPr
+    return withLines(placed, TBLPR_ORDER, 'w:tblBorders', borders)
+  })
+}
+
+/** Sides that are not named stay as they are. */
+function withLines(properties: string, order: readonly string[], name: string, borders: BorderLines = {}): string {
+  const sides = BORDER_SIDES.filter(side => borders[side])
+  if (sides.length === 0) return properties
+  return editChild(properties, order, name, (old = `<${name}/>`) =>
+    sides.reduce((xml, side) => editChild(xml, BORDER_ORDER, `w:${side}`, () => borderLineXml(side, borders[side]!)), old),
   )
 }
 
@@ -93,5 +141,5 @@ export function editRowChange(rowXml: string, change: RevisionRecord | null): st
 
 export function editTableColumns(tableXml: string, widthsTwips: readonly number[]): string {
   const columns = widthsTwips.map(width => element('w:gridCol', { 'w:w': Math.max(1, Math.round(width)) }))
-  return editChild(tableXml, ['w:tblPr', 'w:tblGrid', 'w:tr', 'w:sdt'], 'w:tblGrid', () => element('w:tblGrid', {}, columns.join('')))
+  return editChild(tableXml, TABLE_ORDER, 'w:tblGrid', () => element('w:tblGrid', {}, columns.join('')))
 }

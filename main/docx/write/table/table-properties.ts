@@ -21,6 +21,27 @@ const DEFAULT_LOOK: TableLook = {
   bandedColumns: false,
 }
 
+export const TBLPR_ORDER = [
+  'tblStyle',
+  'tblpPr',
+  'tblOverlap',
+  'bidiVisual',
+  'tblStyleRowBandSize',
+  'tblStyleColBandSize',
+  'tblW',
+  'jc',
+  'tblCellSpacing',
+  'tblInd',
+  'tblBorders',
+  'shd',
+  'tblLayout',
+  'tblCellMar',
+  'tblLook',
+  'tblCaption',
+  'tblDescription',
+  'tblPrChange',
+].map(name => `w:${name}`)
+
 /** In schema order. */
 export function tablePropertiesXml(table: TableModel, widthTwips: number): string {
   const { align, tblStyleId, cellMarTwips } = table

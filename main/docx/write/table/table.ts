@@ -27,7 +27,7 @@ export const TCPR_ORDER = [
 ]
 
 /** Row properties may stand in any order, but changes come last. */
-export const TRPR_ORDER = ['w:tblHeader', 'w:trHeight', 'w:ins', 'w:del', 'w:trPrChange']
+export const TRPR_ORDER = ['w:cantSplit', 'w:tblHeader', 'w:trHeight', 'w:ins', 'w:del', 'w:trPrChange']
 
 /** Row and cell properties that the file had are kept where the model says nothing else. */
 export function generateTableModelXml(table: TableModel): string {

@@ -1,0 +1,168 @@
+// The selected picture or text box: where it stands, how large it is, and how the text goes around it. A picture may be a paragraph of
+// its own or stand in a line; a text box is shown by what the engine read of it, and changed in the file's own element.
+
+import type { Node } from 'prosemirror-model'
+import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
+import type { DocTextbox, DrawingEdit, PassthroughBlock, RunImage } from '../../../main/docx'
+import type { ShownBlock } from '../engine/messages'
+import { turnOf } from '../look/drawn-picture'
+import type { PictureFields } from '../model/read-document'
+import type { PieceFields } from '../model/runs'
+
+export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder'>> {
+  kind: 'picture' | 'piece' | 'box'
+  align: 'left' | 'center' | 'right'
+  zOrder: number
+}
+
+export function drawingAt({ selection }: EditorState): DrawingHere | undefined {
+  return selection instanceof NodeSelection ? drawingOf(selection.node) : undefined
+}
+
+function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
+  if (type.name === 'picture') {
+    const fields = attrs.fields as Partial<PictureFields>
+    return {
+      kind: 'picture',
+      widthPx: attrs.widthPx,
+      heightPx: attrs.heightPx,
+      rotDeg: fields.imageRotDeg ?? 0,
+      flipH: fields.imageFlipH ?? false,
+      flipV: fields.imageFlipV ?? false,
+      wrap: fields.imageWrap ?? null,
+      offsetXEmu: fields.imageOffsetXEmu ?? 0,
+      offsetYEmu: fields.imageOffsetYEmu ?? 0,
+      zOrder: fields.imageZOrder ?? 0,
+      align: fields.imageAlign ?? 'left',
+    }
+  }
+  const image = (attrs.fields as PieceFields | undefined)?.image
+  if (image) {
+    const { widthPx = 0, heightPx = 0, wrap = null, offsetXEmu = 0, offsetYEmu = 0, edit } = image
+    return { kind: 'piece', widthPx, heightPx, wrap, offsetXEmu, offsetYEmu, ...turnOf(image), zOrder: edit?.zOrder ?? 0, align: 'left' }
+  }
+  const box = onlyBox(attrs.block)
+  return (
+    box && {
+      kind: 'box',
+      widthPx: box.widthPx ?? 0,
+      heightPx: box.heightPx ?? box.minHeightPx ?? 0,
+      rotDeg: box.rotDeg ?? 0,
+      flipH: box.flipH ?? false,
+      flipV: box.flipV ?? false,
+      wrap: box.floating ? (box.behind ? 'behind' : 'front') : null,
+      offsetXEmu: box.offsetXEmu ?? 0,
+      offsetYEmu: box.offsetYEmu ?? 0,
+      zOrder: (attrs.edit as DrawingEdit | null)?.zOrder ?? 0,
+      align: 'left',
+    }
+  )
+}
+
+function onlyBox(block: (ShownBlock & PassthroughBlock) | null | undefined): DocTextbox | undefined {
+  return block?.hasDrawing ? block.textboxes![0] : undefined
+}
+
+/** Between which the floating drawings lie over one another. */
+export function drawingOrder(doc: Node): { least: number; most: number } {
+  const orders: number[] = [0]
+  doc.descendants(node => {
+    const drawing = node.isAtom ? drawingOf(node) : undefined
+    if (drawing?.wrap) orders.push(drawing.zOrder)
+  })
+  return { least: Math.min(...orders), most: Math.max(...orders) }
+}
+
+/** Another picture in the place of the selected one, as wide as that. */
+export function replacePicture(url: string, { width, height }: { width: number; height: number }): Command {
+  return (state, dispatch) => {
+    const { selection, tr } = state
+    if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'picture') return false
+    const { attrs } = selection.node
+    const heightPx = Math.round((attrs.widthPx * height) / width)
+    const { imageCrop: _, ...fields } = attrs.fields as Partial<PictureFields>
+    const edit = attrs.source === null ? null : { ...attrs.edit, heightPx }
+    dispatch?.(
+      tr
+        .setNodeMarkup(selection.from, undefined, { ...attrs, url, heightPx, fields, edit })
+        .setSelection(NodeSelection.create(tr.doc, selection.from)),
+    )
+    return true
+  }
+}
+
+export function setDrawing(change: DrawingEdit): Command {
+  return (state, dispatch) => {
+    const { selection, tr } = state
+    const now = drawingAt(state)
+    if (!now || !(selection instanceof NodeSelection)) return false
+    const { node, from } = selection
+    const attrs = changedAttrs(node, now, change)
+    // Whoever undoes it finds the drawing selected.
+    dispatch?.(tr.setNodeMarkup(from, undefined, { ...node.attrs, ...attrs }, node.marks).setSelection(NodeSelection.create(tr.doc, from)))
+    return true
+  }
+}
+
+function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): Record<string, unknown> {
+  // A new way of wrapping writes the drawing's whole frame anew.
+  const frame = change.wrap && {
+    zOrder: now.zOrder,
+    ...(/^(?:front|behind)$/.test(change.wrap) && { offsetXEmu: now.offsetXEmu, offsetYEmu: now.offsetYEmu }),
+  }
+  const edit: DrawingEdit = { ...attrs.edit, ...frame, ...change }
+  const next = { ...now, ...change }
+  switch (now.kind) {
+    case 'picture':
+      return {
+        widthPx: next.widthPx,
+        heightPx: next.heightPx,
+        fields: pictureFields(attrs.fields, next),
+        edit: attrs.source === null ? null : edit,
+      }
+    case 'piece': {
+      const fields = attrs.fields as PieceFields
+      const { widthPx, heightPx, wrap, offsetXEmu, offsetYEmu } = next
+      const image: RunImage = {
+        ...fields.image!,
+        widthPx,
+        heightPx,
+        offsetXEmu,
+        offsetYEmu,
+        edit: { ...fields.image!.edit, ...frame, ...change },
+      }
+      if (wrap) image.wrap = wrap
+      else delete image.wrap
+      return { fields: { ...fields, image } satisfies PieceFields }
+    }
+    case 'box':
+      return { block: { ...attrs.block, textboxes: [{ ...onlyBox(attrs.block), ...boxFields(change) }] }, edit }
+  }
+}
+
+function pictureFields(fields: Partial<PictureFields>, next: DrawingHere): Partial<PictureFields> {
+  const { imageRotDeg: _, imageFlipH: __, imageFlipV: ___, imageWrap: ____, imageAlign: _____, ...rest } = fields
+  return {
+    ...rest,
+    ...(next.rotDeg && { imageRotDeg: next.rotDeg }),
+    ...(next.flipH && { imageFlipH: true }),
+    ...(next.flipV && { imageFlipV: true }),
+    ...(next.wrap && { imageWrap: next.wrap }),
+    ...(next.align !== 'left' && { imageAlign: next.align }),
+    imageOffsetXEmu: next.offsetXEmu,
+    imageOffsetYEmu: next.offsetYEmu,
+    imageZOrder: next.zOrder,
+  }
+}
+
+function boxFields({ wrap, heightPx, offsetXEmu, offsetYEmu, ...same }: DrawingEdit): Partial<DocTextbox> {
+  const isMoved = offsetXEmu !== undefined || offsetYEmu !== undefined
+  return {
+    ...same,
+    ...(heightPx !== undefined && { heightPx, minHeightPx: undefined }),
+    ...(wrap !== undefined && { floating: wrap !== null, behind: wrap === 'behind' }),
+    ...(offsetXEmu !== undefined && { offsetXEmu, pageRelX: undefined }),
+    ...(offsetYEmu !== undefined && { offsetYEmu, pageRelV: undefined }),
+    ...(isMoved && { pagePinned: undefined }),
+  }
+}

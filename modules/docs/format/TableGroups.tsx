@@ -1,0 +1,202 @@
+// The table at the cursor: its rows and columns, and how the selected cells look.
+
+import {
+  AlignCenter,
+  AlignLeft,
+  AlignRight,
+  ArrowDownToLine,
+  ArrowLeftToLine,
+  ArrowRightToLine,
+  ArrowUpToLine,
+  Columns3,
+  Rows3,
+  TableCellsMerge,
+  TableCellsSplit,
+  Trash2,
+} from 'lucide-react'
+import { deleteRow, deleteTable, mergeCells, selectedRect, splitCell } from 'prosemirror-tables'
+import type { Command } from 'prosemirror-state'
+import type { ReactNode } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Checkbox, ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import { useStore } from '../../shared'
+import type { DocsEditor } from '../editing/editor'
+import {
+  addRow,
+  addTableColumn,
+  deleteTableColumn,
+  setCellFill,
+  setCellLines,
+  setCellPlace,
+  setColumnWidth,
+  setRows,
+  setTablePlace,
+  tableAt,
+  toggleHeaderRow,
+  type CellLines,
+} from '../editing/tables'
+import type { CellFields, TableFields } from '../look/table-css'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
+import { TWIPS_PER_CM } from '../view/lengths'
+import { CELL_COLOURS } from '../view/choices'
+import type { GroupProps } from './group'
+
+const STEPS: readonly (readonly [DocsKey, ReactNode, Command])[] = [
+  ['rowAbove', <ArrowUpToLine key="icon" />, addRow('before')],
+  ['rowBelow', <ArrowDownToLine key="icon" />, addRow('after')],
+  ['columnLeft', <ArrowLeftToLine key="icon" />, addTableColumn('before')],
+  ['columnRight', <ArrowRightToLine key="icon" />, addTableColumn('after')],
+  ['mergeCells', <TableCellsMerge key="icon" />, mergeCells],
+  ['splitCell', <TableCellsSplit key="icon" />, splitCell],
+  ['deleteRow', <Rows3 key="icon" />, deleteRow],
+  ['deleteColumn', <Columns3 key="icon" />, deleteTableColumn],
+  ['deleteTable', <Trash2 key="icon" />, deleteTable],
+]
+const LINES = { all: 'linesAll', outside: 'linesOutside', horizontal: 'linesHorizontal', none: 'linesNone' } as const
+const NEW_LINE = { style: 'single', szEighths: 4 }
+
+export function isAtTable({ view }: DocsEditor): boolean {
+  return tableAt(view.state) !== undefined
+}
+
+interface TableHere {
+  align: 'left' | 'center' | 'right'
+  isHeader: boolean
+  isWhole: boolean
+  heightTwips: number | null
+  widthTwips?: number
+  fill: string | null
+  vAlign: 'top' | 'center' | 'bottom'
+  lines: CellLines | ''
+}
+
+/** Asked once more after the cursor has left the table. */
+const NO_TABLE: TableHere = { align: 'left', isHeader: false, isWhole: false, heightTwips: null, fill: null, vAlign: 'top', lines: '' }
+
+/** Flat, so that the fields are drawn again only when one of them has changed. */
+function tableHere(editor: DocsEditor): TableHere {
+  const { view } = editor
+  if (!isAtTable(editor)) return NO_TABLE
+  const { table, map, top, left } = selectedRect(view.state)
+  const row = table.child(top)
+  const cell = table.nodeAt(map.map[top * map.width + left]!)
+  const { vAlign = 'top', borders = {} } = (cell?.attrs.model ?? {}) as CellFields
+  return {
+    align: (table.attrs.model as TableFields).align ?? 'left',
+    isHeader: table.child(0).attrs.isHeader,
+    isWhole: row.attrs.cantSplit,
+    heightTwips: row.attrs.heightTwips,
+    widthTwips: (table.attrs.columns as number[])[left],
+    fill: cell?.attrs.fill ?? null,
+    vAlign,
+    lines: linesOf(borders),
+  }
+}
+
+function linesOf(borders: NonNullable<CellFields['borders']>): CellLines | '' {
+  const has = (['top', 'bottom', 'left', 'right'] as const).map(side => borders[side] && !/^(?:nil|none)$/.test(borders[side].style))
+  if (has.includes(undefined)) return ''
+  const [top, bottom, left, right] = has
+  if (top && bottom) return left && right ? 'all' : left || right ? '' : 'horizontal'
+  return has.some(Boolean) ? '' : 'none'
+}
+
+export function TableGroup({ desk: { editor, actions } }: GroupProps) {
+  const t = useStrings(DOCS_STRINGS)
+  const { align, isHeader } = useStore(editor, () => tableHere(editor))
+  return (
+    <>
+      <span className="format-buttons">
+        {STEPS.map(([key, icon, step]) => (
+          <IconButton key={key} size="small" icon={icon} label={t(key)} onClick={() => actions.run(step)} />
+        ))}
+      </span>
+      <FieldGroup label={t('tablePlace')}>
+        <Segments
+          label={t('tablePlace')}
+          value={align}
+          options={[
+            { value: 'left', label: t('alignLeft'), icon: <AlignLeft /> },
+            { value: 'center', label: t('alignCentre'), icon: <AlignCenter /> },
+            { value: 'right', label: t('alignRight'), icon: <AlignRight /> },
+          ]}
+          onPick={place => editor.run(setTablePlace(place))}
+        />
+      </FieldGroup>
+      <Option>
+        <Checkbox checked={isHeader} onChange={() => editor.run(toggleHeaderRow)} />
+        {t('headerRow')}
+      </Option>
+    </>
+  )
+}
+
+export function CellsGroup({ desk: { editor } }: GroupProps) {
+  const t = useStrings(DOCS_STRINGS)
+  const { fill, vAlign, lines, widthTwips, heightTwips, isWhole } = useStore(editor, () => tableHere(editor))
+  return (
+    <>
+      <PanelRow>
+        <FieldGroup label={t('cellColour')}>
+          <ColourField
+            label={t('cellColour')}
+            groups={[{ label: t('cellColour'), columns: 8, colours: CELL_COLOURS }]}
+            current={fill}
+            none={{ label: t('none'), onPick: () => editor.run(setCellFill(null)) }}
+            onPick={colour => editor.run(setCellFill(colour))}
+            onPickOther={colour => editor.run(setCellFill(colour))}
+          />
+        </FieldGroup>
+        <Field label={t('lines')}>
+          <Dropdown
+            ariaLabel={t('lines')}
+            value={lines}
+            options={[
+              ...(lines === '' ? [{ value: '', label: t('linesOfTable') }] : []),
+              ...Object.entries(LINES).map(([value, key]) => ({ value, label: t(key) })),
+            ]}
+            onPick={value => value && editor.run(setCellLines(value as CellLines, NEW_LINE))}
+          />
+        </Field>
+      </PanelRow>
+      <FieldGroup label={t('cellText')}>
+        <Segments
+          label={t('cellText')}
+          value={vAlign}
+          options={[
+            { value: 'top', label: t('atTop') },
+            { value: 'center', label: t('inMiddle') },
+            { value: 'bottom', label: t('atBottom') },
+          ]}
+          onPick={place => editor.run(setCellPlace(place))}
+        />
+      </FieldGroup>
+      <PanelRow>
+        <Field label={t('columnWidth')}>
+          <NumberField
+            unit="cm"
+            step={0.1}
+            least={0.2}
+            value={widthTwips && widthTwips / TWIPS_PER_CM}
+            onApply={cm => editor.run(setColumnWidth(Math.round(cm * TWIPS_PER_CM)))}
+          />
+        </Field>
+        <Field label={t('rowHeight')}>
+          <NumberField
+            unit="cm"
+            step={0.1}
+            least={0}
+            value={heightTwips === null ? undefined : heightTwips / TWIPS_PER_CM}
+            placeholder={t('automatic')}
+            onApply={cm => editor.run(setRows({ heightTwips: Math.round(cm * TWIPS_PER_CM) || null }))}
+            onClear={() => editor.run(setRows({ heightTwips: null }))}
+          />
+        </Field>
+      </PanelRow>
+      <Option>
+        <Checkbox checked={isWhole} onChange={event => editor.run(setRows({ cantSplit: event.target.checked }))} />
+        {t('rowsWhole')}
+      </Option>
+    </>
+  )
+}
