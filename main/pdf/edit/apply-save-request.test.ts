@@ -1,9 +1,10 @@
-import { createCanvas } from '@napi-rs/canvas'
+import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
-import { applySaveRequest } from '.'
+import { withPdfDocument } from '../pdfium'
+import { applySaveRequest, drawPagePreview } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
 import { readStaticFormFills } from './form-fills'
 
@@ -82,6 +83,32 @@ test('a signature stands upright on a page that is shown turned, and names its f
   expect(none).toEqual([])
   expect([drawingOf(added!), entryOf(added!, 'DovetrailFormField')]).toEqual(['q 0 60 -20 0 20 0 cm /Im0 Do Q', 'Tenant'])
   expect(linesOfPdf(pdfium, bytes)).toEqual(['First', 'Second'])
+})
+
+test('a stamp is seen as the user has placed it, whatever way the page is turned', async () => {
+  const canvas = createCanvas(40, 20)
+  const context = canvas.getContext('2d')
+  context.fillStyle = 'red'
+  context.fillRect(0, 0, 20, 20)
+  context.fillStyle = 'blue'
+  context.fillRect(20, 0, 20, 20)
+  const image = canvas.toBuffer('image/png')
+  for (const angle of [0, 90, 180, 270]) {
+    const page = pdfBytes([{ content: '', entries: `/MediaBox[0 0 100 100]/Rotate ${angle}` }])
+    // On these square pages the middle is the middle, and the picture lies across it.
+    const rect: PdfRect = angle % 180 === 0 ? [30, 40, 70, 60] : [40, 30, 60, 70]
+    const { bytes } = await apply(page, { stamps: [{ pageIndex: 0, image, rect }] })
+    const whole = { pageIndex: 0, excludeRects: [], clip: { x: 0, y: 0, width: 100, height: 100 }, pxWidth: 100, rotate: 0 }
+    const shown = await loadImage(Buffer.from(withPdfDocument(pdfium, bytes, doc => drawPagePreview({ pdfium, doc }, whole))!))
+    const drawn = createCanvas(100, 100).getContext('2d')
+    drawn.drawImage(shown, 0, 0)
+    const colorAt = (x: number): number[] => [...drawn.getImageData(x, 50, 1, 1).data.subarray(0, 3)]
+    expect([colorAt(40), colorAt(60), colorAt(20)], `${angle}`).toEqual([
+      [255, 0, 0],
+      [0, 0, 255],
+      [255, 255, 255],
+    ])
+  }
 })
 
 test('a note keeps every letter, is found by replies and changes, and nothing else is', async () => {

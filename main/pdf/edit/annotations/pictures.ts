@@ -1,6 +1,6 @@
 // Pictures on pages: signatures as annotations, stamps as a part of the page.
 
-import type { PDFDocument, PDFImage, PDFPage } from '@pdfme/pdf-lib'
+import { degrees, type PDFDocument, type PDFImage, type PDFPage } from '@pdfme/pdf-lib'
 import type { PdfPicture, PdfStamp } from '../channels'
 import { angleOf, appendAnnotation, drawingOf, drawnNumber, drawnNumbers } from './page-annotations'
 
@@ -20,10 +20,20 @@ export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPi
   appendAnnotation(doc, page, { Subtype: 'Stamp', Rect: rect.map(drawnNumber), AP: { N: drawing } }, { author, formFieldName })
 }
 
-/** Drawn in the page's own space, whatever way it is shown. */
+/** Upright as well. */
 export async function drawStamp(doc: PDFDocument, page: PDFPage, { image, rect, opacity = 1 }: PdfStamp): Promise<void> {
-  const [x, y, right, top] = rect
-  page.drawImage(await embed(doc, image), { x, y, width: right - x, height: top - y, opacity })
+  const [left, bottom, right, top] = rect
+  const angle = angleOf(page)
+  const isOnSide = angle % 180 !== 0
+  page.drawImage(await embed(doc, image), {
+    // The picture turns around this corner.
+    x: angle === 90 || angle === 180 ? right : left,
+    y: angle >= 180 ? top : bottom,
+    width: isOnSide ? top - bottom : right - left,
+    height: isOnSide ? right - left : top - bottom,
+    rotate: degrees(angle),
+    opacity,
+  })
 }
 
 function embed(doc: PDFDocument, picture: Uint8Array): Promise<PDFImage> {
