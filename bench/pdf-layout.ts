@@ -1,8 +1,13 @@
-// Analysing a PDF of 100 pages, beside PDFium's own extraction of its plain text.
+// Analysing a PDF of 100 pages, and making other documents of it, beside PDFium's own extraction of its plain text.
 
+import { homedir } from 'node:os'
 import { setFlagsFromString } from 'node:v8'
+import { SystemFonts, fontFolders } from '../main/fonts/system'
 import { startInstalledPdfium } from '../main/pdf/installed-pdfium'
 import { extractIrDocument } from '../main/pdf/layout'
+import { rebuildDocx } from '../main/pdf/to-docx'
+import { rebuildPptx } from '../main/pdf/to-pptx'
+import { rebuildXlsx } from '../main/pdf/to-xlsx'
 import { withAlloc, withPdfDocument, type Pdfium } from '../main/pdf/pdfium'
 import { lines, pdfBytes, rule, text } from '../test/fakes/pdf'
 import { measure, row } from '../tools/measure'
@@ -22,6 +27,16 @@ export async function bench(): Promise<void> {
   const analysis = await measure(async () => extractIrDocument(pdf, { pdfium }))
   row('plain text of PDFium', least)
   row('extractIrDocument', analysis, least, 5)
+
+  const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
+  fonts.getFontIndex()
+  for (const [name, reading, rebuild] of [
+    ['a Word document', {}, rebuildDocx],
+    ['a presentation', { keepRepeatedLines: true }, rebuildPptx],
+    ['a workbook', { cellData: true }, rebuildXlsx],
+  ] as const) {
+    row(name, await measure(() => rebuild(extractIrDocument(pdf, { pdfium, ...reading }), { fonts })), least, 10)
+  }
 }
 
 function plainText(pdfium: Pdfium, pdf: Uint8Array): number {

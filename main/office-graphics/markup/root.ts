@@ -42,9 +42,11 @@ export function editChild(
   name: string | readonly string[],
   edit: (child: string | undefined) => string | undefined,
 ): string {
+  const names = typeof name === 'string' ? [name] : name
+  // Most new elements have no such child and get none, which takes no reading.
+  if (!names.some(one => xml.includes(`<${one}`))) return addChildren(xml, order, names[0]!, edit(undefined) ?? '')
   const root = readRoot(xml)
   if (!root) return xml
-  const names = typeof name === 'string' ? [name] : name
   const old = root.children.find(child => names.includes(child.name))
   const child = edit(old && xml.slice(old.from, old.to)) ?? ''
   const splice = old ? { from: old.from, to: old.to, insert: child } : insertChildren(xml, root, order, names[0]!, child)
@@ -53,7 +55,7 @@ export function editChild(
 
 /** Adds elements of one name where the order wants them, behind others of that name. */
 export function addChildren(xml: string, order: readonly string[], name: string, children: string): string {
-  const root = readRoot(xml)
+  const root = children === '' ? undefined : readRoot(xml)
   return root ? applySplices(xml, [insertChildren(xml, root, order, name, children)]) : xml
 }
 
