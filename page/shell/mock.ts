@@ -99,6 +99,9 @@ function objects() {
     kestroDocs: { ...cloudDocuments },
     kestroProjects: { ...cloudProjects },
     kestroRegistry: { ...registry },
+    kestroPlaybook: { ...playbooks },
+    kestroScan: { ...scan },
+    kestroDocumentDefaults: { ...documentDefaults },
   }
 }
 
@@ -215,6 +218,19 @@ const registry: Partial<ServiceApi<'kestroRegistry'>> = {
   watch: async () => undefined,
   unwatch: async () => undefined,
   onUpdate: handler => subscribe(listeners.subjects, handler),
+}
+
+const playbooks: Partial<ServiceApi<'kestroPlaybook'>> = {
+  list: async () => ({ ok: true, value: [] }),
+  tasks: async () => ({ ok: true, value: [] }),
+}
+
+const scan: ServiceApi<'kestroScan'> = { get: async () => 'auto', set: async mode => mode }
+
+const documentDefaults: ServiceApi<'kestroDocumentDefaults'> = {
+  get: async () => null,
+  set: async () => true,
+  onChanged: () => () => undefined,
 }
 
 const notices: typeof kestroNotices = {

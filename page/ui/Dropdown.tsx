@@ -32,6 +32,8 @@ export interface DropdownProps {
   value: string
   options: readonly DropdownOption[]
   onPick: (value: string) => void
+  /** For a label. */
+  id?: string
   className?: string
   ariaLabel?: string
   disabled?: boolean
@@ -43,7 +45,7 @@ export interface DropdownProps {
 }
 
 export function Dropdown(props: DropdownProps) {
-  const { value, options, onPick, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid, Button = 'button' } = props
+  const { value, options, onPick, id, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid, Button = 'button' } = props
   const [isOpen, setOpen] = useState(false)
   const [active, setActive] = useState(0)
   const root = useRef<HTMLDivElement>(null)
@@ -111,6 +113,7 @@ export function Dropdown(props: DropdownProps) {
     >
       <Button
         type="button"
+        id={id}
         className="ui-dropdown-button"
         disabled={disabled}
         data-tip={tip}

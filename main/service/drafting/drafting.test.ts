@@ -97,10 +97,10 @@ test('a cancelled draft ends as such', async () => {
 
 test('precedents and chats are found, and a refusal has its code', async () => {
   const { firm, faults } = desk.service
-  await addDocument(firm, firm.users[0]!, { name: 'Penal clause.md', bytes: Buffer.from('ten percent') })
-  expect(await searchLibrary(desk.client, librarySearchInput({ query: 'penal', limit: 50 }))).toMatchObject({
+  await addDocument(firm, firm.users[0]!, { name: 'Loss of profit.md', bytes: Buffer.from('ten percent') })
+  expect(await searchLibrary(desk.client, librarySearchInput({ query: 'loss of profit', limit: 50 }))).toMatchObject({
     ok: true,
-    value: { hits: [{ name: 'Penal clause.md' }], clauses: [{ id: 1 }] },
+    value: { hits: [{ title: 'Loss of profit.md' }], clauses: [{ clauseType: 'Limitation of liability' }] },
   })
   const chats = [{ id: 1, title: 'Rent', summary: '', updatedAt: '' }]
   firm.projects.push({ uuid: UUID, name: 'Sousa', cmNumber: null, ownerId: 7, memberIds: [], folders: [], chats, updatedAt: '' })

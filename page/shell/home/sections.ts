@@ -1,11 +1,13 @@
 // What the home screen offers, as tables: a section, a card or a filter appears by a row of its own.
 
-import { Archive, BuildingComplex, Clock3, FileText, Star, type LucideIcon } from 'lucide-react'
+import { Archive, BookMarked, BuildingComplex, Clock3, FileText, Library, Star, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { EditorModule } from '../../../common'
 import type { HomeApi } from '../../../bridge'
 import type { ShellKey } from '../../strings'
 import { DocumentsView, ProjectsView } from '../cloud'
+import { LibraryView } from '../library'
+import { PlaybooksView } from '../playbooks'
 import { CounterpartiesView } from '../registry'
 
 export type ListId = 'recent' | 'starred'
@@ -30,6 +32,8 @@ export const SECTIONS: readonly Section[] = [
   { id: 'documents', title: 'ktDocsNav', icon: FileText, screen: DocumentsView },
   { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
   { id: 'counterparties', title: 'ktCpNav', icon: BuildingComplex, screen: CounterpartiesView },
+  { id: 'playbooks', title: 'ktPbNav', icon: BookMarked, screen: PlaybooksView },
+  { id: 'library', title: 'ktLibNav', icon: Library, screen: LibraryView },
 ]
 
 export interface NewDocumentCard {

@@ -16,5 +16,7 @@ export {
 export { ActionLine, Bars, Card, CardPart, DataTable, Pair, Pairs } from './cards'
 export { formatDate } from './dates'
 export { FormField } from './FormField'
+export { Tile, Tiles } from './tiles'
+export { useFocusOnReturn } from './use-focus-on-return'
 export { useGrowingList } from './use-growing-list'
 export { Toasts, showToast } from './toasts'

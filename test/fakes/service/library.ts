@@ -2,9 +2,47 @@
 
 import { demand, refuse, type Routes } from './routes'
 
+const PRECEDENT = '7d3c0a52-1f4e-4b8a-9c61-0e5b2f8a7d10'
+
+const PRECEDENTS = [
+  {
+    documentId: PRECEDENT,
+    title: 'Acórdão de 14 de março de 2023, proc. 2210/21.4T8LSB.L1.S1',
+    description: 'Redução equitativa da cláusula penal em contrato de fornecimento.',
+    snippet:
+      'A cláusula penal manifestamente excessiva pode ser reduzida pelo tribunal, ainda que as partes a tenham querido afastar da redução.',
+    courtInstance: 'Supremo Tribunal de Justiça',
+    caseResult: 'revista parcialmente procedente',
+    matchType: 'hybrid',
+    score: 0.912,
+  },
+  {
+    documentId: '52b7e9f4-6c0d-4f3e-8a27-91d4c3b6e8f2',
+    title: 'Acórdão de 9 de novembro de 2021, proc. 871/20.0T8PRT.P1',
+    description: 'Cumulação da penalidade com a indemnização pelo dano excedente.',
+    snippet: 'Sem acordo nesse sentido, o credor não pode exigir indemnização que exceda o valor da cláusula penal.',
+    courtInstance: 'Tribunal da Relação do Porto',
+    caseResult: 'apelação improcedente',
+    matchType: 'vector',
+    score: 0.787,
+  },
+]
+
 const CLAUSES = [
-  { id: 1, title: 'Cláusula penal', text: 'O incumprimento confere à parte não faltosa o direito a uma pena de 10% do preço.' },
-  { id: 2, title: 'Limitation of liability', text: 'Neither party is liable for loss of profit.' },
+  {
+    id: 'c1',
+    documentId: PRECEDENT,
+    clauseType: 'Cláusula penal',
+    content: 'O incumprimento confere à parte não faltosa o direito a uma pena de 10% do preço.',
+    similarity: 0.934,
+  },
+  {
+    id: 'c2',
+    documentId: PRECEDENT,
+    clauseType: 'Limitation of liability',
+    content: 'Neither party is liable for loss of profit.',
+    similarity: 0.701,
+  },
 ]
 
 export const LIBRARY_ROUTES: Routes = {
@@ -13,12 +51,13 @@ export const LIBRARY_ROUTES: Routes = {
     demand(typeof query === 'string' && query.trim().length >= 3 && query.length <= 300, 'query')
     demand(typeof onlyMine === 'boolean' && clauses === true && Number(limit) >= 1 && Number(limit) <= 20, 'fields')
     const isFound = (text: string): boolean => text.toLowerCase().includes(query.trim().toLowerCase())
+    const own = firm.documents
+      .filter(({ ownerId, name, text }) => (!onlyMine || ownerId === user.id) && (isFound(name) || isFound(text.text)))
+      .map(({ uuid, name, text }) => ({ documentId: uuid, title: name, snippet: text.text.slice(0, 200), matchType: 'text', score: 0.5 }))
+    const published = onlyMine ? [] : PRECEDENTS.filter(({ description, snippet }) => isFound(description) || isFound(snippet))
     return {
-      hits: firm.documents
-        .filter(({ ownerId, name, text }) => (!onlyMine || ownerId === user.id) && (isFound(name) || isFound(text.text)))
-        .slice(0, Number(limit))
-        .map(({ uuid, name, text }) => ({ documentUuid: uuid, name, snippet: text.text.slice(0, 200) })),
-      clauses: CLAUSES.filter(({ title, text }) => isFound(title) || isFound(text)),
+      hits: [...published, ...own].slice(0, Number(limit)),
+      clauses: CLAUSES.filter(({ clauseType, content }) => isFound(clauseType) || isFound(content)),
     }
   },
 

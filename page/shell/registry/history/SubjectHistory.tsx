@@ -1,12 +1,12 @@
 // The companies and persons that were checked before, with what their checks found.
 
 import { BuildingComplex } from 'lucide-react'
-import { useEffect, useRef, useState, type RefObject } from 'react'
+import { useState } from 'react'
 import type { CounterpartySubjectKind } from '../../../../common/service-input'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../../strings'
 import { Button, Chips } from '../../../ui'
-import { Badge, Bars, EmptyBlock, SearchField, showToast, useGrowingList } from '../../patterns'
+import { Badge, Bars, EmptyBlock, SearchField, showToast, useFocusOnReturn, useGrowingList } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { registryDay } from '../formats'
 import { useRegistryLang } from '../language'
@@ -35,7 +35,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
   const { rows, total, problem, isLoading, loadMore, reload, remove } = useSubjects(search, kind, version)
   const [deleting, setDeleting] = useState<RegistrySubject>()
   const { list, showMore, removing } = useGrowingList(rows?.length ?? 0, loadMore)
-  useFocusOnReturn(list, rows, focusedId)
+  useFocusOnReturn(list, focusedId === undefined ? undefined : rows?.findIndex(({ uuid }) => uuid === focusedId))
 
   const confirmDeletion = async (subject: RegistrySubject): Promise<void> => {
     setDeleting(undefined)
@@ -123,19 +123,4 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
       </span>
     </li>
   )
-}
-
-/** The list has come in the place of a dossier, and the focus is nowhere: it goes to the row that was left, or what follows a deleted one. */
-function useFocusOnReturn(
-  list: RefObject<HTMLUListElement | null>,
-  rows: readonly RegistrySubject[] | undefined,
-  focusedId: string | undefined,
-): void {
-  const isDone = useRef(focusedId === undefined)
-  useEffect(() => {
-    if (!rows || isDone.current) return
-    isDone.current = true
-    const at = rows.findIndex(({ uuid }) => uuid === focusedId)
-    if (document.activeElement === document.body) list.current?.children[Math.max(0, at)]?.querySelector('button')?.focus()
-  }, [list, rows, focusedId])
 }

@@ -1,0 +1,1 @@
+export { PlaybooksView } from './PlaybooksView'

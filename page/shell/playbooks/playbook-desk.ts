@@ -1,0 +1,205 @@
+// What the playbooks section works with, for one account. It outlives the screen: a changed draft waits there for the user's return, and
+// the answer to a save finds it, so that nothing is saved twice.
+
+import type { PlaybookRule } from '../../../common/service-input'
+import type {
+  Playbook,
+  PlaybookResult,
+  PlaybookReviewTask,
+  PlaybookSourceDiff,
+  PlaybookSummary,
+} from '../../../main/service/records/playbooks'
+import { basedOn, blankDraft, draftChanged, draftFrom, draftIssue, inputOf, type DraftIssue, type PlaybookDraft } from './draft'
+import { errorKey } from './vocabulary'
+
+const REVIEWS = 20
+
+export interface DeskState {
+  /** Nothing before the first answer. */
+  items?: readonly PlaybookSummary[]
+  reviews: readonly PlaybookReviewTask[]
+  /** On its way from the list. */
+  openingId?: number
+  /** What is read, or shown when the draft is given up. */
+  playbook?: Playbook
+  edit?: Edit
+  /** How the playbook differs from its source. */
+  comparison?: PlaybookSourceDiff
+  /** The version of the source that the playbook has just taken over. */
+  caughtUpWith?: number
+  issue?: DraftIssue
+  isBusy: boolean
+}
+
+export interface Edit {
+  draft: PlaybookDraft
+  /** As the edit began, or as it was last saved. It also tells one edit from the next. */
+  baseline: PlaybookDraft
+  isSaving: boolean
+}
+
+const LIST = { openingId: undefined, playbook: undefined, edit: undefined, comparison: undefined, caughtUpWith: undefined }
+
+let last: { account: string; desk: PlaybookDesk } | undefined
+
+/** Nothing of one account is left for the next, but signing out keeps a draft for whoever wrote it. */
+export function deskOf(account: string): PlaybookDesk {
+  if (last?.account !== account) last = { account, desk: new PlaybookDesk() }
+  return last.desk
+}
+
+export class PlaybookDesk {
+  #state: DeskState = { reviews: [], isBusy: false }
+  readonly #listeners = new Set<() => void>()
+  /** Raised whenever the user goes somewhere: what he asked for before does not lead him away. */
+  #place = 0
+  #request = 0
+  #reload = 0
+
+  readonly read = (): DeskState => this.#state
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  /** The screen begins anew. Of what was open before, only a changed draft is left. */
+  enter(): void {
+    const { edit, playbook } = this.#state
+    const isChanged = edit && draftChanged(edit.draft, edit.baseline)
+    this.#go({ ...LIST, items: undefined, reviews: [], issue: undefined, ...(isChanged && { edit, playbook }) })
+    void this.reload()
+  }
+
+  async reload(): Promise<void> {
+    const own = ++this.#reload
+    const [list, tasks] = await this.#ask(Promise.all([answerOf(kestroPlaybook.list()), answerOf(kestroPlaybook.tasks(REVIEWS))]))
+    if (own !== this.#reload) return
+    if (list.ok) this.#change({ items: list.value })
+    if (tasks.ok) this.#change({ reviews: tasks.value })
+    this.#tellFailure(list.ok ? tasks : list)
+  }
+
+  async open(id: number): Promise<void> {
+    const place = this.#go({ openingId: id })
+    const answer = await this.#ask(answerOf(kestroPlaybook.get(id)))
+    if (place !== this.#place) return
+    this.#change({ openingId: undefined })
+    if (answer.ok) this.#go({ ...LIST, playbook: answer.value })
+    else this.#tellFailure(answer)
+  }
+
+  close(): void {
+    this.#go(LIST)
+  }
+
+  startNew(): void {
+    this.#edit(blankDraft())
+  }
+
+  /** What the user may not change becomes a copy of his own. */
+  startEditing(playbook: Playbook): void {
+    this.#edit(playbook.editable ? draftFrom(playbook) : basedOn(playbook))
+  }
+
+  change(changes: Partial<PlaybookDraft>): void {
+    const { edit } = this.#state
+    if (edit) this.#change({ edit: { ...edit, draft: { ...edit.draft, ...changes } } })
+  }
+
+  readonly changeRules = (change: (rules: readonly PlaybookRule[]) => PlaybookRule[]): void => {
+    const { edit } = this.#state
+    if (edit) this.change({ rules: change(edit.draft.rules) })
+  }
+
+  giveUp(): void {
+    this.#go({ edit: undefined })
+  }
+
+  async save(): Promise<void> {
+    const { edit } = this.#state
+    if (!edit || edit.isSaving) return
+    const { draft, baseline } = edit
+    const issue = draftIssue(draft)
+    if (issue) return this.#change({ issue })
+    this.#change({ edit: { ...edit, isSaving: true } })
+    const input = inputOf(draft)
+    const answer = await this.#ask(answerOf(draft.id === null ? kestroPlaybook.save(input) : kestroPlaybook.update(draft.id, input)))
+    const now = this.#state.edit
+    if (now?.baseline === baseline) this.#change(answer.ok ? afterSave(now, draft, answer.value) : { edit: { ...now, isSaving: false } })
+    if (answer.ok) void this.reload()
+    else this.#tellFailure(answer)
+  }
+
+  async remove(id: number): Promise<void> {
+    const place = this.#place
+    const answer = await this.#ask(answerOf(kestroPlaybook.remove(id)))
+    if (!answer.ok) return this.#tellFailure(answer)
+    if (place === this.#place) this.#go(LIST)
+    void this.reload()
+  }
+
+  async compare({ id }: Playbook): Promise<void> {
+    const place = this.#place
+    const answer = await this.#ask(answerOf(kestroPlaybook.sourceDiff(id)))
+    if (place !== this.#place) return
+    if (answer.ok) this.#change({ comparison: answer.value })
+    else this.#tellFailure(answer)
+  }
+
+  endComparison(): void {
+    this.#go({ comparison: undefined })
+  }
+
+  /** Without rules, the playbook stays as it is and counts as up to date. */
+  async accept({ id }: Playbook, ruleIds: string[]): Promise<void> {
+    const place = this.#place
+    const answer = await this.#ask(answerOf(kestroPlaybook.acceptSource(id, ruleIds)))
+    if (!answer.ok) return this.#tellFailure(answer)
+    if (place === this.#place) this.#go({ ...LIST, playbook: answer.value, caughtUpWith: answer.value.source?.version })
+    void this.reload()
+  }
+
+  #edit(draft: PlaybookDraft): void {
+    this.#go({ openingId: undefined, edit: { draft, baseline: draft, isSaving: false } })
+  }
+
+  #go(changes: Partial<DeskState>): number {
+    this.#change(changes)
+    return ++this.#place
+  }
+
+  /** Until it is answered, or something else is asked, what could disturb it is off. */
+  async #ask<Answer>(request: Promise<Answer>): Promise<Answer> {
+    const own = ++this.#request
+    this.#change({ isBusy: true, issue: undefined })
+    const answer = await request
+    if (own === this.#request) this.#change({ isBusy: false })
+    return answer
+  }
+
+  #tellFailure(answer: PlaybookResult<unknown>): void {
+    if (!answer.ok) this.#change({ issue: { key: errorKey(answer.code) } })
+  }
+
+  #change(changes: Partial<DeskState>): void {
+    this.#state = { ...this.#state, ...changes }
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+/** What was typed while the rest was saved is a change of the saved playbook. */
+function afterSave({ draft }: Edit, sent: PlaybookDraft, playbook: Playbook): Partial<DeskState> {
+  if (draft === sent) return { ...LIST, playbook }
+  const stored = { id: playbook.id, version: playbook.version, sourcePlaybookId: null }
+  return { playbook, edit: { draft: { ...draft, ...stored }, baseline: { ...sent, ...stored }, isSaving: false } }
+}
+
+/** A request that broke is one that failed: whoever waits for it goes on. */
+async function answerOf<Value>(request: Promise<PlaybookResult<Value>>): Promise<PlaybookResult<Value>> {
+  try {
+    return await request
+  } catch (error) {
+    console.error('A request about playbooks broke.', error)
+    return { ok: false, code: 'failed', message: null }
+  }
+}
