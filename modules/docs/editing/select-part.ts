@@ -14,7 +14,10 @@ export class PartSelection extends Selection {
   override replace(tr: Transaction, content = Slice.empty): void {
     if (content !== Slice.empty) return super.replace(tr, content)
     const { from, to } = this
+    const first = tr.doc.nodeAt(from)
     tr.delete(from, to)
+    // What is written next looks as the text began.
+    if (first?.isTextblock && tr.doc.nodeAt(from)?.content.size === 0) tr.setNodeMarkup(from, undefined, first.attrs)
     tr.setSelection(Selection.near(tr.doc.resolve(from), 1))
   }
 
