@@ -15,6 +15,20 @@ const PRINTED = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
 
 const CLAUSE = `<w:p><w:r><w:t>${'The lessor lets the premises to the lessee for the agreed rent. '.repeat(9)}</w:t></w:r></w:p>`
 
+/** Two columns below a title, which end alike where the text goes on in one, and two more up to the end. */
+const section = (columns: number): string => `<w:sectPr><w:type w:val="continuous"/><w:cols w:num="${columns}" w:space="400"/></w:sectPr>`
+const sectionEnd = (columns: number): string => `<w:p><w:pPr>${section(columns)}</w:pPr></w:p>`
+const IN_COLUMNS = [
+  CLAUSE,
+  sectionEnd(1),
+  CLAUSE.repeat(9),
+  sectionEnd(2),
+  CLAUSE.repeat(30),
+  sectionEnd(1),
+  CLAUSE.repeat(40),
+  section(2),
+].join('')
+
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
@@ -23,7 +37,14 @@ test('pages after any edits are those of a document that was just opened', { tim
   await inDocsPage(async page => {
     const clauses = await docxBytes(CLAUSE.repeat(120))
     const headed = await docxBytes(HEADED.repeat(80))
-    const made = [['clauses', clauses] as const, ['headed clauses', headed] as const, ['long notes', await withLongNotes()] as const]
+    const columns = await docxBytes(IN_COLUMNS)
+    const notes = await withLongNotes()
+    const made = [
+      ['clauses', clauses],
+      ['headed clauses', headed],
+      ['columns', columns],
+      ['long notes', notes],
+    ] as const
     for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
         const [edited, fresh] = await page.evaluate(editAtRandom, { base64: Buffer.from(bytes).toString('base64'), seed })
@@ -134,6 +155,7 @@ function linesOnPage(): string[] {
     if (paragraph.closest('[data-repeated], tr[contenteditable="false"], .text-box')) continue
     let line = ''
     let bottom = -Infinity
+    let top = -Infinity
     const texts = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {
       const text = texts.currentNode as Text
@@ -144,11 +166,12 @@ function linesOnPage(): string[] {
           range.setEnd(text, word.index + at + 1)
           const rect = [...range.getClientRects()].at(-1)
           if (!rect) continue
-          // A new line begins below the last one.
-          if (rect.top >= bottom - 1) {
+          // A new line begins below the last one, or in the next column.
+          if (rect.top >= bottom - 1 || rect.bottom <= top + 1) {
             if (line) lines.push(line)
             line = ''
           }
+          top = line ? Math.min(top, rect.top) : rect.top
           bottom = line ? Math.max(bottom, rect.bottom) : rect.bottom
           line += word[0][at]
         }

@@ -123,6 +123,7 @@ export class DocsEditor {
           this.blocks,
           doc => numbers.of(doc),
           (doc, block) => sections.shiftOf(doc, block),
+          doc => sections.hasColumns(doc),
         ),
         repair,
         noteCopies(),

@@ -36,6 +36,22 @@ export function pageBoxOf({ settings }: DocSection): PageBox {
   }
 }
 
+/** Columns of text that stand beside each other, all of one width. */
+export interface Columns {
+  count: number
+  widthPx: number
+  gapPx: number
+}
+
+const MIN_COLUMN = 24
+
+export function columnsOf({ settings: { columns, colSpace } }: DocSection, box: PageBox): Columns {
+  const width = textWidth(box)
+  const gapPx = pixels(Math.max(0, colSpace ?? 720))
+  const count = Math.max(1, Math.min(columns, Math.floor((width + gapPx) / (MIN_COLUMN + gapPx))))
+  return { count, widthPx: (width - (count - 1) * gapPx) / count, gapPx }
+}
+
 export function textWidth({ width, left, right }: PageBox): number {
   return width - left - right
 }

@@ -10,23 +10,11 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { Notes, PageNotes } from './notes'
-import type { SectionPart, Sections } from './sections'
+import type { Sections } from './sections'
 import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
-import { isInCells, type PagePlace } from './page-places'
-
-export interface PageFrame {
-  part: SectionPart
-  /** Of its section, from 0. */
-  pageOfSection: number
-  number: number
-  /** Counts the sheets of paper, from 1. */
-  sheet: number
-  /** An empty page stands before it, so that its section begins on the side that it wants. */
-  isAfterBlank: boolean
-  /** Behind the last page of the text, with notes alone. */
-  isOfNotes?: true
-}
+import { nextFrame, type PageFrame } from './next-frame'
+import { beginsPage, isInCells, type PagePlace } from './page-places'
 
 /** Its height is set where not all has room. */
 export interface PageFoot extends PageNotes {
@@ -59,15 +47,35 @@ export class PageFrames {
     this.#probe = probe
   }
 
+  /** Of the page or column that begins with `starts[index]`. */
+  next(before: PageFrame | undefined, doc: Node, starts: readonly PagePlace[], index: number): PageFrame {
+    const start = starts[index]!
+    const part = this.#sections.ofPage(doc, start)
+    if (!before || !this.#sections.hasColumns(doc)) return nextFrame(before, part)
+    const { top, bottom } = this.textEdges(before)
+    const { usedPx, rowPx } = starts[index - 1]?.laidOut ?? {}
+    const next = nextFrame(before, part, {
+      beginsPage: beginsPage(doc, start, part.index !== before.part.index),
+      textPx: bottom - top,
+      usedPx,
+    })
+    return next.column > 0 && rowPx !== undefined ? { ...next, heightPx: rowPx } : next
+  }
+
+  textHeight(frame: PageFrame): number {
+    const { top, bottom } = this.textEdges(frame)
+    return frame.heightPx ?? bottom - top - frame.topPx
+  }
+
   /** What stands above and below the text of the page. */
-  headers({ part, pageOfSection, number }: PageFrame): [header: StoryKey | undefined, footer: StoryKey | undefined] {
+  headers({ first: { part, pageOfSection, number } }: PageFrame): [header: StoryKey | undefined, footer: StoryKey | undefined] {
     const keyOf = (kind: 'headers' | 'footers'): StoryKey | undefined => this.#sections.header(kind, part, pageOfSection, number)
     return [keyOf('headers'), keyOf('footers')]
   }
 
   /** Where the text begins and ends: a high header or footer pushes it. */
   textEdges(frame: PageFrame): { top: number; bottom: number } {
-    const { box } = frame.part
+    const { box } = frame.first.part
     const heightOf = (key: StoryKey | undefined): number => {
       const story = key && this.#stories.node(key)
       if (!key || !story) return 0
@@ -94,30 +102,34 @@ export class PageFrames {
   }
 
   element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number, foot: PageFoot): HTMLElement {
-    const { box, section } = frame.part
+    const { box, section, columns } = frame.part
     const page = document.createElement('div')
     page.className = 'page'
     page.style.cssText = `width:${box.width}px;height:${box.height}px;--to-blank:${-box.height - PAGE_GAP}px`
     page.toggleAttribute('data-after-blank', frame.isAfterBlank)
+    const edges = this.textEdges(frame)
+    const place = (element: HTMLElement | undefined, css: string, left = 0, width = textWidth(box)): void => {
+      if (!element) return
+      element.style.cssText += `left:${box.left + left}px;width:${width}px;${css}`
+      setPageCorner(element, { left: box.left, top: edges.top })
+      page.append(element)
+    }
+    const notes = this.#notes.element(foot)
+    // What is left of them stands on the next page.
+    const height = foot.heightPx === undefined ? '' : `;height:${foot.heightPx}px;overflow:hidden`
+    const notesCss = (frame.isOfNotes ? `top:${edges.top}px` : `bottom:${box.height - edges.bottom}px`) + height
+    place(notes, notesCss, frame.column * (columns.widthPx + columns.gapPx), columns.widthPx)
+    // Another column on the same paper.
+    page.toggleAttribute('data-column', !frame.isNewPage)
+    if (!frame.isNewPage) return page
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     const { watermark = this.#shown.watermarkText, pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
     if (watermark) page.append(watermarkElement(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
-    const edges = this.textEdges(frame)
-    const place = (element: HTMLElement | undefined, css: string): void => {
-      if (!element) return
-      element.style.cssText += `left:${box.left}px;width:${textWidth(box)}px;${css}`
-      setPageCorner(element, { left: box.left, top: edges.top })
-      page.append(element)
-    }
     const [header, footer] = this.headers(frame)
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
-    const notes = this.#notes.element(foot)
-    // What is left of them stands on the next page.
-    const height = foot.heightPx === undefined ? '' : `;height:${foot.heightPx}px;overflow:hidden`
-    place(notes, (frame.isOfNotes ? `top:${edges.top}px` : `bottom:${box.height - edges.bottom}px`) + height)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
     if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page

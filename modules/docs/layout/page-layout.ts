@@ -2,12 +2,12 @@
 // changed are laid out again, and they end as in a document that was just opened.
 
 import type { Node } from 'prosemirror-model'
-import { textWidth } from './geometry'
 import type { Notes } from './notes'
-import type { PageFrame, PageFrames } from './page-frames'
+import type { PageFrame } from './next-frame'
+import type { PageFrames } from './page-frames'
 import type { Sections } from './sections'
 import type { PageEnd, Sheet } from './sheet'
-import { isSameStart, type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
+import { isSameStart, type LaidOut, type NotesRest, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
 
 export class PageLayout {
   readonly #sheet: Sheet
@@ -28,13 +28,15 @@ export class PageLayout {
     let frame: PageFrame | undefined
     for (let page = 0; page < starts.length; page++) {
       const start = starts[page]!
-      frame = nextFrame(frame, this.#sections.ofPage(doc, start))
-      const carried = starts[page - 1]?.laidOut?.notes.rest
-      const room = this.#roomOf(frame, carried)
+      frame = this.#frames.next(frame, doc, starts, page)
+      const before = starts[page - 1]?.laidOut
+      const beside = frame.column > 0 ? before?.usedPx : undefined
+      const room = this.#roomOf(frame, before?.notes.rest, beside)
       if (start.laidOut?.room === room) continue
       if (isEnough()) return { starts, isDone: false }
-      const { next, reach, notes } = this.endOfPage(doc, frame, startOfPlace(doc, start), carried)
-      starts[page] = { ...start, laidOut: { reach, room, notes } }
+      const { next, reach, notes, usedPx, rowPx } = this.#endOfPage(doc, frame, startOfPlace(doc, start), before?.notes.rest)
+      const used = usedPx === undefined ? undefined : Math.max(usedPx, beside ?? 0)
+      starts[page] = { ...start, laidOut: { reach, room, notes, ...(used !== undefined && { usedPx: used }), ...(rowPx && { rowPx }) } }
       if (next.block >= doc.childCount) starts.length = page + 1
       else {
         const place = placeOfStart(doc, next)
@@ -47,10 +49,42 @@ export class PageLayout {
     return { starts, isDone: true }
   }
 
-  endOfPage(doc: Node, frame: PageFrame, start: PageStart, carried?: NotesRest): PageEnd & { notes: FittedNotes } {
-    const { top, bottom } = this.#frames.textEdges(frame)
-    const widthPx = textWidth(frame.part.box)
-    const heightPx = bottom - top
+  #endOfPage(doc: Node, frame: PageFrame, start: PageStart, carried: NotesRest | undefined): LaidOutPage {
+    const height = this.#frames.textHeight(frame)
+    const { columns } = frame.part
+    const isFollowed = this.#sections.isFollowed(doc, frame.part)
+    if (!isFollowed) return this.#fill(doc, frame, start, height, carried)
+    if (frame.column > 0 || columns.count === 1) return this.#withUsed(this.#fill(doc, frame, start, height, carried))
+    // Another section goes on below: the columns end alike, as high as they must be.
+    let reach = 0
+    const isEnough = (heightPx: number): boolean => {
+      let place = start
+      for (let column = 0; column < columns.count; column++) {
+        const end = this.#fill(doc, frame, place, heightPx, carried)
+        reach = Math.max(reach, end.reach)
+        place = end.next
+        if (place.block >= frame.part.end) return true
+      }
+      return false
+    }
+    let [low, high] = [0, height]
+    if (isEnough(height)) {
+      while (high - low > BALANCE_PX) {
+        const middle = (low + high) / 2
+        if (isEnough(middle)) high = middle
+        else low = middle
+      }
+    }
+    const end = this.#withUsed(this.#fill(doc, frame, start, high, carried))
+    return { ...end, reach: Math.max(reach, end.reach), rowPx: high }
+  }
+
+  #withUsed(end: LaidOutPage): LaidOutPage {
+    return { ...end, usedPx: this.#sheet.usedPx() }
+  }
+
+  #fill(doc: Node, frame: PageFrame, start: PageStart, heightPx: number, carried: NotesRest | undefined): LaidOutPage {
+    const { widthPx } = frame.part.columns
     const end = this.#sheet.endOfPage({
       doc,
       start,
@@ -71,24 +105,13 @@ export class PageLayout {
     return { ...end, notes, ...(!isFurther && { next: { block: start.block + 1, offset: 0, isForced: false } }) }
   }
 
-  #roomOf(frame: PageFrame, carried: NotesRest | undefined): string {
-    const { top, bottom } = this.#frames.textEdges(frame)
-    return [textWidth(frame.part.box), bottom - top, ...(carried ? [carried.leftPx, carried.skipPx, ...carried.keys] : [])].join('/')
+  #roomOf(frame: PageFrame, carried: NotesRest | undefined, beside: number | undefined): string {
+    const notes = carried ? [carried.leftPx, carried.skipPx, ...carried.keys] : []
+    return [frame.part.columns.widthPx, this.#frames.textHeight(frame), frame.column, beside ?? '', ...notes].join('/')
   }
 }
 
-const FIRST_NUMBERS: Partial<Record<string, number>> = { oddPage: 1, evenPage: 0 }
+type LaidOutPage = PageEnd & Pick<LaidOut, 'notes' | 'usedPx' | 'rowPx'>
 
-export function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
-  const sheet = (before?.sheet ?? 0) + 1
-  if (before?.part.index === part.index) {
-    return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1, sheet, isAfterBlank: false }
-  }
-  const number = part.section.pageNumberStart ?? (before?.number ?? 0) + 1
-  const wanted = FIRST_NUMBERS[part.section.startType]
-  if (wanted === undefined) return { part, pageOfSection: 0, number, sheet, isAfterBlank: false }
-  const first = number % 2 === wanted ? number : number + 1
-  // Odd pages lie on the right: after another odd one the left stays empty.
-  const isAfterBlank = before !== undefined && before.number % 2 === wanted
-  return { part, pageOfSection: 0, number: first, sheet: isAfterBlank ? sheet + 1 : sheet, isAfterBlank }
-}
+/** So much may columns differ that are to end alike. */
+const BALANCE_PX = 2

@@ -39,12 +39,16 @@ export interface FittedNotes {
   rest?: NotesRest
 }
 
-interface LaidOut {
+export interface LaidOut {
   /** The text up to here decided where the page ends. */
   reach: number
   /** What the page offered to its text (see page-layout.ts). */
   room: string
   notes: FittedNotes
+  /** How far its text reaches down, and that of the columns before it, where another section goes on below. */
+  usedPx?: number
+  /** How high its columns are then. */
+  rowPx?: number
 }
 
 /** The page begins inside a table, below cells that began on an earlier page. */
@@ -52,6 +56,15 @@ export function isInCells(doc: Node, { at, cells }: Pick<PagePlace, 'at' | 'cell
   if (cells) return true
   const place = doc.resolve(at)
   return place.depth === 1 && !place.parent.isTextblock && isCrossed(place.parent, place.index(1))
+}
+
+/** A break that the document asks for may end the column alone, and so does the end of a section. */
+export function beginsPage(doc: Node, { at, isForced }: PagePlace, isSectionStart: boolean): boolean {
+  if (!isForced || at === 0) return isForced
+  const place = doc.resolve(at)
+  const last = place.parent.isTextblock ? place.nodeBefore : place.nodeBefore?.lastChild
+  if (!isSectionStart) return last?.attrs.kind !== 'column'
+  return last?.attrs.kind === 'page' || place.nodeAfter?.attrs.format?.pageBreakBefore === true
 }
 
 export function isSameStart(a: PagePlace, b: PagePlace): boolean {

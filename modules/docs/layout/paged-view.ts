@@ -11,10 +11,11 @@ import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
-import { PageFrames, type PageFoot, type PageFrame } from './page-frames'
+import { PageFrames, type PageFoot } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
-import { nextFrame, PageLayout } from './page-layout'
+import { nextFrame, type PageFrame } from './next-frame'
+import { PageLayout } from './page-layout'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { RowHeadings, type RowHeading } from './row-headings'
 import type { Sections } from './sections'
@@ -55,11 +56,26 @@ export interface PagedViewOptions {
   onPages: (page: number, pages: number, isWhole: boolean) => void
 }
 
+interface PlacedFrame extends PageFrame {
+  /** Of its page, and of the text that this has room for. */
+  top: number
+  textTop: number
+  textBottom: number
+  /**
+   * Where its text flows. Columns follow each other there, one below the other, and what comes after them stands lower than its page:
+   * all of it is moved by `down` to its place.
+   */
+  flowTop: number
+  flowBottom: number
+  down: number
+  foot?: PageFoot
+}
+
 /** Where the pages of one state of the document lie, from the top of the first. */
 interface Geometry {
   of: readonly PagePlace[]
   doc: Node
-  pages: readonly (PageFrame & { top: number; textTop: number; textBottom: number; foot?: PageFoot })[]
+  pages: readonly PlacedFrame[]
 }
 
 export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageFrame } | { kind: 'note'; key: StoryKey } | { kind: 'text' }
@@ -198,7 +214,7 @@ export class PagedView {
 
   /** The pages that show a header or footer, from 1. */
   pagesWith(key: StoryKey): number[] {
-    return this.#geometry().pages.flatMap(frame => (this.#frames.headers(frame).includes(key) ? frame.sheet : []))
+    return this.#geometry().pages.flatMap(frame => (frame.isNewPage && this.#frames.headers(frame).includes(key) ? frame.sheet : []))
   }
 
   /** The page with the cursor. */
@@ -329,34 +345,39 @@ export class PagedView {
     const { starts } = pagesOf(this.#view.state)
     if (this.#tops?.of === starts && this.#tops.doc === whole) return this.#tops
     const doc = bodyOf(whole)
-    let top = PAGE_GAP
-    let frame: PageFrame | undefined
-    const pages = starts.map(start => {
-      frame = nextFrame(frame, this.#sections.ofPage(doc, start))
+    let end = PAGE_GAP
+    let last: PlacedFrame | undefined
+    const pages = starts.map((_, index): PlacedFrame => {
+      const frame = this.#frames.next(last, doc, starts, index)
       const edges = this.#frames.textEdges(frame)
-      if (frame.isAfterBlank) top += frame.part.box.height + PAGE_GAP
-      const placed = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom }
-      top += frame.part.box.height + PAGE_GAP
-      return placed
+      const height = frame.part.box.height + PAGE_GAP
+      if (frame.isNewPage) end += frame.isAfterBlank ? 2 * height : height
+      const top = end - height
+      const place = top + edges.top + frame.topPx
+      const down = last && !frame.isNewPage ? last.flowBottom + PAGE_GAP - place : (last?.down ?? 0)
+      const flowTop = place + down
+      const flowBottom = flowTop + this.#frames.textHeight(frame)
+      return (last = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom, flowTop, flowBottom, down })
     })
-    const last = starts.at(-1)!.laidOut?.notes.rest
-    return (this.#tops = { of: starts, doc: whole, pages: last ? [...pages, ...this.#pagesOfNotes(pages.at(-1)!, last)] : pages })
+    const rest = starts.at(-1)!.laidOut?.notes.rest
+    return (this.#tops = { of: starts, doc: whole, pages: rest ? [...pages, ...this.#pagesOfNotes(pages.at(-1)!, rest)] : pages })
   }
 
   /** For what the last page of the text has no room. */
-  #pagesOfNotes(last: Geometry['pages'][number], first: NotesRest): Geometry['pages'] {
+  #pagesOfNotes(last: PlacedFrame, first: NotesRest): PlacedFrame[] {
     const doc = this.#body
     const end = { at: doc.content.size }
-    const pages: Geometry['pages'][number][] = []
-    let frame: Geometry['pages'][number] = last
+    const pages: PlacedFrame[] = []
+    let frame = last
     for (let rest: NotesRest | undefined = first; rest && pages.length < MOST_PAGES_OF_NOTES;) {
       const notes = this.#notes.of(doc, end, end, rest)
-      const next = nextFrame(frame, frame.part)
+      const next = nextFrame(frame, frame.part, { beginsPage: true, textPx: 0 })
       const edges = this.#frames.textEdges(next)
-      const fitted = this.#notes.fit(notes, textWidth(next.part.box), edges.bottom - edges.top)
+      const fitted = this.#notes.fit(notes, next.part.columns.widthPx, edges.bottom - edges.top)
       const top = frame.top + frame.part.box.height + PAGE_GAP
       const foot: PageFoot = { ...notes, ...(fitted.rest && { heightPx: fitted.heightPx }) }
-      frame = { ...next, top, textTop: top + edges.top, textBottom: top + edges.bottom, isOfNotes: true, foot }
+      const place = { top, textTop: top + edges.top, textBottom: top + edges.bottom }
+      frame = { ...next, ...place, flowTop: place.textTop, flowBottom: place.textBottom, down: 0, isOfNotes: true, foot }
       pages.push(frame)
       rest = fitted.rest
     }
@@ -378,7 +399,8 @@ export class PagedView {
     const { pages } = this.#geometry()
     const from = canvas.scrollTop / this.#zoom
     const to = (canvas.scrollTop + canvas.clientHeight) / this.#zoom
-    const first = pages.findLastIndex(page => page.top <= from)
+    const lowest = pages.findLast(page => page.top <= from)?.top
+    const first = pages.findIndex(page => page.top === lowest)
     const last = pages.findLastIndex(page => page.top < to)
     return [Math.max(0, first), Math.max(0, last)]
   }
@@ -428,7 +450,10 @@ export class PagedView {
     holder.style.transform = this.#zoom === 1 ? '' : `scale(${this.#zoom})`
     const { mainBox } = this.#sections
     const text = this.#view.dom
-    text.style.paddingTop = `${pages[near[0]]!.textTop}px`
+    const first = pages[near[0]]!
+    text.style.paddingTop = `${first.flowTop}px`
+    text.style.top = first.down === 0 ? '' : `${-first.down}px`
+    if (this.#sections.hasColumns(this.#body)) this.#placeColumns(near)
     text.style.left = `${(width - mainBox.width) / 2 + mainBox.left}px`
     text.style.width = `${textWidth(mainBox)}px`
     setPageCorner(text, mainBox)
@@ -440,9 +465,19 @@ export class PagedView {
     this.#showPapers()
   }
 
+  /** The text of each is moved to its place by what it finds here (see pages.ts). */
+  #placeColumns([from, to]: readonly [number, number]): void {
+    const { pages } = this.#geometry()
+    const { style } = this.#view.dom
+    for (const [index, { column, part, down }] of pages.slice(from, to + 1).entries()) {
+      style.setProperty(`--left-${from + index}`, `${column * (part.columns.widthPx + part.columns.gapPx)}px`)
+      style.setProperty(`--top-${from + index}`, `${pages[from]!.down - down}px`)
+    }
+  }
+
   #anchorBoxes(): void {
     const { pages } = this.#geometry()
-    const origin = this.#view.dom.getBoundingClientRect().top
+    const origin = this.#book.pages.getBoundingClientRect().top
     anchorBoxes(this.#view.dom, element => {
       const top = (element.getBoundingClientRect().top - origin) / this.#zoom
       return top - (pages.findLast(page => page.top <= top) ?? pages[0]!).textTop
@@ -466,10 +501,10 @@ export class PagedView {
       isBesideOthers ||= cell !== null
       // Cells stand beside each other, so the gaps above say nothing of how far this one moved.
       const box = isBesideOthers && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
-      const top = (box.top - origin) / this.#zoom + (isBesideOthers ? 0 : shift)
+      const top = (box.top - origin) / this.#zoom + (isBesideOthers ? 0 : shift) - this.#movedDown(gap)
       const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
       const page = Number(gap.dataset.page)
-      const left = (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) + margin - top
+      const left = (pages[page]?.flowTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) + margin - top
       gap.toggleAttribute('data-over', left < -1)
       const wanted = Math.max(0, left)
       const old = box.height / this.#zoom
@@ -481,6 +516,12 @@ export class PagedView {
     })
     this.#hideBetweenPages(gaps, origin)
     return isChanged
+  }
+
+  /** A gap in a block that stands elsewhere than it flows. */
+  #movedDown(gap: HTMLElement): number {
+    const block = gap.parentElement!.closest<HTMLElement>('.text > *')
+    return block && this.#sections.hasColumns(this.#body) ? Number.parseFloat(getComputedStyle(block).top) || 0 : 0
   }
 
   /** The lines and colours of a table end with the page, also those of a row that goes on. Text that does not fit on its page is left. */
@@ -496,7 +537,7 @@ export class PagedView {
       const page = Number(gap.dataset.page)
       // Below the last whole row a merged cell has nothing to show.
       const rowsEnd = (gap.getBoundingClientRect().top - origin) / this.#zoom + 1
-      const end = gap.dataset.merged === undefined ? (pages[page - 1]?.textBottom ?? 0) : rowsEnd
+      const end = gap.dataset.merged === undefined ? (pages[page - 1]?.flowBottom ?? 0) : rowsEnd
       split.set(table, (split.get(table) ?? new Map<number, number>()).set(page, end))
     }
     for (const table of text.querySelectorAll<HTMLElement>(`:scope > table[style*="mask"]`)) {
@@ -505,7 +546,7 @@ export class PagedView {
     for (const [table, begun] of split) {
       const top = (table.getBoundingClientRect().top - origin) / this.#zoom
       const stops = [...begun].flatMap(([page, end]) => {
-        const [from, to] = [end - top, (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top]
+        const [from, to] = [end - top, (pages[page]?.flowTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top]
         return [`#000 ${from}px`, `#0000 ${from}px`, `#0000 ${to}px`, `#000 ${to}px`]
       })
       table.style.maskImage = `linear-gradient(#000 0, ${stops.join(', ')})`
@@ -515,7 +556,7 @@ export class PagedView {
   #headingAbove(page: number): RowHeading | undefined {
     const { state } = this.#view
     const start = pagesOf(state).starts[page]
-    return start && this.#headings.above(bodyOf(state.doc), start, textWidth(this.#geometry().pages[page]!.part.box))
+    return start && this.#headings.above(bodyOf(state.doc), start, this.#geometry().pages[page]!.part.columns.widthPx)
   }
 
   #showPapers(): void {
@@ -633,7 +674,7 @@ export class PagedView {
   }
 }
 
-function headingElement({ element }: RowHeading, { part, top, textTop }: Geometry['pages'][number]): HTMLElement {
+function headingElement({ element }: RowHeading, { part, top, textTop }: PlacedFrame): HTMLElement {
   const heading = element.cloneNode(true) as HTMLElement
   heading.style.left = `${part.box.left}px`
   heading.style.top = `${textTop - top}px`

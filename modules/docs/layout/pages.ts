@@ -40,15 +40,16 @@ export function pagesOf(state: EditorState): Pages {
   return pagesKey.getState(state)!
 }
 
-/** `shiftOf` moves the blocks of pages with other margins (see sections.ts). */
+/** `shiftOf` moves the blocks of pages with other margins (see sections.ts), `hasColumns` tells whether they must be moved to columns. */
 export function pagesPlugin(
   blocks: BlockDom,
   markersOf: (doc: Node) => BlockMarkers,
   shiftOf: (doc: Node, block: number) => string,
+  hasColumns: (doc: Node) => boolean,
 ): Plugin<Pages> {
   const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({
     ...pages,
-    decorations: decorationsOf(doc, pages, blocks, shiftOf),
+    decorations: decorationsOf(doc, pages, blocks, shiftOf, hasColumns(bodyOf(doc))),
   })
   return new Plugin<Pages>({
     key: pagesKey,
@@ -143,6 +144,7 @@ function decorationsOf(
   { starts, isWhole, near: [from, to] }: Omit<Pages, 'decorations'>,
   blocks: BlockDom,
   shiftOf: (doc: Node, block: number) => string,
+  hasColumns: boolean,
 ): DecorationSet {
   const doc = bodyOf(whole)
   const first = doc.resolve(starts[from]!.at).index(0)
@@ -154,7 +156,8 @@ function decorationsOf(
   let at = 0
   for (let index = 0; index <= last; index++) {
     const block = doc.child(index)
-    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts, shiftOf(doc, index))
+    const column = hasColumns ? moveTo(starts.findLastIndex(start => start.at <= at)) : ''
+    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts, shiftOf(doc, index) + column)
     at += block.nodeSize
   }
   const near = [starts[from]!.at, starts[to]?.at ?? doc.content.size] as const
@@ -162,6 +165,7 @@ function decorationsOf(
   for (let page = from; page < to; page++) {
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
+  if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
   decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
   for (const { at, number, text } of numberedNotes(doc)) {
     const isNear = at >= near[0] && at < near[1]
@@ -200,6 +204,35 @@ function decorateBlock(
     }
     return !node.isTextblock
   })
+}
+
+/** Text of a column flows below the one before it, and is moved to where it stands (see paged-view.ts). */
+function moveTo(page: number, from?: number): string {
+  const [left, top] = ['left', 'top'].map(side => {
+    const place = `var(--${side}-${page}, 0px)`
+    return from === undefined ? place : `calc(${place} - var(--${side}-${from}, 0px))`
+  })
+  return `;position:relative;left:${left};top:${top}`
+}
+
+/** What stands in this column of a paragraph or a table that began in one before. */
+function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decoration[] {
+  const { at } = starts[page]!
+  const place = doc.resolve(at)
+  if (place.depth === 0) return []
+  const [block, start] = [place.node(1), place.before(1)]
+  const end = Math.min(starts[page + 1]?.at ?? Infinity, start + block.nodeSize - 1)
+  const style = moveTo(
+    page,
+    starts.findLastIndex(other => other.at <= start),
+  )
+  if (block.isTextblock) return [Decoration.inline(at, end, { style })]
+  const rows: Decoration[] = []
+  block.forEach((row, offset) => {
+    const rowAt = start + 1 + offset
+    if (rowAt >= at && rowAt < end) rows.push(Decoration.node(rowAt, rowAt + row.nodeSize, { style }))
+  })
+  return rows
 }
 
 /** Of long tables only the rows of near pages are real. */

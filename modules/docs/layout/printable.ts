@@ -9,7 +9,7 @@ import { bodyOf } from '../model/stories'
 import { shippedFontsCss } from '../look/shipped-fonts'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
-import { textWidth, type PageBox } from './geometry'
+import type { PageBox } from './geometry'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
@@ -47,12 +47,16 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
   const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
   const pages: string[] = []
+  let last: HTMLElement | undefined
   for (const [index, frame] of frames.entries()) {
     const start = starts[index] ?? { block: doc.childCount, offset: 0, isForced: true }
     const { box } = frame.part
     const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
     const end: Pick<PagePlace, 'at' | 'cells'> = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
-    const page = document.createElement('div')
+    // Columns stand on the page of the first.
+    const isColumn = !frame.isNewPage && index > 0
+    const page = isColumn ? last! : document.createElement('div')
+    last = page
     const sheet = `printed paper ${sizeName(box, sizes)}`
     page.className = sheet
     if (frame.isAfterBlank) pages.push(`<div class="${sheet}" style="width:${box.width}px;height:${box.height}px"></div>`)
@@ -60,9 +64,10 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const edges = paged.frames.textEdges(frame)
     const text = document.createElement('div')
     text.className = 'sheet'
-    const width = textWidth(box)
-    const height = heightAboveNotes(edges.bottom - edges.top, paged.notes.heightOf(feet[index]!, width))
-    text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
+    const { widthPx: width, gapPx } = frame.part.columns
+    const height = heightAboveNotes(paged.frames.textHeight(frame), paged.notes.heightOf(feet[index]!, width))
+    const left = box.left + frame.column * (width + gapPx)
+    text.style.cssText = `left:${left}px;top:${edges.top + frame.topPx}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
     text.append(...elementsOf(doc, start, next, blocks))
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)
     room.replaceChildren(page)
@@ -72,10 +77,11 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top)
     hideNext(text, doc, next)
     await sharpenPictures(page)
+    if (isColumn) pages.pop()
     pages.push(page.outerHTML)
     text.classList.add('rest')
-    for (const left of furtherColumns(text)) {
-      text.style.left = `${box.left - left}px`
+    for (const further of frames[index + 1]?.isNewPage === false || isColumn ? [] : furtherColumns(text)) {
+      text.style.left = `${left - further}px`
       pages.push(page.outerHTML)
     }
     if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))

@@ -3,8 +3,7 @@ import { parseDocx, readSections } from '../../../main/docx'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { savedBytes } from '../engine/saved-document'
-import type { PageFrame } from './page-frames'
-import { nextFrame } from './page-layout'
+import { nextFrame, type PageFrame } from './next-frame'
 import { Sections, type SectionPart } from './sections'
 
 test('the page that was set is that of the last section, on the screen and in the file', async () => {

@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocSection, HfType, SectionSettings, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, ShownDocument } from '../engine/messages'
-import { pageBoxOf, type PageBox } from './geometry'
+import { columnsOf, pageBoxOf, textWidth, type Columns, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
 export interface SectionPart {
@@ -16,6 +16,9 @@ export interface SectionPart {
   start: number
   /** Of `sections`. */
   index: number
+  columns: Columns
+  /** Begins below the section before it, on the same page. */
+  goesOn: boolean
 }
 
 /** The only one that the user can change. */
@@ -57,6 +60,18 @@ export class Sections {
     return Math.max(...this.#boxes.map(box => box.width))
   }
 
+  /** Text stands in several columns, or in as many as the page has room for. */
+  hasColumns(doc: Node): boolean {
+    if (this.#doc !== doc) this.#read(doc)
+    return this.#parts.some(({ columns, goesOn }) => columns.count > 1 || goesOn)
+  }
+
+  /** The next section goes on below this one. */
+  isFollowed(doc: Node, part: SectionPart): boolean {
+    if (this.#doc !== doc) this.#read(doc)
+    return this.#parts.find(({ start }) => start === part.end)?.goesOn === true
+  }
+
   /** By which the file names the first section. */
   get firstBlockIndex(): number {
     return this.#shown.sections[0]!.lastBlockIndex
@@ -69,11 +84,13 @@ export class Sections {
 
   /** How far the text of a block stands off the main page's on both sides, as a style for it; empty for most. */
   shiftOf(doc: Node, block: number): string {
-    if (this.#boxes.length === 1) return ''
-    const { box } = this.at(doc, block)
+    const { box, columns } = this.at(doc, block)
+    if (this.#boxes.length === 1 && columns.count === 1) return ''
     const main = this.mainBox
     const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
-    const [left, right] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
+    const [left, end] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
+    // All columns lie in the first one; they are moved to their places (see pages.ts).
+    const right = end + textWidth(box) - columns.widthPx
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
   }
 
@@ -126,6 +143,13 @@ export class Sections {
     const sections = this.#sections
     this.#parts = []
     let start = 0
+    let first = 0
+    const add = (index: number, end: number): void => {
+      const [section, box] = [sections[index]!, this.#boxes[index]!]
+      this.#parts.push({ section, box, start, end, index, columns: columnsOf(section, box), goesOn: this.#goesOn(first) })
+      start = end
+      first = index + 1
+    }
     if (sections.length > 1) {
       const last = new Map(sections.slice(0, -1).map(({ lastBlockIndex }, index) => [String(lastBlockIndex), index]))
       doc.forEach((node, _, block) => {
@@ -134,17 +158,20 @@ export class Sections {
         // A paragraph that was split ends its section with its last piece.
         if (block + 1 < doc.childCount && doc.child(block + 1).attrs.source === node.attrs.source) return
         if (this.#joins(index)) return
-        this.#parts.push({ section: sections[index]!, box: this.#boxes[index]!, start, end: block + 1, index })
-        start = block + 1
+        add(index, block + 1)
       })
     }
-    const index = sections.length - 1
-    this.#parts.push({ section: sections[index]!, box: this.#boxes[index]!, start, end: doc.childCount, index })
+    add(sections.length - 1, doc.childCount)
   }
 
-  /** The next section goes on where this one ends. */
+  /** The next section goes on where this one ends, and its text is as wide. */
   #joins(index: number): boolean {
-    const [box, next] = [this.#boxes[index]!, this.#boxes[index + 1]!]
-    return this.#sections[index + 1]!.startType === 'continuous' && box.width === next.width && box.height === next.height
+    const [columns, next] = [index, index + 1].map(at => columnsOf(this.#sections[at]!, this.#boxes[at]!)) as [Columns, Columns]
+    return this.#goesOn(index + 1) && columns.count === next.count && columns.gapPx === next.gapPx
+  }
+
+  #goesOn(index: number): boolean {
+    const [before, box] = [this.#boxes[index - 1], this.#boxes[index]!]
+    return this.#sections[index]!.startType === 'continuous' && before?.width === box.width && before.height === box.height
   }
 }

@@ -1,0 +1,76 @@
+// Where text goes on when a page or a column is full: into the next column, below on the same page, or on a new one with its number.
+
+import type { SectionPart } from './sections'
+
+/** A page, or one of the columns of text on it. */
+export interface PageFrame {
+  part: SectionPart
+  /** Of its section, from 0. */
+  pageOfSection: number
+  number: number
+  /** Counts the sheets of paper, from 1. */
+  sheet: number
+  /** An empty page stands before it, so that its section begins on the side that it wants. */
+  isAfterBlank: boolean
+  /** Behind the last page of the text, with notes alone. */
+  isOfNotes?: true
+  /** From 0; the others on the page stand in the frames before. */
+  column: number
+  /** The first text on its page, which decides header and footer. */
+  first: Pick<PageFrame, 'part' | 'pageOfSection' | 'number'>
+  isNewPage: boolean
+  /** Below the text of other sections on the page. */
+  topPx: number
+  /** Set where a section goes on below, so that its columns end alike. */
+  heightPx?: number
+}
+
+const FIRST_NUMBERS: Partial<Record<string, number>> = { oddPage: 1, evenPage: 0 }
+/** Less is left empty. */
+const LEAST_PX = 24
+
+/** `start` begins the frame, and `last` tells how the one before ended. */
+export function nextFrame(
+  before: PageFrame | undefined,
+  part: PageFrame['part'],
+  start: FrameStart = { beginsPage: false, textPx: Infinity },
+): PageFrame {
+  const isSame = before?.part.index === part.index
+  if (before && !start.beginsPage) {
+    const sheet = { ...before, part, isNewPage: false, isAfterBlank: false }
+    if (isSame && before.column + 1 < part.columns.count) return { ...sheet, column: before.column + 1 }
+    const topPx = before.topPx + (start.usedPx ?? Infinity)
+    if (!isSame && part.goesOn && topPx + LEAST_PX < start.textPx) {
+      return { ...sheet, pageOfSection: 0, column: 0, topPx, heightPx: undefined }
+    }
+  }
+  const page = numbered(before, part)
+  const { pageOfSection, number } = page
+  return { ...page, part, column: 0, isNewPage: true, topPx: 0, first: { part, pageOfSection, number } }
+}
+
+export interface FrameStart {
+  /** The document asks for a new page there, and not just for a new column. */
+  beginsPage: boolean
+  /** How high the text of a page may be. */
+  textPx: number
+  /** How far the frames before reach down, when their section ends there. */
+  usedPx?: number
+}
+
+function numbered(
+  before: PageFrame | undefined,
+  part: PageFrame['part'],
+): Pick<PageFrame, 'pageOfSection' | 'number' | 'sheet' | 'isAfterBlank'> {
+  const sheet = (before?.sheet ?? 0) + 1
+  if (before?.part.index === part.index) {
+    return { pageOfSection: before.pageOfSection + 1, number: before.number + 1, sheet, isAfterBlank: false }
+  }
+  const number = part.section.pageNumberStart ?? (before?.number ?? 0) + 1
+  const wanted = FIRST_NUMBERS[part.section.startType]
+  if (wanted === undefined) return { pageOfSection: 0, number, sheet, isAfterBlank: false }
+  const first = number % 2 === wanted ? number : number + 1
+  // Odd pages lie on the right: after another odd one the left stays empty.
+  const isAfterBlank = before !== undefined && before.number % 2 === wanted
+  return { pageOfSection: 0, number: first, sheet: isAfterBlank ? sheet + 1 : sheet, isAfterBlank }
+}
