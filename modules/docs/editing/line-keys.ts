@@ -30,13 +30,26 @@ function moveLine(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
   // A selection that is given up is left at its edge.
   const start = shiftKey ? head : key === 'ArrowDown' ? to : from
   const place = acrossGap(view, start, key === 'ArrowDown' ? 1 : -1)
-  if (place === undefined) return false
-  const { left } = view.coordsAtPos(start)
+  if (place === undefined) return moveInColumn(view, start, key === 'ArrowDown' ? 1 : -1, shiftKey)
+  const aside = columnLeft(view, place) - columnLeft(view, start)
+  const left = view.coordsAtPos(start).left + aside
   // Only what is seen can be asked for its text, so the view goes there first.
   select(view, place, shiftKey)
   const line = view.coordsAtPos(place)
-  const found = view.posAtCoords({ left, top: (line.top + line.bottom) / 2 })
-  if (found) select(view, found.pos, shiftKey)
+  const top = (line.top + line.bottom) / 2
+  const found = aside === 0 ? view.posAtCoords({ left, top })?.pos : placeAt(view, left, top)
+  if (found !== undefined) select(view, found, shiftKey)
+  return true
+}
+
+/** In the rest of a paragraph that began in another column the browser would lose how far in the line the cursor is. */
+function moveInColumn(view: EditorView, from: number, direction: 1 | -1, isExtended: boolean): boolean {
+  const place = view.state.doc.resolve(from)
+  if (!place.parent.isTextblock || columnLeft(view, from) === columnLeft(view, place.start())) return false
+  const { left, top, bottom } = view.coordsAtPos(from)
+  const found = placeAt(view, left, direction > 0 ? bottom + (bottom - top) / 2 : top - (bottom - top) / 2)
+  if (found === undefined || found === from || found < place.start() || found > place.end()) return false
+  select(view, found, isExtended)
   return true
 }
 
@@ -72,6 +85,19 @@ function acrossGap(view: EditorView, from: number, direction: 1 | -1): number | 
   if (gap === undefined) return undefined
   if (direction > 0) return isOnLineOf(gap - 1, -1) ? gap : undefined
   return isOnLineOf(gap, 1) ? gap - 1 : undefined
+}
+
+/** Also in a column where the text stands outside of its paragraph's element. */
+function placeAt(view: EditorView, left: number, top: number): number | undefined {
+  const caret = document.caretPositionFromPoint(left, top)
+  return caret && view.dom.contains(caret.offsetNode) ? view.posAtDOM(caret.offsetNode, caret.offset) : undefined
+}
+
+/** How far the column of a place stands off the first, on the screen. */
+function columnLeft({ dom, state }: EditorView, at: number): number {
+  const page = pagesOf(state).starts.findLastIndex(start => start.at <= at)
+  const left = Number.parseFloat(dom.style.getPropertyValue(`--left-${page}`)) || 0
+  return left * (dom.getBoundingClientRect().width / dom.offsetWidth)
 }
 
 function gapsOf(view: EditorView): number[] {
