@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx, readSections, type ParsedDocx } from '../../main/docx'
+import { isEncryptedOfficeFile } from '../../main/files/office-encryption'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
 import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
@@ -151,4 +152,30 @@ test('a document asks for its password before it may be changed, and allows what
   expect(await type()).not.toContain('!')
   await pick('Others may', 'Change everything')
   expect(await type()).toContain('!')
+})
+
+test('a password closes the file, and other documents go into its PDF', async () => {
+  await page.getByRole('button', { name: 'Set password to open…' }).click()
+  await page.getByLabel('Password', { exact: true }).fill('secret')
+  await page.getByLabel('Repeat password').fill('secret')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await page.getByRole('button', { name: 'Change password to open…' }).waitFor()
+  expect(isEncryptedOfficeFile(readFileSync(path))).toBe(true)
+
+  const other = join(userData, 'schedule.docx')
+  writeFileSync(other, await docxBytes('<w:p><w:r><w:t>Schedule 1</w:t></w:r></w:p><w:sectPr/>'))
+  const choose = async (file: string): Promise<void> => {
+    const name = program.window.getByRole('dialog').getByRole('textbox').last()
+    await name.fill(file)
+    await name.press('Enter')
+  }
+  await page.getByRole('button', { name: 'Before sending', exact: true }).click()
+  await page.getByRole('button', { name: 'Several documents in one PDF…' }).click()
+  await page.getByRole('button', { name: 'Add documents…' }).click()
+  await choose(other)
+  await page.getByText('schedule.docx').waitFor()
+  await page.getByRole('button', { name: 'Make PDF' }).click()
+  await choose(join(userData, 'all.pdf'))
+  const pdf = await program.page('pdf')
+  await pdf.getByText('Page 1 of 2').waitFor()
 })

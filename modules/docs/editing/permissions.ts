@@ -20,6 +20,13 @@ export function freedomOf(protection: ParsedDocx['protection']): Freedom {
   return protection?.enforced ? (FREEDOMS[protection.edit] ?? 'none') : 'all'
 }
 
+/** What to say where something is not allowed. */
+export const PROTECTED: Readonly<Partial<Record<Freedom, 'readOnly' | 'onlyComments' | 'onlyForms'>>> = {
+  none: 'readOnly',
+  comments: 'onlyComments',
+  forms: 'onlyForms',
+}
+
 /** `isForm` tells of a block that stands in a content control as a whole. The protection itself may always be lifted. */
 export function isAllowed(tr: Transaction, freedom: Freedom, isForm: (block: Node) => boolean): boolean {
   if (!tr.docChanged || freedom === 'all' || freedom === 'tracked') return true

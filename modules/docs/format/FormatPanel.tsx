@@ -21,7 +21,7 @@ export function FormatPanel({ desk }: GroupProps) {
   useEffect(() => {
     const group = askedGroup && groups.current?.querySelector<HTMLElement>(`[data-group="${askedGroup.id}"]`)
     group?.scrollIntoView({ block: 'nearest' })
-    group?.querySelector<HTMLElement>('input, [role="combobox"], .panel-field button')?.focus()
+    if (askedGroup?.takesKeys) group?.querySelector<HTMLElement>('input, [role="combobox"], .panel-field button')?.focus()
   }, [askedGroup])
   return (
     <SidePanel

@@ -18,6 +18,7 @@ import {
   useStore,
 } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
+import { hearNumberPresses } from '../editing/number-press'
 import { insertPictures } from '../editing/pictures'
 import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
@@ -81,6 +82,8 @@ export function DocsPage({ api }: { api: DocsApi }) {
     api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: side === 'assistant', darkCanvas: isDark })
     return api.onCommand(command => commands[command]?.())
   }, [api, desk, side, isDark])
+
+  useEffect(() => editor && hearNumberPresses(editor.view.dom, () => openGroup(view, 'styles', 'numbering', false)), [editor, view])
 
   const Dialog = dialog && DIALOGS[dialog]
   const focusText = (): void => editor?.view.focus()

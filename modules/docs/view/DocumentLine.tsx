@@ -5,10 +5,10 @@ import type { DocsApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { MessageLine, WorkLine, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import type { Freedom } from '../editing/permissions'
+import { PROTECTED } from '../editing/permissions'
 import { PasswordDialog } from '../format/PasswordDialog'
 import { isPassword } from '../format/ProtectionGroup'
-import { DOCS_STRINGS, type DocsKey } from '../strings'
+import { DOCS_STRINGS } from '../strings'
 import type { DocsSession } from './session'
 
 export interface DocumentLineProps {
@@ -18,8 +18,6 @@ export interface DocumentLineProps {
   editor: DocsEditor | undefined
   onShowProtection: () => void
 }
-
-const PROTECTED: Partial<Record<Freedom, DocsKey>> = { none: 'readOnly', comments: 'onlyComments', forms: 'onlyForms' }
 
 /** What has become of the user's work comes before what the document allows. */
 export function DocumentLine({ api, session, editor, onShowProtection }: DocumentLineProps) {

@@ -66,7 +66,7 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     text,
     run: () => actions.run(step),
     isUsable: now => now.canEdit,
-    whyNot: now => (now.canEdit ? undefined : 'readOnly'),
+    whyNot: now => now.whyNot,
     ...more,
   })
   const toggle = (text: Toggle, more: Partial<Row>): Row => edit(text, toggleText(text, look), { isOn: now => now[text], ...more })

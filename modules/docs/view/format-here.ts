@@ -4,6 +4,7 @@ import { redoDepth, undoDepth } from 'prosemirror-history'
 import { derived, type Observed } from '../../shared'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
+import { PROTECTED } from '../editing/permissions'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -22,6 +23,7 @@ function readFormat(editor: DocsEditor) {
   const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
   return {
     canEdit: !editor.isReadOnly,
+    whyNot: PROTECTED[editor.freedom],
     /** Where there is no text, there is nothing to say of it. */
     canComment: (!editor.isReadOnly || editor.freedom === 'comments') && commentPlace(state) !== undefined,
     /** Notes have none of their own. */

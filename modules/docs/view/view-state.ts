@@ -17,7 +17,7 @@ export interface ViewState {
   /** Of the Format panel's Document tab; those of the others are always open. */
   openGroups: readonly string[]
   /** The group that a command opened last: a new record each time, so that each brings the cursor into it. */
-  askedGroup: { id: string } | undefined
+  askedGroup: { id: string; takesKeys: boolean } | undefined
   isDark: boolean
   /** While pages are made ready, which may take a moment. */
   isPrinting: boolean
@@ -36,13 +36,13 @@ export function createViewState(): Store<ViewState> {
   })
 }
 
-/** Opens the group in the Format panel. */
-export function openGroup(view: Store<ViewState>, formatTab: FormatTab, id: string): void {
+/** Opens the group in the Format panel, by default with the cursor in it. */
+export function openGroup(view: Store<ViewState>, formatTab: FormatTab, id: string, takesKeys = true): void {
   const { openGroups } = view.snapshot
   view.change({
     side: 'format',
     formatTab,
     openGroups: openGroups.includes(id) ? openGroups : [...openGroups, id],
-    askedGroup: { id },
+    askedGroup: { id, takesKeys },
   })
 }
