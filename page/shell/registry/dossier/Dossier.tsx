@@ -1,23 +1,23 @@
 // All that is known of one subject, and what the user can do about it: check again, read the report, save it into a project, decide
 // about flags.
 
-import { Ellipsis } from 'lucide-react'
-import { useCallback, useState, type ReactNode } from 'react'
+import { useCallback, useState } from 'react'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
 import type { RegistryRunInput } from '../../../../main/service/registry/channels'
 import { useI18n } from '../../../strings'
-import { Button, IconButton, MenuButton, MenuItem, Spinner } from '../../../ui'
-import { BackButton, Badge, Bars, Card, PageView, showToast } from '../../patterns'
+import { Button } from '../../../ui'
+import { BackButton, Bars, Card, PageView, showToast } from '../../patterns'
 import { DeleteSubjectDialog } from '../DeleteSubjectDialog'
 import { registryDay } from '../formats'
 import { useRegistryLang } from '../language'
 import { CERTIDAO_ISSUES, ProblemNotice, answerOf, outcomeOf, problemOf } from '../problems'
 import { subjectIds } from '../subjects'
-import { SUBJECT_KIND_WORDS, profileStatusTone, profileStatusWord, subjectStatusTone, subjectStatusWord } from '../words'
+import { SUBJECT_KIND_WORDS } from '../words'
 import { AttachDialog, type AttachOutcome, type SavedReport } from './AttachDialog'
 import { ChecksCard } from './ChecksCard'
 import { CompleteDialog } from './CompleteDialog'
+import { DossierActions } from './DossierActions'
 import { FalsePositiveDialog } from './FalsePositiveDialog'
 import { FlagsCard } from './FlagsCard'
 import { ProfileCard } from './ProfileCard'
@@ -129,9 +129,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     )
   }
 
-  const { kind, profile, checking, checkedAt, status, report } = subject
-  const isBusy = busy.size > 0
-  const cannotRun = isBusy || !isCheckLeft || (checking && !isFollowLost)
+  const { kind, checking, checkedAt, report } = subject
   return (
     <PageView
       title={subject.name}
@@ -146,42 +144,15 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
         </>
       }
       actions={
-        <div className="dossier-actions">
-          <div>
-            {profile && (
-              <Badge tone={profileStatusTone(profile.status)} lang={lang}>
-                {profile.statusText || profileStatusWord(profile.status, lang)}
-              </Badge>
-            )}
-            <Badge tone={subjectStatusTone(status)} lang={lang}>
-              {subjectStatusWord(status, lang)}
-            </Badge>
-          </div>
-          <div>
-            <Action isOff={cannotRun} onPress={() => void run('run', {})}>
-              {t(busy.has('run') ? 'ktRgChecking' : 'ktRgRefresh')}
-            </Action>
-            <Action
-              isOff={checking || isBusy}
-              isUnderWay={busy.has('view')}
-              tip={t(checking ? 'ktRgViewPending' : 'ktRgViewHint')}
-              onPress={() => void viewPdf()}
-            >
-              {t(busy.has('view') ? 'ktRgViewBusy' : 'ktRgView')}
-            </Action>
-            <Action isOff={isBusy} isUnderWay={busy.has('pdf')} onPress={() => void savePdf()}>
-              {t(busy.has('pdf') ? 'ktRgPdfBusy' : 'ktRgPdf')}
-            </Action>
-            <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('ktRgMoreActions')} />}>
-              <MenuItem isDisabled={cannotRun} onPick={() => void run('run', { force: true })}>
-                <span data-tip={t('ktRgRefreshForceHint')}>{t('ktRgRefreshForce')}</span>
-              </MenuItem>
-              <MenuItem tone="danger" isDisabled={isBusy} onPick={() => setDialog({ kind: 'delete' })}>
-                {t('ktRgDelete')}
-              </MenuItem>
-            </MenuButton>
-          </div>
-        </div>
+        <DossierActions
+          subject={subject}
+          busy={busy}
+          canRun={busy.size === 0 && isCheckLeft && (!checking || isFollowLost)}
+          onRun={isForced => void run('run', isForced ? { force: true } : {})}
+          onViewPdf={() => void viewPdf()}
+          onSavePdf={() => void savePdf()}
+          onDelete={() => setDialog({ kind: 'delete' })}
+        />
       }
       notices={(problem || isFollowLost) && notices}
     >
@@ -225,23 +196,5 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
         />
       )}
     </PageView>
-  )
-}
-
-interface ActionProps {
-  /** It keeps the focus, and tells why. */
-  isOff: boolean
-  isUnderWay?: boolean
-  tip?: string
-  onPress: () => void
-  children: ReactNode
-}
-
-function Action({ isOff, isUnderWay, tip, onPress, children }: ActionProps) {
-  return (
-    <Button aria-disabled={isOff} aria-busy={isUnderWay} aria-description={tip} data-tip={tip} onClick={isOff ? undefined : onPress}>
-      {isUnderWay && <Spinner />}
-      {children}
-    </Button>
   )
 }
