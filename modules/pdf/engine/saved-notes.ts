@@ -93,7 +93,8 @@ function rectOf(pdfium: Pdfium, annotation: number): PdfRect {
 
 function colorOf(pdfium: Pdfium, annotation: number): [number, number, number] | undefined {
   return withAlloc(pdfium, 16, place => {
-    if (!pdfium.FPDFAnnot_GetColor(annotation, 0, place, place + 4, place + 8, place + 12)) return undefined
+    // The function of the same name without the E answers only for notes without a drawing of their own.
+    if (!pdfium.EPDFAnnot_GetColor(annotation, 0, place, place + 4, place + 8)) return undefined
     const [red = 0, green = 0, blue = 0] = pdfium.memory.HEAPU32.slice(place / 4, place / 4 + 3)
     return [red / 255, green / 255, blue / 255]
   })

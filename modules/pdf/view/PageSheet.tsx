@@ -14,6 +14,7 @@ import { PageDrawings } from './drawings/PageDrawings'
 import { PageCanvas } from './PageCanvas'
 import { PageFields } from './PageFields'
 import { PageMarks } from './PageMarks'
+import { PageNotes } from './PageNotes'
 import { useWantedPages } from './wanted-pages'
 
 /** Pages are drawn with as many pixels at most; larger ones are stretched. */
@@ -93,6 +94,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
         )
       })}
       {isEdited && text && <PageEditing desk={desk} index={index} text={text} scale={scale} />}
+      <PageNotes desk={desk} index={index} scale={scale} />
       <PageDrawings desk={desk} index={index} scale={scale} />
     </section>
   )

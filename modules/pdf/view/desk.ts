@@ -99,6 +99,8 @@ export interface ViewState {
   selected: string | undefined
   /** What of the page itself is edited. */
   editing: Editing | undefined
+  /** The one that the comments panel brings into view. */
+  shownNote: string | undefined
   /** The mark or drawing whose text is being written. */
   writing: string | undefined
 
@@ -140,6 +142,7 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     selection: undefined,
     selected: undefined,
     editing: undefined,
+    shownNote: undefined,
     writing: undefined,
     isChangingPages: false,
     signedChange: undefined,

@@ -72,6 +72,8 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
       if (!text) return
       const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)
       view.change({ selection: { anchor: { page: place.page, at: start }, head: { page: place.page, at: end } } })
+      const { marks } = TOOLS[view.snapshot.tool]
+      if (marks) markSelected(desk, marks)
     },
   }
 }

@@ -27,6 +27,7 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
   const changed = useStore(desk.marking.store, state => state.changes.notes)
   const threads = useMemo(() => threadsOf(saved), [saved])
   const { marks, drawings } = useStore(desk.marking.store, ({ changes }) => ({ marks: changes.marks, drawings: changes.drawings }))
+  const shown = useStore(desk.view, state => state.shownNote)
   const pages = useWantedPages(desk)
   const entries: Entry[] = [
     ...threads.flatMap(thread => {
@@ -64,12 +65,23 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
         {noted.map(({ page, number }) => (
           <section key={page}>
             <h3>{t('page', { number })}</h3>
-            {entries.map(entry => entry.page === page && <div key={entry.key}>{entry.content}</div>)}
+            {entries.map(
+              entry =>
+                entry.page === page && (
+                  <div key={entry.key} ref={entry.key === shown ? intoView : undefined} data-shown={entry.key === shown ? '' : undefined}>
+                    {entry.content}
+                  </div>
+                ),
+            )}
           </section>
         ))}
       </div>
     </SidePanel>
   )
+}
+
+function intoView(entry: HTMLElement | null): void {
+  entry?.scrollIntoView({ block: 'nearest' })
 }
 
 function useSavedNotes({ pdf, reader }: PdfDesk): readonly SavedNote[] {

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { pdfBytes, text } from '../../../test/fakes/pdf'
+import { testPdfium } from '../../../test/fakes/pdfium'
+import { OpenPdf } from './open-pdf'
+
+const pdfium = await testPdfium()
+const YELLOW = '/C[1 0.5 0]'
+
+function opened<Result>(objects: readonly string[], read: (pdf: OpenPdf) => Result, catalog = ''): Result {
+  const annotations = objects.map((_, index) => `${6 + index} 0 R`).join(' ')
+  const page = { content: text(60, 700, 'The tenant pays', 20), entries: `/Annots[${annotations}]` }
+  const pdf = new OpenPdf(pdfium, pdfBytes([page], { objects, catalog }), undefined)
+  try {
+    return read(pdf)
+  } finally {
+    pdf.close()
+  }
+}
+
+test('notes are read with the words that are marked, their answers, colours and times', () => {
+  const mark = '/QuadPoints[60 720 95 720 60 695 95 695]/Rect[60 695 95 720]'
+  const notes = opened(
+    [
+      `<</Type/Annot/Subtype/Highlight${mark}${YELLOW}>>`,
+      `<</Type/Annot/Subtype/Text/Rect[500 700 520 718]/Contents(Who?)/T(Ana)/M(D:20260503120000+02'00')${YELLOW}>>`,
+      `<</Type/Annot/Subtype/Text/Rect[500 700 520 718]/Contents(The buyer)/IRT 7 0 R>>`,
+      `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Contents(no remark)>>`,
+    ],
+    pdf => pdf.readNotes(0, 9),
+  )
+  expect(notes).toMatchObject([
+    { key: '0:0', kind: 'highlight', excerpt: 'The', contents: '', box: [60, 80, 95, 105], color: [1, expect.closeTo(0.5, 1), 0] },
+    { key: '0:1', kind: 'note', author: 'Ana', contents: 'Who?', objNum: 7, writtenMs: Date.UTC(2026, 4, 3, 10) },
+    { key: '0:2', contents: 'The buyer', replyTo: '0:1' },
+  ])
+})
+
+test('only a signature that was given counts: fields that wait for one are offered, and ask for nothing before a change', () => {
+  const field = (more: string): string => `<</Type/Annot/Subtype/Widget/FT/Sig/T(Tenant)/F 4/Rect[60 100 200 140]${more}>>`
+  const picture = '<</Type/Annot/Subtype/Stamp/Rect[60 100 200 140]/DovetrailFormField(Tenant)>>'
+  const form = '/AcroForm<</Fields[6 0 R]>>'
+  const read = (...objects: string[]): unknown =>
+    opened(objects, pdf => [pdf.describe().isSigned, ...pdf.readFields(0).map(({ kind, isChecked }) => `${kind} ${isChecked}`)], form)
+  expect(read(field(''))).toEqual([false, 'signature false'])
+  expect(read(field(''), picture)).toEqual([false, 'signature true'])
+  expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
+})
