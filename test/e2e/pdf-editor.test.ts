@@ -81,7 +81,7 @@ test('a highlight with a note is saved as others read it', async () => {
   await press('Control+Enter', 'Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
-  await page.getByRole('button', { name: 'Which one?' }).waitFor()
+  await page.getByRole('button', { name: 'Note: Which one?' }).waitFor()
   // The history goes on past a save.
   for (const [keys, wanted] of [
     [['Control+z', 'Control+z'], []],
