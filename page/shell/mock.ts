@@ -146,6 +146,8 @@ const home: Partial<HomeApi> = {
   getDefaultSaveDir: async () => '/home/ana/Documents',
   pickDefaultSaveDir: async () => '/home/ana/Documents/Tarvon',
   getAppVersion: async () => '0.1.0',
+  getUpdateChannel: async () => 'beta',
+  setUpdateChannel: async () => undefined,
   openBrandSite: async () => undefined,
   openSupportMail: async () => undefined,
   onSettingsWanted: () => () => undefined,

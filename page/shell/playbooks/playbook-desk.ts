@@ -66,7 +66,7 @@ export class PlaybookDesk {
   enter(): void {
     const { edit, playbook } = this.#state
     const isChanged = edit && draftChanged(edit.draft, edit.baseline)
-    this.#go({ ...LIST, items: undefined, reviews: [], issue: undefined, ...(isChanged && { edit, playbook }) })
+    this.#go({ ...LIST, items: undefined, reviews: [], ...(isChanged && { edit, playbook }) })
     void this.reload()
   }
 
@@ -83,9 +83,8 @@ export class PlaybookDesk {
     const place = this.#go({ openingId: id })
     const answer = await this.#ask(answerOf(kestroPlaybook.get(id)))
     if (place !== this.#place) return
-    this.#change({ openingId: undefined })
-    if (answer.ok) this.#go({ ...LIST, playbook: answer.value })
-    else this.#tellFailure(answer)
+    this.#go(answer.ok ? { ...LIST, playbook: answer.value } : { openingId: undefined })
+    this.#tellFailure(answer)
   }
 
   close(): void {
@@ -163,8 +162,9 @@ export class PlaybookDesk {
     this.#go({ openingId: undefined, edit: { draft, baseline: draft, isSaving: false } })
   }
 
+  /** What was wrong there does not matter here. */
   #go(changes: Partial<DeskState>): number {
-    this.#change(changes)
+    this.#change({ issue: undefined, ...changes })
     return ++this.#place
   }
 

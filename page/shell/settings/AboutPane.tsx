@@ -1,15 +1,36 @@
-import { BUILD_BRAND } from '../../../common'
+import { BUILD_BRAND, errorText } from '../../../common'
 import { useI18n } from '../../strings'
-import { useCopying } from '../../ui'
+import { Dropdown, showMessage, useCopying } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
 
 export function AboutPane() {
   const { t } = useI18n()
   const [version] = useAnswer('', () => ruVadaze.getAppVersion())
+  const [channel, setChannel] = useAnswer(BUILD_BRAND.defaultUpdateChannel, () => ruVadaze.getUpdateChannel())
+  /** What cannot be stored does not change either, so it can be chosen again. */
+  const pickChannel = async (picked: typeof channel): Promise<void> => {
+    try {
+      await ruVadaze.setUpdateChannel(picked)
+      setChannel(picked)
+    } catch (error) {
+      showMessage(errorText(error))
+    }
+  }
   return (
     <>
       <SettingsRow label={t('versionLabel')}>{version || '—'}</SettingsRow>
+      <SettingsRow label={t('updateChannel')}>
+        <Dropdown
+          value={channel}
+          options={[
+            { value: 'stable', label: t('channelStable') },
+            { value: 'beta', label: t('channelBeta') },
+          ]}
+          ariaLabel={t('updateChannel')}
+          onPick={picked => void pickChannel(picked === 'beta' ? picked : 'stable')}
+        />
+      </SettingsRow>
       <SettingsRow label={t('ktAboutWebApp')}>
         <button type="button" className="settings-link" onClick={() => void ruVadaze.openBrandSite()}>
           {BUILD_BRAND.webAppUrl.replace(/^\w+:\/\//, '')}

@@ -3,6 +3,7 @@ import { errorText } from '../../../common'
 import { useI18n } from '../../strings'
 import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
+import { ScanSetting } from './ScanSetting'
 import { ServerSetting, useServerAddress } from './ServerSetting'
 import { SettingsRow } from './SettingsRow'
 
@@ -31,6 +32,7 @@ export function AccountPane({ onClose }: { onClose: () => void }) {
       <SettingsRow label={t('setEmail')} hint={t(status.loggedIn ? 'ktDevicesHint' : 'ktSignInPrompt')}>
         {status.loggedIn ? status.user?.email : t('setNotLoggedIn')}
       </SettingsRow>
+      <ScanSetting />
       <ServerSetting server={server} />
       <div className="settings-foot">
         {status.loggedIn || isSigningOut ? (

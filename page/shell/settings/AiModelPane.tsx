@@ -1,7 +1,7 @@
 // Who writes the assistant's answers. The legal service needs nothing but the sign-in; other providers want a key and a model.
 
 import { useState } from 'react'
-import { errorText } from '../../../common'
+import { BUILD_BRAND, brandLangOf, errorText } from '../../../common'
 import { STORED_KEY, type AiSettings, type ProviderConfig } from '../../../main/ai/channels'
 import { useI18n } from '../../strings'
 import { Button, Dropdown, TextField, showMessage } from '../../ui'
@@ -48,6 +48,7 @@ export function AiModelPane() {
         )}
       </SettingsRow>
       {isService && <p className="settings-hint">{t('ktAiProviderDesc')}</p>}
+      {isService && BUILD_BRAND.aiModels.length > 0 && <ServiceModels />}
       {!isService && (
         <>
           <Field
@@ -82,6 +83,33 @@ export function AiModelPane() {
         </Button>
       </SettingsRow>
     </>
+  )
+}
+
+/** Which models the service asks, the first one first. */
+function ServiceModels() {
+  const { t, lang } = useI18n()
+  const { aiModels, aiModelsNoteByLang } = BUILD_BRAND
+  const note = aiModelsNoteByLang?.[brandLangOf(lang)]
+  return (
+    <section className="settings-models">
+      <h4>{t('ktAiModelsTitle')}</h4>
+      {note && <p className="settings-hint">{note}</p>}
+      <ol>
+        {aiModels.map(({ id, name, hostByLang }, index) => (
+          <li key={id}>
+            <span data-tip={t('ktAiModelRank', { n: index + 1 })} role="img" aria-label={t('ktAiModelRank', { n: index + 1 })}>
+              {index + 1}
+            </span>
+            <div>
+              {name}
+              <p>{hostByLang[brandLangOf(lang)]}</p>
+            </div>
+            <code>{id}</code>
+          </li>
+        ))}
+      </ol>
+    </section>
   )
 }
 

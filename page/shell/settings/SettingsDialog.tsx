@@ -1,6 +1,7 @@
-// The settings: a list of sections, and the pane of the chosen one. Every change holds at once; there is no button to save.
+// The settings: a list of sections, and the pane of the chosen one. A change holds at once, except
+// where a pane has a button to save.
 
-import { CircleUserRound, Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
+import { CircleUserRound, FileText, Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
 import { useState, type ComponentType } from 'react'
 import type { SettingsSection } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
@@ -9,11 +10,12 @@ import { SideEntry } from '../SideEntry'
 import { AboutPane } from './AboutPane'
 import { AccountPane } from './AccountPane'
 import { AiModelPane } from './AiModelPane'
+import { DocumentsPane } from './documents/DocumentsPane'
 import { GeneralPane } from './GeneralPane'
 import './settings.css'
 
 interface Section {
-  id: SettingsSection | 'general' | 'about'
+  id: SettingsSection | 'documents' | 'general' | 'about'
   title: ShellKey
   /** Above the pane, when it is another than in the list. */
   heading?: ShellKey
@@ -25,6 +27,7 @@ interface Section {
 const SECTIONS: readonly Section[] = [
   { id: 'account', title: 'setSecAccount', heading: 'ktAccount', icon: CircleUserRound, pane: AccountPane },
   { id: 'aiModel', title: 'setSecAiModel', icon: Sparkles, pane: AiModelPane },
+  { id: 'documents', title: 'ktSetSecDocuments', icon: FileText, pane: DocumentsPane },
   { id: 'general', title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
   { id: 'about', title: 'setSecAbout', icon: Info, pane: AboutPane },
 ]

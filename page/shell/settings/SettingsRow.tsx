@@ -5,15 +5,21 @@ import type { ReactNode } from 'react'
 export interface SettingsRowProps {
   label: string
   hint?: string
+  error?: string
   children: ReactNode
 }
 
-export function SettingsRow({ label, hint, children }: SettingsRowProps) {
+export function SettingsRow({ label, hint, error, children }: SettingsRowProps) {
   return (
     <div className="settings-row">
       <div className="settings-label">
         {label}
         {hint && <p className="settings-hint">{hint}</p>}
+        {error && (
+          <p className="settings-error" role="alert">
+            {error}
+          </p>
+        )}
       </div>
       <div className="settings-value">{children}</div>
     </div>
