@@ -7,6 +7,8 @@ import { TIGHT_LINE_TWIPS } from './text-measures'
 import { sameSignature, sectionBreakParagraph, sectionSettings, singleColumnSig, type ColumnSignature, type SectionStart } from './sections'
 import { twips } from './units'
 
+/** A table tells less by its own borders. */
+const MIN_SPACING_PT = 2
 const COLUMN_BREAK = '\v'
 
 export class Body {
@@ -66,10 +68,14 @@ export class Body {
     this.#endsWithTable = false
   }
 
-  /** Two tables in a row would be one, so a paragraph stands between them. */
-  writeTable(table: FinalBlock, spacingPt: number): void {
+  /**
+   * Two tables in a row would be one, so a paragraph stands between them. One that floats needs it too: text in frames belongs to
+   * what follows it.
+   */
+  writeTable(table: FinalBlock, spacingPt: number, { floats = false } = {}): void {
     const pageBreakBefore = this.takePageBreak()
-    if (pageBreakBefore || this.#endsWithTable || spacingPt >= 2) this.write(spacerParagraph(spacingPt, pageBreakBefore))
+    if (pageBreakBefore || this.#endsWithTable || floats || spacingPt >= MIN_SPACING_PT)
+      this.write(spacerParagraph(spacingPt, pageBreakBefore))
     this.write(table)
     this.#endsWithTable = true
   }

@@ -183,7 +183,7 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
   body.openSection(singleColumnSig(page))
   writePinned(page, [...(page.bgPanels ?? []), ...(page.decorImages ?? [])], writing)
   for (const block of page.blocks.filter(each => !isFloatImage(each))) {
-    if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0)
+    if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0, { floats: true })
     else if (block.kind === 'image' || block.lines.length > 0 || block.border) {
       body.writePageBreak()
       body.write(block.kind === 'image' ? floatImageToSave(block, page) : canvasTextToSave(block, page))

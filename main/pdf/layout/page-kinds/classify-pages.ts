@@ -1,6 +1,6 @@
 // Slides and posters are rebuilt with everything at its place. Most pages hold text that flows.
 
-import { rectWidth } from '../measures'
+import { rectHeight, rectWidth } from '../measures'
 import type { IrPage } from '../records'
 import { allTextBlocksOf, canvasPoints, isFloat, pageCharCount, spansOf, textBlocksOf, textLineCount } from './page-measures'
 import { isBeamerSized, isSlideAspect, isSlideProducer, isSlideSized, isTexProducer, type DocMetadata } from './page-sizes'
@@ -23,6 +23,10 @@ const WEAK_PRIOR_MAX_MEDIAN_CHARS = 700
 const WEAK_PRIOR_MAX_CONTINUITY = 0.25
 const STRONG_PRIOR_MAX_CONTINUITY = 0.3
 
+/** In heights of the page. */
+const SCATTERED_MIN_OVERLAP = 0.15
+const SCATTERED_MAX_TABLE = 0.4
+
 /** In heights of the page: how far reading goes back up between sections. */
 const NEWSLETTER_CROSS_RATIO = 0.4
 const NEWSLETTER_MIN_SECTIONS = 2
@@ -37,7 +41,7 @@ export function classifyPages(pages: readonly IrPage[], metadata: DocMetadata): 
   const flowing = pages.filter(isFlowing)
   const isSlides = isSlideProducer(metadata) || (isTexProducer(metadata) && flowing.length > 0 && flowing.every(isBeamerSized))
   const pointsNeeded = pointsNeededIn(pages, flowing, isSlides)
-  for (const page of flowing) if (isCanvas(page, isSlides, pointsNeeded)) page.canvas = true
+  for (const page of flowing) if (isCanvas(page, isSlides, pointsNeeded) || isScattered(page)) page.canvas = true
   const strong = flowing.filter(isStrongNewsletterPage).length
   if (strong > 0 && strong >= NEWSLETTER_MIN_STRONG_SHARE * flowing.length) {
     for (const page of flowing.filter(isNewsletterPage)) page.canvas = true
@@ -86,6 +90,19 @@ function isCanvas(page: IrPage, isSlides: boolean, pointsNeeded: number): boolea
   const mayBeSlide = isSlideSized(page) || (isSlides && (isSlideAspect(page) || isBeamerSized(page)))
   const isFull = () => pageCharCount(page) > VETO_MAX_CHARS || textLineCount(page) > VETO_MAX_TEXT_LINES
   return mayBeSlide && !isFull() && canvasPoints(page) >= pointsNeeded
+}
+
+/** Boxes of a chart or a form that stand beside each other, though they were read as one column: no order of paragraphs shows them. */
+function isScattered({ sections = [], blocks: all, heightPt }: IrPage): boolean {
+  // Programs move a floating table that reaches over the end of the page.
+  if (all.some(block => block.kind === 'table' && rectHeight(block.box) > SCATTERED_MAX_TABLE * heightPt)) return false
+  const overlaps = sections.flatMap(section =>
+    section.columns.flatMap(({ blocks }) => {
+      const flowing = blocks.filter(block => !isFloat(block))
+      return flowing.slice(1).map((block, index) => Math.max(0, block.box.y1 - flowing[index]!.box.y0))
+    }),
+  )
+  return overlaps.reduce((sum, overlap) => sum + overlap, 0) >= SCATTERED_MIN_OVERLAP * heightPt
 }
 
 /** Articles in boxes, each with columns of its own. */

@@ -24,6 +24,9 @@ const NEIGHBOURS = 2
 const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{N}"'“„«(]/u
 const SENTENCE_END = /[.:;!?]['"”»)]?\s*$/
 
+/** Dots or a line to fill in lead to the end of a row. */
+const LEADER_END = /(?:\s*[.…_·]){5,}\s*▶?\s*$/u
+
 /** How far the text around the lines reaches. */
 export interface BodyContext {
   bodyLeft: number
@@ -78,7 +81,7 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
-  if (isFlushWithEnd(page, index, em)) return true
+  if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false
   const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
