@@ -1,0 +1,157 @@
+// An office program of others opens what PDF files are converted to, and finds the words of their pages there; on slides also at their
+// places. PAIRS=<folder> draws pages beside what has become of them.
+
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createCanvas, loadImage } from '@napi-rs/canvas'
+import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
+import { extractIrDocument, type IrDocument } from '../../main/pdf/layout'
+import type { Pdfium } from '../../main/pdf/pdfium'
+import { rebuildDocx } from '../../main/pdf/to-docx'
+import { rebuildPptx } from '../../main/pdf/to-pptx'
+import { rebuildXlsx } from '../../main/pdf/to-xlsx'
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { CONTRACT_LOOKS, contractMarkup } from '../readers/contracts'
+import type { Office } from '../readers/office'
+import { pdfPictures } from '../readers/pdf-pictures'
+
+const FORMATS = {
+  docx: {
+    reading: {},
+    rebuild: rebuildDocx,
+    textOf: (office: Office, bytes: Uint8Array) => office.textOf(bytes, 'docx'),
+    leastWords: 0.97,
+  },
+  pptx: {
+    reading: { keepRepeatedLines: true },
+    rebuild: rebuildPptx,
+    textOf: async (office: Office, bytes: Uint8Array) => (await office.slidesOf(bytes)).map(slide => slide.text).join('\n'),
+    leastWords: 0.97,
+  },
+  xlsx: {
+    reading: { cellData: true },
+    rebuild: rebuildXlsx,
+    textOf: async (office: Office, bytes: Uint8Array) =>
+      Object.values(await office.cellsOf(bytes, 'xlsx'))
+        .flat(2)
+        .join('\n'),
+    leastWords: 0.95,
+  },
+} as const
+/** Of the paragraphs on slides. */
+const LEAST_IN_PLACE = 0.9
+const SAME_PLACE_PT = 6
+
+/** Those with a password, and one that takes minutes. */
+const LEFT_OUT = /^encrypted-(?:aes|rc4)|^book/
+const WORST = 3
+const PAIRS_DPI = 60
+const MOST_PAIRS = 6
+
+interface Share {
+  name: string
+  found: number
+  all: number
+}
+
+export async function verify(office: Office): Promise<string[]> {
+  const pdfium = await startInstalledPdfium()
+  const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
+  const sources = await sourcesOf(office)
+  const problems: string[] = []
+  const judge = (measure: string, shares: readonly Share[], least: number): void => {
+    const [found, all] = shares.reduce(([sum, total], share) => [sum + share.found, total + share.all], [0, 0])
+    const worst = shares.toSorted((a, b) => b.all - b.found - (a.all - a.found)).slice(0, WORST)
+    const share = `${((100 * found) / all).toFixed(1)} % of ${all}`
+    console.log(`  ${measure.padEnd(14)}${share.padEnd(18)}${worst.map(one => `${one.name} (${one.all - one.found} missing)`).join(', ')}`)
+    if (found / all < least) problems.push(`${measure}: only ${share}`)
+  }
+  for (const [format, { reading, rebuild, textOf, leastWords }] of Object.entries(FORMATS)) {
+    const words: Share[] = []
+    const places: Share[] = []
+    for (const { name, pdf } of sources) {
+      const document = extractIrDocument(pdf, { pdfium, ...reading })
+      const isWhole = document.pageResults.every(({ status }) => status === 'ok')
+      const { bytes } = await rebuild(document, { fonts })
+      try {
+        const text = await textOf(office, bytes)
+        if (isWhole) words.push({ name, ...sharedWords(plainText(pdf), text) })
+        const printed = format === 'pptx' || process.env.PAIRS ? (await office.print(bytes, format)).pdf : undefined
+        if (isWhole && printed && format === 'pptx') places.push({ name, ...inPlace(pdfium, pdf, printed) })
+        if (printed && process.env.PAIRS) await drawPairs(join(process.env.PAIRS, `${name}.${format}.png`), pdf, printed)
+      } catch (error) {
+        problems.push(`${name} as ${format}: ${String(error)}`)
+      }
+    }
+    judge(`${format} words`, words, leastWords)
+    if (places.length > 0) judge(`${format} places`, places, LEAST_IN_PLACE)
+  }
+  return problems
+}
+
+async function sourcesOf(office: Office): Promise<{ name: string; pdf: Uint8Array }[]> {
+  const contracts = CONTRACT_LOOKS.map(async (look, index) => {
+    const { pdf } = await office.print(new TextEncoder().encode(contractMarkup(look)), 'fodt')
+    return { name: `contract-${index + 1}`, pdf }
+  })
+  const corpus = corpusFiles('pdf', /\.pdf$/).filter(name => !LEFT_OUT.test(name) && !name.startsWith('broken'))
+  return [...(await Promise.all(contracts)), ...corpus.map(name => ({ name, pdf: readCorpusFile('pdf', name) }))]
+}
+
+function plainText(pdf: Uint8Array): string {
+  return spawnSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8', maxBuffer: 2 ** 28 }).stdout
+}
+
+/** In any order, since sheets and documents have one of their own. */
+function sharedWords(expected: string, found: string): Pick<Share, 'found' | 'all'> {
+  const wordsOf = (text: string) => text.normalize('NFKC').match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  const left = new Map<string, number>()
+  for (const word of wordsOf(found)) left.set(word, (left.get(word) ?? 0) + 1)
+  const words = wordsOf(expected)
+  const isThere = (word: string): boolean => {
+    const count = left.get(word) ?? 0
+    left.set(word, count - 1)
+    return count > 0
+  }
+  return { found: words.filter(isThere).length, all: words.length }
+}
+
+/** Whether paragraphs begin where they did. */
+function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Pick<Share, 'found' | 'all'> {
+  const startsOf = ({ irPages }: IrDocument) =>
+    irPages.map(({ blocks }) =>
+      blocks.flatMap(block => {
+        const [line] = block.kind === 'text' ? block.lines : []
+        return line ? { word: line.spans[0]?.text.trim().split(/\s/)[0], x: line.box.x0, y: line.baseline } : []
+      }),
+    )
+  const [before, after] = [pdf, printed].map(bytes => startsOf(extractIrDocument(bytes, { pdfium, keepRepeatedLines: true })))
+  const starts = before!.flatMap((page, index) => page.map(start => ({ start, others: after![index] ?? [] })))
+  const isKept = ({ start, others }: (typeof starts)[number]): boolean =>
+    others.some(({ word, x, y }) => word === start.word && Math.hypot(x - start.x, y - start.y) <= SAME_PLACE_PT)
+  return { found: starts.filter(isKept).length, all: starts.length }
+}
+
+async function drawPairs(path: string, pdf: Uint8Array, printed: Uint8Array): Promise<void> {
+  const [before, after] = await Promise.all(
+    [pdf, printed].map(bytes =>
+      Promise.all(
+        pdfPictures(bytes, PAIRS_DPI)
+          .slice(0, MOST_PAIRS)
+          .map(picture => loadImage(picture)),
+      ),
+    ),
+  )
+  const width = Math.max(...before!.map(picture => picture.width), ...after!.map(picture => picture.width)) + 4
+  const height = Math.max(...before!.map(picture => picture.height), ...after!.map(picture => picture.height)) + 4
+  const canvas = createCanvas(width * before!.length, 2 * height)
+  const context = canvas.getContext('2d')
+  for (const [row, pictures] of [before!, after!].entries()) {
+    for (const [column, picture] of pictures.entries()) context.drawImage(picture, column * width, row * height)
+  }
+  mkdirSync(join(path, '..'), { recursive: true })
+  writeFileSync(path, canvas.toBuffer('image/png'))
+}
