@@ -2,7 +2,7 @@
 // It lives as long as the page; an editor's tab only hides it.
 
 import { FileText, FolderOpen, Star } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import type { EditorModule } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
@@ -144,7 +144,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
       </Sidebar>
       <div className="home-content">
         {/* Nothing of one account is left for the next. */}
-        {Screen && <Screen key={`${status.user?.id ?? ''} ${visit.number}`} openUuid={visit.openUuid} />}
+        <Suspense>{Screen && <Screen key={`${status.user?.id ?? ''} ${visit.number}`} openUuid={visit.openUuid} />}</Suspense>
         <div className="home-column" hidden={Screen !== undefined}>
           {projectId === undefined && !Screen && (
             <>

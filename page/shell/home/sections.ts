@@ -1,14 +1,13 @@
 // What the home screen offers, as tables: a section, a card or a filter appears by a row of its own.
 
 import { Archive, BookMarked, BuildingComplex, Clock3, FileText, Library, Star, type LucideIcon } from 'lucide-react'
-import type { ComponentType } from 'react'
+import { lazy, type ComponentType } from 'react'
 import type { EditorModule } from '../../../common'
 import type { HomeApi } from '../../../bridge'
 import type { ShellKey } from '../../strings'
 import { DocumentsView, ProjectsView } from '../cloud'
 import { LibraryView } from '../library'
 import { PlaybooksView } from '../playbooks'
-import { CounterpartiesView } from '../registry'
 
 export type ListId = 'recent' | 'starred'
 
@@ -24,6 +23,9 @@ export interface Section {
   /** What fills the content area. The two lists of files have none: they share the home screen's own. */
   screen?: ComponentType<ScreenProps>
 }
+
+/** Loaded when it is first opened. */
+const CounterpartiesView = lazy(async () => ({ default: (await import('../registry')).CounterpartiesView }))
 
 /** The sidebar's entries in their order. */
 export const SECTIONS: readonly Section[] = [

@@ -66,6 +66,7 @@ test('further pages come from the query on show, and an answer that a newer one 
   const answers: ((answer: RegistryResult<RegistryList>) => void)[] = []
   kestroRegistry.list = vi.fn(() => new Promise<RegistryResult<RegistryList>>(resolve => answers.push(resolve)))
   await showView()
+  await waitFor(() => expect(answers).toHaveLength(1))
   act(() => answers[0]!(found({ items: [subjectOf('Alfa')], total: 3 })))
   await row('Alfa')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'be' } })
