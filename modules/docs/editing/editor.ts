@@ -235,6 +235,10 @@ export class DocsEditor {
     return this.freedom !== 'all' && this.freedom !== 'tracked'
   }
 
+  get canComment(): boolean {
+    return !this.isReadOnly || this.freedom === 'comments'
+  }
+
   get isOnlyRead(): boolean {
     return this.#isOnlyRead
   }

@@ -17,7 +17,7 @@ function backgroundOf({ settings, shown }: DocsEditor): { watermark: string; pag
 export function BackgroundState({ desk: { editor } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const { watermark, pageColor } = useStore(editor, () => backgroundOf(editor))
-  return watermark || (pageColor ? t('pageColour') : t('none'))
+  return watermark || (pageColor ? t('pageColour') : t('noBackground'))
 }
 
 export function BackgroundGroup({ desk: { editor } }: GroupProps) {

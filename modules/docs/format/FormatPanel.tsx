@@ -18,6 +18,7 @@ export function FormatPanel({ desk }: GroupProps) {
   const { view } = desk
   const { formatTab, askedGroup } = useStore(view, snapshot => snapshot)
   const groups = useRef<HTMLDivElement>(null)
+  useEffect(() => groups.current?.parentElement?.scrollTo(0, 0), [formatTab])
   useEffect(() => {
     const group = askedGroup && groups.current?.querySelector<HTMLElement>(`[data-group="${askedGroup.id}"]`)
     group?.scrollIntoView({ block: 'nearest' })

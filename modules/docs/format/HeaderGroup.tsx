@@ -71,7 +71,7 @@ export function HeaderGroup({ desk }: GroupProps) {
               least={0}
               most={32_767}
               value={pageNumberStart}
-              placeholder={t('automatic')}
+              placeholder={t('goesOn')}
               onApply={start => number({ start: Math.round(start) })}
               onClear={() => number({ start: undefined })}
             />

@@ -40,7 +40,7 @@ export function CommentPopover({ editor }: { editor: DocsEditor }) {
             <div className="comment-head">
               <strong>{author}</strong>{' '}
               {date && <time dateTime={date}>{new Date(date).toLocaleDateString(document.documentElement.lang)}</time>}
-              {!editor.isReadOnly && (
+              {editor.canComment && (
                 <IconButton
                   size="small"
                   icon={<Trash2 />}
@@ -53,7 +53,7 @@ export function CommentPopover({ editor }: { editor: DocsEditor }) {
           </li>
         ))}
       </ul>
-      {!editor.isReadOnly && (
+      {editor.canComment && (
         <ReplyForm onReply={text => editor.run(answerComment(comments[0]!.id, text, editor.comments))} key={comments.length} />
       )}
     </Popover>

@@ -25,7 +25,7 @@ function readFormat(editor: DocsEditor) {
     canEdit: !editor.isReadOnly,
     whyNot: PROTECTED[editor.freedom],
     /** Where there is no text, there is nothing to say of it. */
-    canComment: (!editor.isReadOnly || editor.freedom === 'comments') && commentPlace(state) !== undefined,
+    canComment: editor.canComment && commentPlace(state) !== undefined,
     /** Notes have none of their own. */
     isInText: !storyAt(state.selection.$head),
     isInHeader: storyAt(state.selection.$head)?.key.startsWith('header:') === true,

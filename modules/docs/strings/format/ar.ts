@@ -174,4 +174,7 @@ export const AR: FormatStrings = {
   leaderLine: 'خط',
   addTabStop: 'إضافة علامة جدولة',
   removeTabStop: 'إزالة علامة الجدولة',
+
+  noBackground: 'بلا',
+  goesOn: 'متابعة',
 }

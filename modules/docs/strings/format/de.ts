@@ -174,4 +174,7 @@ export const DE: FormatStrings = {
   leaderLine: 'Linie',
   addTabStop: 'Tabstopp hinzufügen',
   removeTabStop: 'Tabstopp entfernen',
+
+  noBackground: 'Keiner',
+  goesOn: 'Fortlaufend',
 }

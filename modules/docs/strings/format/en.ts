@@ -172,6 +172,9 @@ export const EN = {
   leaderLine: 'Line',
   addTabStop: 'Add tab stop',
   removeTabStop: 'Remove tab stop',
+
+  noBackground: 'None',
+  goesOn: 'Goes on',
 }
 
 export type FormatStrings = Record<keyof typeof EN, string>

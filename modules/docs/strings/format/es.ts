@@ -174,4 +174,7 @@ export const ES: FormatStrings = {
   leaderLine: 'Línea',
   addTabStop: 'Añadir tabulación',
   removeTabStop: 'Quitar tabulación',
+
+  noBackground: 'Ninguno',
+  goesOn: 'Continúa',
 }

@@ -174,4 +174,7 @@ export const FR: FormatStrings = {
   leaderLine: 'Ligne',
   addTabStop: 'Ajouter un taquet',
   removeTabStop: 'Retirer le taquet',
+
+  noBackground: 'Aucun',
+  goesOn: 'À la suite',
 }

@@ -174,4 +174,7 @@ export const HE: FormatStrings = {
   leaderLine: 'קו',
   addTabStop: 'הוספת עצירה',
   removeTabStop: 'הסרת העצירה',
+
+  noBackground: 'ללא',
+  goesOn: 'המשך',
 }

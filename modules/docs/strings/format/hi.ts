@@ -174,4 +174,7 @@ export const HI: FormatStrings = {
   leaderLine: 'रेखा',
   addTabStop: 'टैब स्टॉप जोड़ें',
   removeTabStop: 'टैब स्टॉप हटाएँ',
+
+  noBackground: 'कोई नहीं',
+  goesOn: 'जारी',
 }

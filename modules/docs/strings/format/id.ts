@@ -174,4 +174,7 @@ export const ID: FormatStrings = {
   leaderLine: 'Garis',
   addTabStop: 'Tambah perhentian tab',
   removeTabStop: 'Hapus perhentian tab',
+
+  noBackground: 'Tidak ada',
+  goesOn: 'Berlanjut',
 }

@@ -174,4 +174,7 @@ export const IT: FormatStrings = {
   leaderLine: 'Linea',
   addTabStop: 'Aggiungi tabulazione',
   removeTabStop: 'Rimuovi tabulazione',
+
+  noBackground: 'Nessuno',
+  goesOn: 'Continua',
 }

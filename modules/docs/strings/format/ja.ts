@@ -174,4 +174,7 @@ export const JA: FormatStrings = {
   leaderLine: '下線',
   addTabStop: 'タブ位置を追加',
   removeTabStop: 'タブ位置を削除',
+
+  noBackground: 'なし',
+  goesOn: '前から続ける',
 }

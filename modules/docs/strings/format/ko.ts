@@ -174,4 +174,7 @@ export const KO: FormatStrings = {
   leaderLine: '선',
   addTabStop: '탭 위치 추가',
   removeTabStop: '탭 위치 제거',
+
+  noBackground: '없음',
+  goesOn: '이어서',
 }

@@ -174,4 +174,7 @@ export const MS: FormatStrings = {
   leaderLine: 'Garisan',
   addTabStop: 'Tambah hentian tab',
   removeTabStop: 'Buang hentian tab',
+
+  noBackground: 'Tiada',
+  goesOn: 'Bersambung',
 }

@@ -174,4 +174,7 @@ export const NL: FormatStrings = {
   leaderLine: 'Lijn',
   addTabStop: 'Tabstop toevoegen',
   removeTabStop: 'Tabstop verwijderen',
+
+  noBackground: 'Geen',
+  goesOn: 'Gaat door',
 }

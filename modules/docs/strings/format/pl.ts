@@ -174,4 +174,7 @@ export const PL: FormatStrings = {
   leaderLine: 'Linia',
   addTabStop: 'Dodaj tabulator',
   removeTabStop: 'Usuń tabulator',
+
+  noBackground: 'Brak',
+  goesOn: 'Dalej',
 }

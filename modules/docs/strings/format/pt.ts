@@ -174,4 +174,7 @@ export const PT: FormatStrings = {
   leaderLine: 'Linha',
   addTabStop: 'Adicionar tabulação',
   removeTabStop: 'Remover tabulação',
+
+  noBackground: 'Nenhum',
+  goesOn: 'Continua',
 }

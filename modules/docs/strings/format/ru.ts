@@ -174,4 +174,7 @@ export const RU: FormatStrings = {
   leaderLine: 'Линия',
   addTabStop: 'Добавить позицию',
   removeTabStop: 'Убрать позицию',
+
+  noBackground: 'Нет',
+  goesOn: 'Далее',
 }

@@ -174,4 +174,7 @@ export const TH: FormatStrings = {
   leaderLine: 'เส้น',
   addTabStop: 'เพิ่มจุดแท็บ',
   removeTabStop: 'ลบจุดแท็บ',
+
+  noBackground: 'ไม่มี',
+  goesOn: 'ต่อเนื่อง',
 }

@@ -174,4 +174,7 @@ export const ZH_TW: FormatStrings = {
   leaderLine: '線',
   addTabStop: '新增定位點',
   removeTabStop: '移除定位點',
+
+  noBackground: '無',
+  goesOn: '接續前節',
 }

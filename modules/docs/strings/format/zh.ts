@@ -174,4 +174,7 @@ export const ZH: FormatStrings = {
   leaderLine: '线',
   addTabStop: '添加制表位',
   removeTabStop: '移除制表位',
+
+  noBackground: '无',
+  goesOn: '续前节',
 }
