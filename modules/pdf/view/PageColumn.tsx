@@ -1,6 +1,6 @@
 // All pages below each other, of which only those near the screen are there.
 
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { mapPoint } from '../engine/places'
@@ -84,13 +84,16 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
     setTop(scrollTop)
     view.change({ page: pageAt(column, scrollTop, clientHeight) })
   }
-  const follow = async (target: Target): Promise<void> => {
-    const { wayBack } = view.snapshot
-    const here = placeOf(column, view.snapshot.page)
-    const y = (box.current!.scrollTop - (here?.top ?? 0) + MARGIN_PX) / scale
-    view.change({ wayBack: [...wayBack, { page: view.snapshot.page, y }] })
-    view.change({ goal: await goalOf(desk, target) })
-  }
+  const follow = useCallback(
+    async (target: Target): Promise<void> => {
+      const { wayBack, page } = view.snapshot
+      const here = placeOf(column, page)
+      const y = (box.current!.scrollTop - (here?.top ?? 0) + MARGIN_PX) / scale
+      view.change({ wayBack: [...wayBack, { page, y }] })
+      view.change({ goal: await goalOf(desk, target) })
+    },
+    [desk, view, column, scale],
+  )
   const selecting = useTextSelection(desk)
   const isNear = (place: Place, screens: number): boolean =>
     place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
@@ -130,7 +133,7 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
                   scale={scale}
                   turns={place.turns}
                   isInSight={isNear(place, 0)}
-                  onFollow={target => void follow(target)}
+                  onFollow={follow}
                 />
               ),
           )}

@@ -1,6 +1,6 @@
 // One page in the column: its picture, and over it what is selected and found, and links.
 
-import { useEffect, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { ChangedPicture } from '../in-place/ChangedPicture'
@@ -28,10 +28,11 @@ interface PageSheetProps {
   scale: number
   turns: number
   isInSight: boolean
-  onFollow: (target: Target) => void
+  onFollow: (target: Target) => Promise<void>
 }
 
-export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollow }: PageSheetProps) {
+/** Stays as it is while somebody scrolls. */
+export const PageSheet = memo(function PageSheet({ desk, index, place, scale, turns, isInSight, onFollow }: PageSheetProps) {
   const t = useStrings(PDF_STRINGS)
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
@@ -88,7 +89,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
             onClick={event => {
               if (isOutside) return
               event.preventDefault()
-              onFollow(link.target)
+              void onFollow(link.target)
             }}
           />
         )
@@ -98,7 +99,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       <PageDrawings desk={desk} index={index} scale={scale} />
     </section>
   )
-}
+})
 
 const MARKS = { highlight: 'highlight', underline: 'underline', strikeout: 'strike' } as const
 
