@@ -1,6 +1,6 @@
 // Finds companies in the register, which is free, and checks one of them, which is not.
 
-import { useRef, useState, type FormEvent } from 'react'
+import { useState, type FormEvent } from 'react'
 import { KESTRO_INPUT_MAX, type CounterpartySubjectKind } from '../../../../common/service-input'
 import type { RegistryLookupItem } from '../../../../main/service/records/registry'
 import { useI18n, type ShellKey } from '../../../strings'
@@ -28,7 +28,6 @@ export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: Co
   const { problem, setProblem, create } = useCreation(adds)
   const [isFinding, setFinding] = useState(false)
   const [adding, setAdding] = useState<RegistryLookupItem>()
-  const ticket = useRef(0)
   const isReady = !isFinding && text.trim().length >= KESTRO_INPUT_MAX.registryQueryMin
 
   const find = async (event: FormEvent): Promise<void> => {
@@ -39,10 +38,8 @@ export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: Co
     setProblem(undefined)
     setRefusal(refused)
     if (refused) return
-    const own = ++ticket.current
     setFinding(true)
     const answer = await answerOf(kestroRegistry.lookup(lookupQuery(text, lang)))
-    if (own !== ticket.current) return
     setFinding(false)
     if (!answer.ok) return setProblem(problemOf(answer))
     const { items, reason } = answer.value
