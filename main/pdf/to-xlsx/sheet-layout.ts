@@ -135,8 +135,9 @@ class SheetWriter {
 
   #put(row: number, cell: SheetCell): void {
     const cells = this.sheet.rows.get(row)
-    if (cells) cells.push(cell)
-    else this.sheet.rows.set(row, [cell])
+    if (!cells) this.sheet.rows.set(row, [cell])
+    // A column without any width shares the next one's place, and readers refuse a sheet with two cells in one.
+    else if (cells.at(-1)!.column < cell.column) cells.push(cell)
   }
 }
 

@@ -74,6 +74,21 @@ test('a document that is open makes room for the new one, unless the user keeps 
   expect(docs.opened.map(({ view }) => view.isDestroyed)).toEqual([true, false])
 })
 
+test('one export runs at a time, and can be stopped', async () => {
+  const page = await openPdf()
+  runtime.answers.save.push(target)
+  const first = exportToWord(page)
+  const stop = 1
+  runtime.answers.message.push(0, stop)
+  await exportToWord(page)
+  await exportToWord(page)
+  await first
+  expect(runtime.shown.message.map(({ message }) => message)).toEqual(
+    Array(2).fill('A Word export is already in progress. Please wait for it to finish.'),
+  )
+  expect([existsSync(target), docs.opened]).toEqual([false, []])
+})
+
 test('a failure leaves the old file, and says why', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const page = await openPdf(Buffer.from('no PDF'))
