@@ -70,6 +70,18 @@ export function answerComment(id: string, text: string, { stored, author }: Comm
   }
 }
 
+/** The thread stays, and is done with or not. */
+export function resolveComment(id: string, isDone: boolean, { stored }: Pick<Comments, 'stored'>): Command {
+  return (state, dispatch) => {
+    const comments = commentsOf(state.doc, stored).map(comment => {
+      const { done: _, ...open } = comment
+      return comment.id !== id ? comment : isDone ? { ...open, done: true as const } : open
+    })
+    dispatch?.(state.tr.setDocAttribute('comments', comments))
+    return true
+  }
+}
+
 /** With its answers. */
 export function deleteComment(id: string, { stored }: Pick<Comments, 'stored'>): Command {
   return (state, dispatch) => {
@@ -101,7 +113,7 @@ export function withoutComments(slice: Slice, doc: Node): Slice {
   return there.size > 0 ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice
 }
 
-function initialsOf(name: string): string {
+export function initialsOf(name: string): string {
   const letters = name.split(/\s+/).map(([letter = '']) => letter)
   return letters.join('').slice(0, MOST_INITIALS)
 }

@@ -13,6 +13,7 @@ import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
+import { ClauseNumbers } from '../layout/clause-numbers'
 import { ListNumbers } from '../layout/list-numbers'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
@@ -21,6 +22,7 @@ import { Sections, lastSection, type SectionPart } from '../layout/sections'
 import { Stories } from '../layout/stories'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
+import { People } from '../look/people'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
@@ -66,6 +68,9 @@ export class DocsEditor {
   readonly paged: PagedView
   readonly blocks: BlockDom
   readonly lists: Lists
+  readonly people = new People()
+  /** By which clauses speak of each other. */
+  readonly clauses: ClauseNumbers
   /** The file advises to read only, or has a password for changes, and the user has not gone beyond that. */
   #isOnlyRead: boolean
   readonly #file: OpenedDocument
@@ -90,8 +95,9 @@ export class DocsEditor {
     this.lists = new Lists(this.shown)
     this.look = renewableLook(this.shown, lineRatios(document))
     const drawings = createDrawings(() => this.look)
-    this.schema = documentSchema(this.look, drawings)
+    this.schema = documentSchema(this.look, drawings, this.people)
     const numbers = (this.#numbers = new ListNumbers(this.shown.numbering))
+    this.clauses = new ClauseNumbers(numbers, this.shown.numbering)
     this.#fileStyling = stylingOf(this.shown)
     this.#formBlocks = new Set(this.shown.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
@@ -199,6 +205,16 @@ export class DocsEditor {
   /** Stands at the header or footer with the cursor. */
   get bar(): HTMLElement {
     return this.#book.bar
+  }
+
+  /** As large as all pages: what stands beside them lies in here. */
+  get book(): HTMLElement {
+    return this.#book.size
+  }
+
+  /** Beside the pages, for what is said of their text. */
+  leaveRoom(widthPx: number): void {
+    this.#book.canvas.style.paddingInlineEnd = `${widthPx}px`
   }
 
   /** The element that scrolls. */

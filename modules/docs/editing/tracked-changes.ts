@@ -84,37 +84,49 @@ function wayToRecorded(done: readonly StepMap[], now: readonly StepMap[], twins:
  */
 export function settleChanges(isAccepted: boolean, all = false): Command {
   return (state, dispatch) => {
-    const { doc, selection } = state
-    const [from, to] = all ? [0, doc.content.size] : reachOf(state)
-    const tr = state.tr.setMeta(SETTLING, true)
-    const gone = isAccepted ? 'del' : 'ins'
-    const places: { node: Node; at: number }[] = []
-    doc.nodesBetween(from, to, (node, at) => {
-      if (node.attrs.isLocked && !(all && node.isTextblock)) return false
-      const end = at + node.nodeSize - 1
-      // The mark at the end of a paragraph is a change of its own.
-      const isReached = all || !node.isTextblock || (from <= end && to > end)
-      if (node.isInline ? hasChange(node) : isReached && changeOf(node)) places.push({ node, at })
-      return true
-    })
-    for (const { node, at } of places.toReversed()) {
-      const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
-      if (node.isInline) settleText(tr, node, start, end, isAccepted)
-      else if (node.isTextblock) settleParagraph(tr, at, changeOf(node) === gone)
-      else if (changeOf(node) === gone) removeBlock(tr, at)
-      else if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
-      else if (all) tr.setNodeAttribute(at, 'change', null)
-    }
-    if (all && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
-    if (!tr.docChanged) return false
-    dispatch?.(all ? tr : tr.setSelection(selection.map(tr.doc, tr.mapping)).scrollIntoView())
+    const tr = settled(state, isAccepted, all ? undefined : reachOf(state))
+    if (!tr) return false
+    dispatch?.(all ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView())
     return true
   }
 }
 
-function settleText(tr: Transaction, node: Node, from: number, to: number, isAccepted: boolean): void {
+/** The changes between two places, and nothing of what lies around them; without places those of the whole document. */
+export function settled(state: EditorState, isAccepted: boolean, range?: readonly [number, number]): Transaction | undefined {
+  const { doc } = state
+  const [from, to] = range ?? [0, doc.content.size]
+  const tr = state.tr.setMeta(SETTLING, true)
+  const gone = isAccepted ? 'del' : 'ins'
+  const places: { node: Node; at: number }[] = []
+  doc.nodesBetween(from, to, (node, at) => {
+    if (node.attrs.isLocked && (range || !node.isTextblock)) return false
+    const end = at + node.nodeSize - 1
+    // The mark at the end of a paragraph is a change of its own.
+    const isReached = !range || !node.isTextblock || (from <= end && to > end)
+    if (node.isInline ? hasChange(node) : isReached && changeOf(node)) places.push({ node, at })
+    return true
+  })
+  for (const { node, at } of places.toReversed()) {
+    const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
+    if (node.isInline) settleText(tr, node, start, end, isAccepted, range !== undefined)
+    else if (node.isTextblock) settleParagraph(tr, at, changeOf(node) === gone)
+    else if (changeOf(node) === gone) removeBlock(tr, at)
+    else if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
+    else if (!range || (at >= from && end <= to)) tr.setNodeAttribute(at, 'change', null)
+  }
+  if (!range && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+  return tr.docChanged ? tr : undefined
+}
+
+/** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
+function settleText(tr: Transaction, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean): void {
   const { schema } = tr.doc.type
-  if (node.marks.some(({ type }) => type.name === (isAccepted ? 'deleted' : 'inserted'))) {
+  const has = (name: string): boolean => node.marks.some(({ type }) => type.name === name)
+  if (isSingle && !isAccepted && has('deleted') && has('inserted')) {
+    tr.removeMark(from, to, schema.marks.deleted)
+    return
+  }
+  if (has(isAccepted ? 'deleted' : 'inserted')) {
     tr.delete(from, to)
     return
   }

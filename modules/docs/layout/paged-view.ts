@@ -264,6 +264,21 @@ export class PagedView {
     else if (bottom > seen.bottom - SCROLL_MARGIN_PX) canvas.scrollTop += bottom - seen.bottom + SCROLL_MARGIN_PX
   }
 
+  /** The line at a place, measured from the first page's top left corner as it is shown; nothing while its page is not there. */
+  lineAt(at: number): { top: number; bottom: number; left: number } | undefined {
+    const { state, dom } = this.#view
+    const origin = this.#book.size.getBoundingClientRect()
+    const key = storyAt(state.doc.resolve(at))?.key
+    const live = storyAt(state.selection.$head)?.key
+    const { starts, near } = pagesOf(state)
+    const page = pageAt(starts, at)
+    const isFar = key ? key !== live : page < near[0] || page >= near[1]
+    const copy = key && this.#book.papers.querySelector(`[data-story="${key}"]`)
+    if (!dom.isConnected || (isFar && !copy)) return undefined
+    const { top, bottom, left } = isFar && copy ? copy.getBoundingClientRect() : this.#view.coordsAtPos(at, 1)
+    return { top: top - origin.top, bottom: bottom - origin.top, left: left - origin.left }
+  }
+
   /** Before a key: what the browser is to change must be there. */
   bringSelectionNear(): void {
     const { state } = this.#view

@@ -4,6 +4,7 @@ import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, Settlement, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
+import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 
@@ -41,7 +42,12 @@ const source = { default: null as Source | null, validate: 'string|null' }
 /** What the user changed of a drawing of the file. */
 const edit = { default: null as DrawingEdit | null }
 
-export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
+export function documentSchema(look: DocumentLook, drawings: Drawings, people = new People()): DocsSchema {
+  const changeDom = (kind: 'inserted' | 'deleted', { author, date }: RevisionInfo): DOMOutputSpec => [
+    'span',
+    { class: kind, title: [author, date?.slice(0, 10)].filter(Boolean).join(', '), 'data-person': people.numberOf(author) },
+    0,
+  ]
   return new Schema({
     nodes: {
       /**
@@ -86,7 +92,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
           isLocked: { default: false },
         },
         parseDOM: [{ tag: 'p', getAttrs: givenAttrs }],
-        toDOM: node => paragraphDom(node, look),
+        toDOM: node => paragraphDom(node, look, people),
       },
       /** A picture in a paragraph of its own. `fields` are those of the engine's block, without its picture. */
       picture: {
@@ -225,7 +231,7 @@ function givenAttrs(element: HTMLElement): Record<string, unknown> {
 }
 
 /** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
-function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
+function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutputSpec {
   const { css, lines, tabStops } = look.paragraph(paragraphAttrs(node))
   return [
     'p',
@@ -236,6 +242,7 @@ function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
           .filter(Boolean)
           .join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
+      'data-person': node.attrs.change && people.numberOf(node.attrs.change.author),
       'data-tabs': tabStops.length > 0 ? tabStopsText(tabStops) : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,
     },
@@ -263,8 +270,4 @@ function cellDom(node: Node): DOMOutputSpec {
     },
     0,
   ]
-}
-
-function changeDom(kind: 'inserted' | 'deleted', { author, date }: RevisionInfo): DOMOutputSpec {
-  return ['span', { class: kind, title: [author, date?.slice(0, 10)].filter(Boolean).join(', ') }, 0]
 }

@@ -18,13 +18,14 @@ import { MS } from './ms'
 import { NL } from './nl'
 import { PL } from './pl'
 import { PT } from './pt'
+import { REVIEW_STRINGS, type ReviewKey } from './review'
 import { RU } from './ru'
 import { STORY_STRINGS, type StoryKeys } from './stories'
 import { TH } from './th'
 import { ZH } from './zh'
 import { ZH_TW } from './zh-tw'
 
-export type DocsKey = EditorKey | FormatKey | StoryKeys | keyof DocsStrings
+export type DocsKey = EditorKey | FormatKey | ReviewKey | StoryKeys | keyof DocsStrings
 
 const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   en: EN,
@@ -48,4 +49,7 @@ const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   hi: HI,
 }
 
-export const DOCS_STRINGS = joinTables(joinTables(EDITOR_STRINGS, FORMAT_STRINGS), joinTables(STORY_STRINGS, OWN_STRINGS))
+export const DOCS_STRINGS = joinTables(
+  joinTables(EDITOR_STRINGS, FORMAT_STRINGS),
+  joinTables(joinTables(STORY_STRINGS, REVIEW_STRINGS), OWN_STRINGS),
+)

@@ -22,9 +22,10 @@ import { hearNumberPresses } from '../editing/number-press'
 import { insertPictures } from '../editing/pictures'
 import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
+import { Margin } from '../review/Margin'
+import { Review } from '../review/review'
+import { ReviewBar } from '../review/ReviewBar'
 import { DOCS_STRINGS } from '../strings'
-import { CommentDialog } from './CommentDialog'
-import { CommentPopover } from './CommentPopover'
 import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
 import { DocumentLine } from './DocumentLine'
@@ -41,7 +42,6 @@ import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: DocsCommands; onClose: () => void }>> = {
   link: LinkDialog,
-  comment: CommentDialog,
   'word-count': WordCountDialog,
   shortcuts: ShortcutsDialog,
 }
@@ -51,7 +51,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), someone: () => t('author') }))
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
-  const { dialog, finding, side, isDark } = useStore(view, snapshot => snapshot)
+  const { dialog, finding, side, isDark, isReviewing } = useStore(view, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
@@ -74,7 +74,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
     if (!editor) return undefined
     const pictureFailed = (error: string): void => showMessage(t('pictureFailed', { error }))
     const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed })
-    const parts = { api, editor, session, actions, view, format: formatHere(editor) }
+    const parts = { api, editor, session, actions, view, review: new Review(editor, view), format: formatHere(editor) }
     return { ...parts, commands: docsCommands(parts) }
   }, [api, session, editor, view, t])
   useEffect(() => {
@@ -90,6 +90,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   return (
     <EditorFrame
       toolbar={desk && <DocsToolbar {...desk} />}
+      rows={desk && isReviewing && <ReviewBar desk={desk} />}
       message={
         <DocumentLine api={api} session={session} editor={editor} onShowProtection={() => openGroup(view, 'document', 'protection')} />
       }
@@ -130,7 +131,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
         <PasswordForm name={stage.name} error={stage.error} onPassword={password => session.openWithPassword(password)} />
       )}
       {editor && finding > 0 && <FindBar key={finding} editor={editor} onClose={() => view.change({ finding: 0 })} />}
-      {editor && <CommentPopover editor={editor} />}
+      {desk && <Margin desk={desk} />}
       {desk && <StoryBar desk={desk} />}
       {desk && Dialog && <Dialog editor={desk.editor} commands={desk.commands} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
@@ -141,11 +142,13 @@ export function DocsPage({ api }: { api: DocsApi }) {
 function Status({ editor, session, view, commands }: CommandParts & { commands: DocsCommands }) {
   const t = useStrings(DOCS_STRINGS)
   const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
+  const isRecording = useStore(editor, snapshot => snapshot.isRecording)
   const isPrinting = useStore(view, snapshot => snapshot.isPrinting)
   return (
     <>
       <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
       {isPrinting ? <span role="status">{t('printing')}</span> : <SaveState work={session.work} />}
+      {isRecording && <span>{t('changesTracked')}</span>}
       <StatusRoom />
       <ZoomControl
         zoom={zoom}

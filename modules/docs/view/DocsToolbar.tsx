@@ -19,7 +19,6 @@ import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing, setStyle } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
-import { ChangesMenu } from './ChangesMenu'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
 import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, useStyles } from './choices'
@@ -154,7 +153,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
       </ToolbarGroup>
       <ToolbarRoom />
       <ToolbarGroup label={t('more')}>
-        <ChangesMenu editor={editor} run={run} />
+        <CommandButton command={commands.review} hasWord />
         <CommandButton command={commands.find} />
         <CommandButton command={commands['toggle-format']} />
         <CommandButton command={commands['toggle-ai']} />

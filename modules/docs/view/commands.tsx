@@ -5,7 +5,11 @@ import {
   AlignJustify,
   AlignLeft,
   AlignRight,
+  ArrowDown,
+  ArrowUp,
   Bold,
+  Check,
+  FilePenLine,
   Image,
   IndentDecrease,
   IndentIncrease,
@@ -29,6 +33,7 @@ import {
   Superscript,
   Underline,
   Undo2,
+  X,
 } from 'lucide-react'
 import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
@@ -42,6 +47,8 @@ import { insertPageBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
+import { settleChanges } from '../editing/tracked-changes'
+import type { Review } from '../review/review'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import type { DocsActions } from './actions'
 import type { FormatHere } from './format-here'
@@ -56,11 +63,12 @@ export interface CommandParts {
   actions: DocsActions
   format: Observed<FormatHere>
   view: Store<ViewState>
+  review: Review
 }
 
 type Row = CommandRow<DocsKey, FormatHere>
 
-export function docsCommands({ editor, session, actions, format, view }: CommandParts) {
+export function docsCommands({ editor, session, actions, format, view, review }: CommandParts) {
   const { look, lists, shown } = editor
   const edit = (text: DocsKey, step: EditingStep, more: Omit<Partial<Row>, 'text' | 'run'> = {}): Row => ({
     text,
@@ -97,6 +105,12 @@ export function docsCommands({ editor, session, actions, format, view }: Command
       icon: <SlidersHorizontal />,
       isOn: now => now.side === 'format',
       run: () => view.change({ side: view.snapshot.side === 'format' ? undefined : 'format' }),
+    },
+    review: {
+      text: 'review',
+      icon: <FilePenLine />,
+      isOn: now => now.isReviewing,
+      run: () => view.change({ isReviewing: !view.snapshot.isReviewing }),
     },
     'word-count': { text: 'wordCount', asksMore: true, run: actions.open('word-count') },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: actions.open('shortcuts') },
@@ -146,10 +160,36 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     'insert-comment': {
       text: 'comment',
       icon: <MessageSquare />,
-      asksMore: true,
+      shortcut: 'Control+Shift+M',
       isUsable: now => now.canComment,
-      run: actions.open('comment'),
+      run: () => view.change({ isReviewing: true, isCommenting: true }),
     },
+    'track-changes': {
+      text: 'trackChanges',
+      shortcut: 'Control+Shift+E',
+      isOn: now => now.isRecording,
+      isUsable: now => now.canEdit,
+      run: () => editor.setRecording(!format.snapshot.isRecording),
+    },
+    'previous-entry': { text: 'previousEntry', icon: <ArrowUp />, shortcut: 'Alt+ArrowUp', run: () => review.step(-1) },
+    'next-entry': { text: 'nextEntry', icon: <ArrowDown />, shortcut: 'Alt+ArrowDown', run: () => review.step(1) },
+    'accept-change': {
+      text: 'accept',
+      icon: <Check />,
+      shortcut: 'Control+Shift+Enter',
+      isUsable: now => now.canEdit,
+      run: () => review.decide(true),
+    },
+    'reject-change': {
+      text: 'reject',
+      icon: <X />,
+      shortcut: 'Control+Shift+Backspace',
+      isUsable: now => now.canEdit,
+      run: () => review.decide(false),
+    },
+    'accept-all': edit('acceptAll', settleChanges(true, true)),
+    'reject-all': edit('rejectAll', settleChanges(false, true)),
+
     'insert-footnote': edit('footnote', insertNote('footnote', shown), {
       shortcut: 'Control+Alt+F',
       isUsable: now => now.canEdit && now.isInText,

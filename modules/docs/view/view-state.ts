@@ -3,7 +3,7 @@
 import { Store } from '../../shared'
 
 /** What opens over the document. */
-export type OpenDialog = 'link' | 'comment' | 'word-count' | 'shortcuts'
+export type OpenDialog = 'link' | 'word-count' | 'shortcuts'
 
 export type FormatTab = 'selection' | 'styles' | 'document'
 
@@ -18,6 +18,12 @@ export interface ViewState {
   openGroups: readonly string[]
   /** The group that a command opened last: a new record each time, so that each brings the cursor into it. */
   askedGroup: { id: string; takesKeys: boolean } | undefined
+  /** Changes and comments stand beside the pages. */
+  isReviewing: boolean
+  /** Of these the one that was gone to last. */
+  entry: string | undefined
+  /** A new comment is written on what is selected. */
+  isCommenting: boolean
   isDark: boolean
   /** While pages are made ready, which may take a moment. */
   isPrinting: boolean
@@ -31,6 +37,9 @@ export function createViewState(): Store<ViewState> {
     formatTab: 'selection',
     openGroups: [],
     askedGroup: undefined,
+    isReviewing: false,
+    entry: undefined,
+    isCommenting: false,
     isDark: false,
     isPrinting: false,
   })

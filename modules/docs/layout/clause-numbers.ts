@@ -1,0 +1,72 @@
+// The numbers by which other clauses speak of a clause: "6.2(a)", where its own line only begins with "(a)".
+
+import type { Node } from 'prosemirror-model'
+import type { ListReference } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import type { BlockMarkers, ListNumbers } from './list-numbers'
+
+export class ClauseNumbers {
+  readonly #numbers: ListNumbers
+  readonly #numbering: ShownDocument['numbering']
+  readonly #known = new WeakMap<BlockMarkers, BlockMarkers>()
+
+  constructor(numbers: ListNumbers, numbering: ShownDocument['numbering']) {
+    this.#numbers = numbers
+    this.#numbering = numbering
+  }
+
+  /** Of each block those of its list paragraphs; empty for bullets. The same object as long as no list has changed. */
+  of(doc: Node): BlockMarkers {
+    const markers = this.#numbers.of(doc)
+    const known = this.#known.get(markers)
+    if (known) return known
+    const open = new Map<string, string[]>()
+    const numbers = doc.children.map((block, index) =>
+      markers[index]!.length === 0 ? [] : listsIn(block).map((list, item) => this.#numberOf(list, markers[index]![item] ?? '', open)),
+    )
+    this.#known.set(markers, numbers)
+    return numbers
+  }
+
+  /** Of the paragraph that holds a place; empty for one without. */
+  at(doc: Node, place: number): string {
+    const $place = doc.resolve(place)
+    const index = $place.index(0)
+    const numbers = this.of(doc)[index] ?? []
+    if (numbers.length === 0) return ''
+    const paragraph = $place.parent.isTextblock ? $place.parent : $place.nodeAfter
+    const block = doc.child(index)
+    if (!paragraph?.attrs.list) return ''
+    if (block === paragraph) return numbers[0] ?? ''
+    let before = 0
+    const start = $place.posAtIndex(index, 0)
+    doc.nodesBetween(start, place, (node, at) => {
+      if (node.attrs.list && at + node.nodeSize <= place) before++
+      return !node.isTextblock
+    })
+    return numbers[before] ?? ''
+  }
+
+  /** `open` holds for each list the numbers of the levels above. */
+  #numberOf({ numId, ilvl }: ListReference, marker: string, open: Map<string, string[]>): string {
+    const definition = this.#numbering.get(numId)
+    const level = definition?.levels.get(ilvl)
+    if (!level || level.numFmt === 'bullet') return ''
+    const list = definition!.abstractNumId
+    const above = open.get(list) ?? []
+    const own = marker.trim().replace(/\.$/, '')
+    const saysAll = ilvl === 0 || Array.from(level.lvlText.matchAll(/%(\d)/g)).some(([, number]) => Number(number) <= ilvl)
+    const number = saysAll ? own : `${above.slice(0, ilvl).findLast(Boolean) ?? ''}${own}`
+    open.set(list, [...Array.from({ length: ilvl }, (_, at) => above[at] ?? ''), number])
+    return number
+  }
+}
+
+function listsIn(block: Node): ListReference[] {
+  const lists: ListReference[] = block.attrs.list ? [block.attrs.list] : []
+  block.descendants(node => {
+    if (node.attrs.list) lists.push(node.attrs.list)
+    return !node.isTextblock
+  })
+  return lists
+}

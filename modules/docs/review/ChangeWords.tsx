@@ -1,0 +1,63 @@
+// What a change did, in a few words.
+
+import { Fragment } from 'react'
+import { useStrings } from '../../../page/strings'
+import type { DocsEditor } from '../editing/editor'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
+import type { Change } from './changes'
+
+const MOST_LETTERS = 60
+/** Stands for words that look different from those around them. */
+const MARK = '\u0001'
+
+export function ChangeWords({ editor, change }: { editor: DocsEditor; change: Change }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { kind, added, deleted } = change
+  if (kind === 'replaced') {
+    const [before, between, after] = t('changeReplaced', { old: MARK, new: MARK }).split(MARK)
+    return (
+      <Fragment>
+        {before}
+        <del>{shortened(deleted)}</del>
+        {between}
+        {shortened(added)}
+        {after}
+      </Fragment>
+    )
+  }
+  const { key, params } = wordsFor(editor, change)
+  return t(key, params)
+}
+
+/** The same for a screen reader. */
+export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey, params?: Record<string, string>) => string): string {
+  if (change.kind === 'replaced') return t('changeReplaced', { old: shortened(change.deleted), new: shortened(change.added) })
+  const { key, params } = wordsFor(editor, change)
+  return t(key, params)
+}
+
+function wordsFor(editor: DocsEditor, { kind, from, to, added, deleted, isObject }: Change): { key: DocsKey; params: { text: string } } {
+  const text = shortened(added || deleted)
+  if (kind === 'formatted') {
+    return { key: 'changeFormatted', params: { text: shortened(editor.view.state.doc.textBetween(from, to, ' ')) } }
+  }
+  const isAdded = kind === 'added'
+  const number = wholeClause(editor, from, to)
+  if (number) return { key: isAdded ? 'clauseAdded' : 'clauseDeleted', params: { text: number } }
+  if (isObject) return { key: isAdded ? 'objectAdded' : 'objectDeleted', params: { text } }
+  if (!text) return { key: isAdded ? 'paragraphBegun' : 'paragraphsJoined', params: { text } }
+  return { key: isAdded ? 'changeAdded' : 'changeDeleted', params: { text } }
+}
+
+/** The number of the clause of which nothing else is left, or was there before. */
+function wholeClause({ view, clauses }: DocsEditor, from: number, to: number): string {
+  const { doc } = view.state
+  const $from = doc.resolve(from)
+  const isWhole = $from.parent.isTextblock && $from.parentOffset === 0 && to === $from.after()
+  return isWhole ? clauses.at(doc, from) : ''
+}
+
+function shortened(text: string): string {
+  const words = text.replaceAll(/\s+/g, ' ').trim()
+  return words.length > MOST_LETTERS ? `${words.slice(0, MOST_LETTERS).trimEnd()}…` : words
+}

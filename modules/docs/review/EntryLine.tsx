@@ -1,0 +1,31 @@
+// One line of the margin: who, and what.
+
+import { useStrings } from '../../../page/strings'
+import { initialsOf } from '../editing/comments'
+import { DOCS_STRINGS } from '../strings'
+import type { DocsDesk } from '../view/desk'
+import { ChangeWords } from './ChangeWords'
+import type { Entry } from './entries'
+
+export function EntryLine({ desk: { editor, review }, entry }: { desk: DocsDesk; entry: Entry }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { author } = 'change' in entry ? entry.change : entry.comment
+  const isDone = 'comment' in entry && entry.comment.done === true
+  return (
+    <button type="button" className="review-line" data-done={isDone ? '' : undefined} onClick={() => review.goTo(entry)}>
+      <span className="review-initials" data-person={editor.people.numberOf(author)} title={author}>
+        {initialsOf(author).toLocaleUpperCase()}
+      </span>
+      {'change' in entry ? (
+        <span className="review-words">
+          <ChangeWords editor={editor} change={entry.change} />
+        </span>
+      ) : (
+        <span className="review-words" dir="auto">
+          {entry.comment.text}
+          {entry.answers.length > 0 && <small>{t('answers', { count: entry.answers.length })}</small>}
+        </span>
+      )}
+    </button>
+  )
+}

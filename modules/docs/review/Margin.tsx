@@ -1,0 +1,113 @@
+// Beside the pages: changes and comments level with their lines. Where there is no room for them, the current one opens under its text.
+
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
+import { createPortal } from 'react-dom'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import { commentPlace } from '../editing/comments'
+import type { DocsEditor } from '../editing/editor'
+import { DOCS_STRINGS } from '../strings'
+import type { DocsDesk } from '../view/desk'
+import { EntryCard, NewComment } from './EntryCard'
+import { EntryLine } from './EntryLine'
+import type { Entry } from './entries'
+import { stack } from './stack'
+import './review.css'
+
+const LEAST_PX = 264
+const MOST_PX = 320
+/** Between the paper and the entries, and at the edge of the window. */
+const GAP_PX = 14
+/** From the top of a card to its words, which are level with those of the text. */
+const WORDS_PX = 6
+
+interface Placed {
+  id: string
+  at: number
+  entry?: Entry
+}
+
+export function Margin({ desk }: { desk: DocsDesk }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { editor, view, review } = desk
+  const { state, zoom } = useStore(editor, snapshot => snapshot)
+  const { isCommenting, isReviewing, entry: chosen } = useStore(view, snapshot => snapshot)
+  useEffect(() => review.hearPresses(), [review])
+  const width = useMarginWidth(desk, zoom)
+  const list = useRef<HTMLDivElement>(null)
+  const { current } = review
+  const place = isCommenting ? commentPlace(state) : undefined
+  const isBeside = width > 0 && isReviewing
+  // Under the text it would be in the way of those who only write there.
+  const open = place || (!isBeside && current?.id !== chosen) ? undefined : current
+
+  const shown: Placed[] = (isBeside ? review.entries : open ? [open] : []).map(entry => ({ id: entry.id, at: entry.from, entry }))
+  if (place) shown.push({ id: 'new', at: place.from })
+  const near = shown
+    .flatMap(one => ({ ...one, line: editor.paged.lineAt(one.at) }))
+    .flatMap(one => (one.line ? [{ ...one, line: one.line }] : []))
+    .toSorted((a, b) => a.at - b.at)
+  const openAt = near.findIndex(({ id }) => id === (place ? 'new' : open?.id))
+
+  useLayoutEffect(() => {
+    const elements = [...(list.current?.children ?? [])] as HTMLElement[]
+    const tops = stack(
+      near.map(({ line }, index) => ({
+        wantedPx: isBeside ? line.top - WORDS_PX : line.bottom + GAP_PX / 2,
+        heightPx: elements[index]!.offsetHeight,
+      })),
+      Math.max(0, openAt),
+    )
+    elements.forEach((element, index) => (element.style.top = `${tops[index]}px`))
+  })
+
+  const left = isBeside ? undefined : Math.max(0, Math.min(near[0]?.line.left ?? 0, editor.book.offsetWidth - MOST_PX))
+  return createPortal(
+    <div
+      ref={list}
+      className="review-margin"
+      data-region="margin"
+      data-under={isBeside ? undefined : ''}
+      role="region"
+      aria-label={t('changesAndComments')}
+      style={isBeside ? besideCss(editor, width) : { left, width: MOST_PX }}
+    >
+      {near.map(({ id, entry }, index) => (
+        <div key={id} className="review-entry" data-open={index === openAt ? '' : undefined} data-person={entry && personOf(editor, entry)}>
+          {!entry && <NewComment desk={desk} />}
+          {entry && index === openAt && <EntryCard desk={desk} entry={entry} />}
+          {entry && index !== openAt && <EntryLine desk={desk} entry={entry} />}
+        </div>
+      ))}
+    </div>,
+    editor.book,
+  )
+}
+
+function personOf({ people }: DocsEditor, entry: Entry): number {
+  return people.numberOf('change' in entry ? entry.change.author : entry.comment.author)
+}
+
+/** The line from the card to its text ends at the edge of the text. */
+function besideCss({ paged, snapshot }: DocsEditor, width: number): CSSProperties {
+  return { width, '--to-text': `${paged.sections.mainBox.right * snapshot.zoom + GAP_PX}px` } as CSSProperties
+}
+
+/** 0 while there is no room beside the pages. */
+function useMarginWidth({ editor, view }: DocsDesk, zoom: number): number {
+  const [room, setRoom] = useState(0)
+  const isReviewing = useStore(view, snapshot => snapshot.isReviewing)
+  const pages = editor.paged.sections.maxWidth * zoom
+  useLayoutEffect(() => {
+    const { canvas } = editor
+    const observer = new ResizeObserver(() => setRoom(canvas.clientWidth))
+    observer.observe(canvas)
+    return () => observer.disconnect()
+  }, [editor])
+  const left = room - pages - 2 * GAP_PX
+  const width = left < LEAST_PX ? 0 : Math.min(MOST_PX, left)
+  useLayoutEffect(() => {
+    editor.leaveRoom(isReviewing && width > 0 ? width + GAP_PX : 0)
+  }, [editor, isReviewing, width])
+  return width
+}

@@ -1,0 +1,57 @@
+// What there is to review, told in the notation of small documents.
+
+import { Selection } from 'prosemirror-state'
+import { beforeAll, expect, test } from 'vitest'
+import { shownText, testDocument, type TestDocument } from '../../../test/fakes/docs-document'
+import { settled } from '../editing/tracked-changes'
+import { changesOf } from './changes'
+import { currentEntry, entriesOf, neighbourEntry } from './entries'
+import { stack } from './stack'
+
+let file: TestDocument
+
+beforeAll(async () => {
+  file = await testDocument()
+})
+
+test('a replaced word and a deleted clause are one change each, and a decision touches exactly that', () => {
+  const text = 'not exceed [-100-][+150+] per cent [+or less+]\n[-This clause goes.-]¶-\n[+New+] end'
+  const state = file.state(text)
+  const changes = changesOf(state.doc)
+  expect(changes.map(({ kind, deleted, added }) => [kind, deleted, added])).toEqual([
+    ['replaced', '100', '150'],
+    ['added', '', 'or less'],
+    ['deleted', 'This clause goes. ', ''],
+    ['added', '', 'New'],
+  ])
+  const after = (index: number, isAccepted: boolean): string =>
+    shownText({ doc: settled(state, isAccepted, [changes[index]!.from, changes[index]!.to])!.doc })
+  expect(after(0, true)).toBe(text.replace('[-100-][+150+]', '150'))
+  expect(after(0, false)).toBe(text.replace('[-100-][+150+]', '100'))
+  expect(after(2, true)).toBe(text.replace('[-This clause goes.-]¶-\n', ''))
+  expect(after(2, false)).toBe(text.replace('[-This clause goes.-]¶-', 'This clause goes.'))
+})
+
+test('rejecting a deletion leaves what somebody else inserted there as his change', () => {
+  const state = file.state('one [+two+] three')
+  const deleted = state.schema.mark('deleted', { change: { author: 'Tom' } })
+  const both = state.apply(state.tr.addMark(5, 8, deleted))
+  expect(shownText({ doc: settled(both, false, [5, 8])!.doc })).toBe('one [+two+] three')
+})
+
+test('steps go from where the cursor is, and around the ends', () => {
+  const state = file.state('[+a+] b| [-c-] d [+e+]')
+  const entries = entriesOf(state.doc, [])
+  const from = (text: string, at: number) => {
+    const there = state.apply(state.tr.setSelection(Selection.near(state.doc.resolve(at))))
+    return [text, ...([1, -1] as const).map(step => neighbourEntry(entries, there, currentEntry(entries, there), step)?.id)]
+  }
+  expect(from('between', 4)).toEqual(['between', 'change-1', 'change-0'])
+  expect(from('at the last', 9)).toEqual(['at the last', 'change-0', 'change-1'])
+})
+
+test('the current entry stands at its line, and the others make room above and below', () => {
+  const entries = [100, 105, 110, 300].map(wantedPx => ({ wantedPx, heightPx: 20 }))
+  expect(stack(entries)).toEqual([100, 124, 148, 300])
+  expect(stack(entries, 2)).toEqual([62, 86, 110, 300])
+})

@@ -1,0 +1,76 @@
+// What can be done with changes and comments: go from one to the next, and decide.
+
+import { Selection, type EditorState } from 'prosemirror-state'
+import type { Store } from '../../shared'
+import type { DocsEditor } from '../editing/editor'
+import { settleChanges, settled } from '../editing/tracked-changes'
+import { allowPart } from '../layout/live-story'
+import type { ViewState } from '../view/view-state'
+import { currentEntry, entriesOf, neighbourEntry, type Entry } from './entries'
+
+export class Review {
+  readonly #editor: DocsEditor
+  readonly #view: Store<ViewState>
+
+  constructor(editor: DocsEditor, view: Store<ViewState>) {
+    this.#editor = editor
+    this.#view = view
+  }
+
+  get entries(): readonly Entry[] {
+    return entriesOf(this.#state.doc, this.#editor.shown.comments)
+  }
+
+  get current(): Entry | undefined {
+    return currentEntry(this.entries, this.#state, this.#view.snapshot.entry)
+  }
+
+  step(direction: 1 | -1): void {
+    const next = neighbourEntry(this.entries, this.#state, this.current, direction)
+    this.#view.change({ isReviewing: true })
+    if (next) this.goTo(next)
+  }
+
+  goTo({ id, from }: Entry): void {
+    const { tr, doc } = this.#state
+    this.#view.change({ entry: id })
+    this.#editor.view.dispatch(allowPart(tr.setSelection(Selection.near(doc.resolve(from)))).scrollIntoView())
+  }
+
+  /** A press on a change or a comment opens it, and the next key in the text closes it where it lies over that. Answers what ends it. */
+  hearPresses(): () => void {
+    const { dom } = this.#editor.view
+    const open = ({ target }: MouseEvent): void => {
+      const isReviewed = (target as Element).closest(this.#view.snapshot.isReviewing ? '.commented, .inserted, .deleted' : '.commented')
+      this.#view.change({ entry: isReviewed ? this.current?.id : undefined })
+    }
+    const close = (): void => this.#view.change({ entry: undefined })
+    dom.addEventListener('click', open)
+    dom.addEventListener('keydown', close)
+    return () => {
+      dom.removeEventListener('click', open)
+      dom.removeEventListener('keydown', close)
+    }
+  }
+
+  /** Of what is selected, else of the change at the cursor; the next one is then the current one. */
+  decide(isAccepted: boolean): void {
+    const { current } = this
+    if (!this.#state.selection.empty) this.#editor.run(settleChanges(isAccepted))
+    else if (current && 'change' in current) this.#settle(current, isAccepted)
+  }
+
+  #settle({ from, to }: Entry, isAccepted: boolean): void {
+    const tr = settled(this.#state, isAccepted, [from, to])
+    if (!tr) return
+    this.#editor.view.dispatch(tr)
+    const place = tr.mapping.map(from, -1)
+    const changes = this.entries.filter(entry => 'change' in entry)
+    const next = changes.find(entry => entry.from >= place) ?? changes[0]
+    if (next) this.goTo(next)
+  }
+
+  get #state(): EditorState {
+    return this.#editor.view.state
+  }
+}
