@@ -17,7 +17,13 @@ export interface NewReferences {
   sections: Map<number, string>
 }
 
-export async function writeHeadersAndFooters(edit: PackageEdit, document: ParsedDocx, options: DocxSaveOptions): Promise<NewReferences> {
+/** `ownReferences` are those that the save gives to sections besides. */
+export async function writeHeadersAndFooters(
+  edit: PackageEdit,
+  document: ParsedDocx,
+  options: DocxSaveOptions,
+  ownReferences: NewReferences['sections'],
+): Promise<NewReferences> {
   const lastSection = document.blocks.find(block => block.hidden && block.originalXml.includes('<w:sectPr'))?.originalXml ?? ''
   const edits: [HfKind, ReferenceType, HfEdit | undefined][] = [
     ['footer', 'default', options.footer],
@@ -26,7 +32,7 @@ export async function writeHeadersAndFooters(edit: PackageEdit, document: Parsed
     ['header', 'even', options.headerEven],
     ['footer', 'even', options.footerEven],
   ]
-  const references = [await writeDefaultHeader(edit, document, lastSection, options)]
+  const references = [await writeDefaultHeader(edit, document, lastSection, options, [...ownReferences.values()])]
   for (const [kind, type, hf] of edits) {
     if (hf) references.push(await planHeaderFooter(edit, kind, hf, undefined, { type, sectPr: lastSection }))
   }
@@ -39,7 +45,13 @@ export async function writeHeadersAndFooters(edit: PackageEdit, document: Parsed
   return { document: references.join(''), sections }
 }
 
-async function writeDefaultHeader(edit: PackageEdit, document: ParsedDocx, sectPr: string, options: DocxSaveOptions): Promise<string> {
+async function writeDefaultHeader(
+  edit: PackageEdit,
+  document: ParsedDocx,
+  sectPr: string,
+  options: DocxSaveOptions,
+  ownReferences: string[],
+): Promise<string> {
   const { header, watermark } = options
   const place = { type: 'default', sectPr } as const
   if (header) {
@@ -49,7 +61,7 @@ async function writeDefaultHeader(edit: PackageEdit, document: ParsedDocx, sectP
   }
   if (watermark === undefined) return ''
   // A section without a header of its own shows the one before it.
-  const sections = elementsOf(document.internal.documentXml, 'w:sectPr').toReversed()
+  const sections = [...elementsOf(document.internal.documentXml, 'w:sectPr'), ...ownReferences].toReversed()
   const path = sections.map(section => referencedPart(edit, 'header', { type: 'default', sectPr: section })).find(Boolean)
   const stored = path === undefined ? undefined : await edit.text(path)
   if (path !== undefined && stored !== undefined) {

@@ -111,10 +111,15 @@ export class PackageEdit {
     if (this.#editor.has(path) && !this.#editor.isWritten(path)) this.#editor.write(path, content)
   }
 
-  /** Where a relationship of the document leads to; nothing for one that leads out of the package, or is not there. */
+  /** Where a relationship of the document, old or new, leads to; nothing for one that leads out of the package, or is not there. */
   relatedPart(id: string | undefined): string | undefined {
-    const stored = id === undefined ? undefined : this.#stored.findLast(relationship => relationship.id === id)
-    return stored?.target && !stored.external ? resolveRelTarget(this.mainPath, stored.target) : undefined
+    if (id === undefined) return undefined
+    const added = this.#relationships.find(relationship => relationship.id === id)
+    const { target, external } = this.#stored.findLast(relationship => relationship.id === id) ?? {
+      target: added?.target,
+      external: added?.isExternal,
+    }
+    return target && !external ? resolveRelTarget(this.mainPath, target) : undefined
   }
 
   /** Parts that the document had relationships of these types to. */

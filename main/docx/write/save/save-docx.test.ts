@@ -64,6 +64,21 @@ test('a save that asks for nothing gives the opened bytes back', async () => {
   await expect(saveDocx(document, [{ kind: 'original', docxIndex: 9 }])).rejects.toThrow('invalid docxIndex 9')
 })
 
+test('a watermark goes into the header that the same save makes', async () => {
+  const { main, text, newPaths } = await save(
+    p('one') + SECTION,
+    {},
+    {
+      watermark: 'DRAFT',
+      headerReferences: [{ kind: 'header', type: 'default', lastBlockIndex: 1, story: 'header:new' }],
+      stories: { 'header:new': [generated({ runs: [{ text: 'Own header' }] })] },
+    },
+  )
+  expect(main.match(/<w:headerReference /g)).toHaveLength(1)
+  expect(newPaths.filter(path => path.startsWith('word/header'))).toEqual(['word/header1.xml'])
+  expect(await text('word/header1.xml')).toMatch(/string="DRAFT".*Own header/s)
+})
+
 test('the body is put together from old and new blocks, and its last section stays', async () => {
   const { main } = await save(`${p('one')}\n${p('two')}\n${p('three')} ${SECTION}\n`, {}, {}, ([one, , three]) => [
     generated({

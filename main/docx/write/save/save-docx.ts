@@ -47,7 +47,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await settleStories(edit, options)
   const media = new SaveMedia(edit, document.internal.documentXml)
   const ownReferences = await writeStories(edit, media, document, options)
-  const references = await writeHeadersAndFooters(edit, document, options)
+  const references = await writeHeadersAndFooters(edit, document, options, ownReferences)
   for (const [section, tags] of ownReferences) references.sections.set(section, (references.sections.get(section) ?? '') + tags)
   await writeListsAndStyles(edit, options)
   await writeComments(edit, options)
