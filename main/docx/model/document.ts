@@ -52,6 +52,8 @@ export interface ParsedDocx {
   /** Six hexadecimal digits; missing where the settings do not show it. */
   pageColor?: string
   evenAndOddHeaders: boolean
+  /** How the numbers of notes are written, where the settings say so. */
+  noteNumberFormats?: { footnote?: string; endnote?: string }
   /** 0 when the settings name none. */
   compatibilityMode: number
   autoHyphenation?: true

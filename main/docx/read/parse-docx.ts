@@ -28,7 +28,7 @@ import { applyTocEntryNumbers } from './blocks/toc-numbers'
 import { parseComments } from './comments'
 import { parseStyles } from './formats/styles'
 import { headerParagraphs, readHeaderFields } from './header-fields'
-import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './headers/layout-settings'
+import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings, parseNoteNumberFormats } from './headers/layout-settings'
 import { parseNumbering } from './numbering'
 import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
 import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
@@ -100,6 +100,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
     themeColors: theme.colors ?? null,
     fontTable: fontTable.length > 0 ? fontTable : undefined,
     ...headers,
+    noteNumberFormats: parseNoteNumberFormats(settingsXml),
     stories: await parseStories(context),
     titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
     pageColor: xmlFlagOn(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,

@@ -2,11 +2,14 @@
 
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
+import { formatNumber } from '../../../main/office-graphics/lists'
 import { bodyOf, noteReferences, type NoteReference } from '../model/stories'
 
 export interface NumberedNote extends NoteReference {
   number: string
 }
+
+const USUAL_FORMATS = { footnote: 'decimal', endnote: 'lowerRoman' }
 
 interface Numbering {
   body: Node
@@ -33,7 +36,9 @@ function numberingOf(doc: Node): Numbering {
   const numbers = new Map<StoryKey, string>()
   const notes = noteReferences(body).map(note => {
     const kind = note.key.startsWith('footnote') ? 'footnote' : 'endnote'
-    const number = note.hasOwnMark ? note.text : (numbers.get(note.key) ?? String(++counts[kind]))
+    const number = note.hasOwnMark
+      ? note.text
+      : (numbers.get(note.key) ?? formatNumber(++counts[kind], body.attrs.noteNumbers?.[kind] ?? USUAL_FORMATS[kind]))
     numbers.set(note.key, number)
     return { ...note, number }
   })

@@ -15,7 +15,7 @@ export type Originals = ReadonlyMap<Source, Node>
 const TEXT_WIDTH = 9360
 
 export function readDocument(
-  { blocks, stories }: Pick<ShownDocument, 'blocks' | 'stories'>,
+  { blocks, stories, noteNumberFormats = {} }: Pick<ShownDocument, 'blocks' | 'stories' | 'noteNumberFormats'>,
   schema: DocsSchema,
 ): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()
@@ -33,7 +33,7 @@ export function readDocument(
     return keep(schema.node('story', { key, source }, read(content, source)))
   })
   const content = [...read(blocks, ''), ...(beside.length > 0 ? [schema.node('stories', null, beside)] : [])]
-  return { doc: schema.node('doc', null, content), originals }
+  return { doc: schema.node('doc', { noteNumbers: noteNumberFormats }, content), originals }
 }
 
 class BlockReader {

@@ -2,7 +2,7 @@
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
-import type { DocumentSettings, HeaderChoices, Settlement, Source, StyleEdits, StylingAnswer } from '../engine/messages'
+import type { DocumentSettings, HeaderChoices, Settlement, ShownDocument, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
@@ -61,6 +61,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           comments: { default: null },
           page: { default: null },
           headers: { default: null as HeaderChoices | null },
+          /** How the file wants the numbers of its notes to be written. */
+          noteNumbers: { default: {} as NonNullable<ShownDocument['noteNumberFormats']> },
           settled: { default: null as Settlement | null },
           settings: { default: {} as DocumentSettings },
           styling: { default: null as DocumentStyling | null },

@@ -166,6 +166,23 @@ test('notes are written where they changed, also when only a format did, and go 
   }
 })
 
+test('endnotes are counted in Roman numbers unless the file says otherwise', async () => {
+  const body = [1, 2, 4].map(id => p(`<w:r><w:endnoteReference w:id="${id}"/></w:r>`)).join('')
+  const endnotes = '<w:endnotePr><w:numFmt w:val="upperLetter"/></w:endnotePr>'
+  for (const [settings, expected] of [
+    ['', 'i,ii,iii'],
+    [endnotes, 'A,B,C'],
+  ] as const) {
+    const shown = shownDocument(await parseDocx(await docxBytes(body, { 'word/settings.xml': `<w:settings>${settings}</w:settings>` })))
+    const draw = (): HTMLElement => document.createElement('div')
+    const schema = documentSchema(
+      documentLook(shown, () => 1.2),
+      { block: draw, piece: draw },
+    )
+    expect([...noteNumbers(readDocument(shown, schema).doc).values()].join()).toBe(expected)
+  }
+})
+
 test('a new note takes its number from its place and goes when its number is rejected', async () => {
   const styles = new Map()
   const numbers: string[][] = []

@@ -1,7 +1,7 @@
 // Settings of the document that decide how its pages are laid out, from the text of the settings part (empty without one).
 
-import { intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
-import { present, type ParsedDocx } from '../../model'
+import { firstElement, firstTag, intAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
+import { present, presentOrNone, type ParsedDocx } from '../../model'
 import { xmlFlagOn } from '../../parts/sections'
 
 export function parseLayoutSettings(
@@ -23,4 +23,11 @@ export function parseCompatibilityMode(settingsXml: string): number {
 
 export function parseEvenAndOddHeaders(settingsXml: string): boolean {
   return xmlFlagOn(settingsXml, 'w:evenAndOddHeaders')
+}
+
+/** Sections may have formats of their own, which few documents use. */
+export function parseNoteNumberFormats(settingsXml: string): ParsedDocx['noteNumberFormats'] {
+  const formatOf = (kind: string): string | undefined =>
+    readAttr(firstTag(firstElement(settingsXml, `w:${kind}Pr`) ?? '', 'w:numFmt'), 'w:val')
+  return presentOrNone({ footnote: formatOf('footnote'), endnote: formatOf('endnote') })
 }
