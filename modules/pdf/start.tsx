@@ -1,9 +1,11 @@
 import type { PdfApi } from '../../bridge'
 import { startEditorPage } from '../shared'
+import { beginOpening } from './view/open-pdf-file'
 import { PdfPage } from './view/PdfPage'
 
 declare global {
   var pdfApi: PdfApi
 }
 
-void startEditorPage(pdfApi, () => <PdfPage api={pdfApi} />)
+const beginning = beginOpening(pdfApi)
+void startEditorPage(pdfApi, () => <PdfPage api={pdfApi} beginning={beginning} />)

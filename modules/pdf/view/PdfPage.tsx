@@ -25,7 +25,7 @@ import { CommentsPanel } from './comments/CommentsPanel'
 import type { PdfDesk } from './desk'
 import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
-import { openPdf, type Opening } from './open-pdf-file'
+import { openPdf, type Beginning, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
 import { arrangedPages } from './pages/page-operations'
 import { PageDialogs } from './pages/PageDialogs'
@@ -37,10 +37,10 @@ import { SelectionBar } from './SelectionBar'
 import { SignDialog } from './signing/SignDialog'
 import './pdf-page.css'
 
-export function PdfPage({ api }: { api: PdfApi }) {
+export function PdfPage({ api, beginning }: { api: PdfApi; beginning: Beginning }) {
   const t = useStrings(PDF_STRINGS)
   const [opening, setOpening] = useState<Opening>()
-  useEffect(() => void openPdf(api, setOpening).then(setOpening), [api])
+  useEffect(() => void openPdf(api, beginning, setOpening).then(setOpening), [api, beginning])
   if (opening?.state === 'open') return <OpenedPdf key={opening.desk.edition} desk={opening.desk} />
   if (opening?.state === 'protected') {
     const { name, isRefused, tryPassword } = opening

@@ -2,6 +2,7 @@
 
 import type { PdfApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
+import type { PdfFile } from '../../../main/pdf/host/channels'
 import { DocumentWork } from '../../shared'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
@@ -16,11 +17,23 @@ export type Opening =
   | { state: 'protected'; name: string; isRefused: boolean; tryPassword: (password: string) => Promise<Opening> }
   | { state: 'failed'; reason: string }
 
-export async function openPdf(api: PdfApi, show: (opening: Opening) => void): Promise<Opening> {
-  // It starts while the file is on its way.
-  const reader = startReader()
+/** What is on its way while the page itself still starts. */
+export interface Beginning {
+  reader: PdfReader
+  file: Promise<PdfFile>
+  author: Promise<string>
+}
+
+export function beginOpening(api: PdfApi): Beginning {
+  const beginning = { reader: startReader(), file: api.readFile(), author: api.readUserName() }
+  // Whoever waits for the file is told of its failure; until then nobody does.
+  beginning.file.catch(() => undefined)
+  return beginning
+}
+
+export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show: (opening: Opening) => void): Promise<Opening> {
   try {
-    const [{ path, bytes, isNew, unsaved }, author] = await Promise.all([api.readFile(), api.readUserName()])
+    const [{ path, bytes, isNew, unsaved }, author] = await Promise.all([asked.file, asked.author])
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
