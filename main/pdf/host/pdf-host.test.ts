@@ -65,6 +65,21 @@ test('a change that cannot be written leaves the file as it was', async () => {
   expect(readFileSync(path).equals(BYTES)).toBe(true)
 })
 
+test('a document saved over one that another tab shows takes its place, unless the user keeps that', async () => {
+  const page = await openPage()
+  const other = join(runtime.program.folders.documents, 'other.pdf')
+  writeFileSync(other, 'old')
+  const shown = (await shell.openTab('pdf', { path: other })) as FakePage
+  runtime.tell(shown, PDF.messages.reportUnsaved, true)
+  const [drop, stay] = [1, 2]
+  runtime.answers.save.push(other, other)
+  runtime.answers.message.push(stay, drop)
+  expect(await ask(page, 'saveAs', marked())).toEqual({ ok: false })
+  expect([readFileSync(other, 'utf8'), shown.isDestroyed]).toEqual(['old', false])
+  expect(await ask(page, 'saveAs', marked())).toEqual({ ok: true, path: other })
+  expect([readFileSync(other, 'latin1').includes('/Highlight'), shown.isDestroyed]).toEqual([true, true])
+})
+
 test('what another program has written meanwhile is not replaced unasked', async () => {
   const page = await openPage()
   writeFileSync(path, 'of others')
