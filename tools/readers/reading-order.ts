@@ -9,8 +9,8 @@ export function pdfText(pdf: Uint8Array): string {
   return stdout.toString()
 }
 
-/** The share of the stretches of three words in a text that another text has too, wherever. */
-export function sharedOrder(text: string, other: string): number {
+/** How many of the stretches of three words in a text another text has too, wherever. */
+export function sharedOrder(text: string, other: string): { found: number; all: number } {
   const left = new Map<string, number>()
   for (const stretch of stretches(other)) left.set(stretch, (left.get(stretch) ?? 0) + 1)
   const wanted = stretches(text)
@@ -19,7 +19,7 @@ export function sharedOrder(text: string, other: string): number {
     left.set(stretch, count - 1)
     return count > 0
   })
-  return wanted.length === 0 ? 1 : found.length / wanted.length
+  return { found: found.length, all: wanted.length }
 }
 
 function stretches(text: string): string[] {

@@ -22,13 +22,13 @@ export async function verify(office: Office): Promise<string[]> {
   const pdfium = await startInstalledPdfium()
   const fonts = new SystemFonts({ folders: fontFolders(homedir()).installed })
   const problems: string[] = []
-  const texts: { name: string; share: number }[] = []
+  const texts: { name: string; found: number; all: number }[] = []
   async function* documents(): AsyncGenerator<DrawnTwice> {
     for await (const { name, pdf } of sources(office)) {
       try {
         const { bytes } = await rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })
         const ours = (await office.print(bytes, 'docx')).pdf
-        texts.push({ name, share: sharedOrder(pdfText(pdf), pdfText(ours)) })
+        texts.push({ name, ...sharedOrder(pdfText(pdf), pdfText(ours)) })
         yield { name, ours, theirs: pdf }
       } catch (error) {
         problems.push(`${name}: ${String(error)}`)
@@ -36,10 +36,14 @@ export async function verify(office: Office): Promise<string[]> {
     }
   }
   await compareDrawn('pdf-to-docx', documents())
-  const mean = texts.reduce((sum, { share }) => sum + share, 0) / texts.length
-  const worst = texts.toSorted((a, b) => a.share - b.share).slice(0, WORST)
-  console.log(`  Of the text ${percent(mean)}, least of ${worst.map(({ name, share }) => `${name} (${percent(share)})`).join(', ')}`)
-  if (mean < LEAST_TEXT) problems.push(`only ${percent(mean)} of the text`)
+  const sum = (field: 'found' | 'all') => texts.reduce((total, text) => total + text[field], 0)
+  const share = sum('found') / Math.max(1, sum('all'))
+  const missing = ({ found, all }: (typeof texts)[number]) => all - found
+  const worst = texts.toSorted((a, b) => missing(b) - missing(a)).slice(0, WORST)
+  console.log(
+    `  Of the text ${percent(share)}; missing most: ${worst.map(text => `${text.name} (${missing(text)} of ${text.all})`).join(', ')}`,
+  )
+  if (share < LEAST_TEXT) problems.push(`only ${percent(share)} of the text`)
   return problems
 }
 

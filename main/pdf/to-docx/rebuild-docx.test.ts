@@ -76,6 +76,12 @@ test('lines become paragraphs that wrap by themselves, at the indents they had',
   }
 })
 
+test('words that were parted at the end of lines are whole, and parted again where they have to be', async () => {
+  const document = await converted([lines(60, 700, [`${FULL} agree-`, `ment ${FULL} agree-`, `ment ${FULL} agree-`, 'ment'])])
+  expect(document.blocks.map(shownBlock)[0]).toBe(`${FULL} agreement `.repeat(3).trim())
+  expect(document.autoHyphenation).toBe(true)
+})
+
 test('a page begins where it began, but not within a paragraph', async () => {
   const full = lines(
     60,

@@ -3,7 +3,7 @@
 import { buildBlankDocx, parseDocx, saveDocx } from '../../docx'
 import type { IrDocument, IrPage } from '../layout'
 import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
-import { defaultTextStyle } from './default-text'
+import { defaultTextStyle, isHyphenated } from './default-text'
 import { dominantBgColor } from './page-color'
 import { pagesToSaveBlocks } from './write-pages'
 
@@ -32,7 +32,11 @@ export async function rebuildDocx(
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family), fontKinds)
   const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts), onBudget)
   const blank = await parseDocx(await buildBlankDocx())
-  const looks = { styleUpserts: defaultTextStyle(irPages), pageColor: dominantBgColor(irPages) }
+  const looks = {
+    styleUpserts: defaultTextStyle(irPages),
+    pageColor: dominantBgColor(irPages),
+    autoHyphenation: isHyphenated(irPages) || undefined,
+  }
   return { bytes: await saveDocx(blank, blocks, { ...options, ...looks }), warnings: [...warnings] }
 }
 

@@ -153,8 +153,8 @@ function applyPageColor(mainXml: string, color: string): string {
 }
 
 async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders } = options
-  const isAsked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders].some(value => value !== undefined)
+  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation } = options
+  const isAsked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation].some(value => value !== undefined)
   if (!pageColor && !isAsked) return
   await editPart(edit, 'word/settings.xml', 'settings', (stored = NEW_SETTINGS_XML) => {
     // A package with the usual prefixes elsewhere may still have others here.

@@ -12,6 +12,8 @@ export interface SettingsEdits {
   writeProtection?: WriteProtection | null
   removePersonalInfo?: boolean
   evenAndOddHeaders?: boolean
+  /** Words are parted at the end of lines. */
+  autoHyphenation?: boolean
 }
 
 export const NEW_SETTINGS_XML = `${XML_DECLARATION}\n${element('w:settings', { 'xmlns:w': W_NS })}`
@@ -118,7 +120,7 @@ const SETTINGS_ORDER = [
 ].map(name => (name.includes(':') ? name : `w:${name}`))
 
 export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders } = edits
+  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation } = edits
   let settings = xml
   const put = (name: string, written: string | undefined): void => {
     settings = editChild(settings, SETTINGS_ORDER, name, () => written)
@@ -129,6 +131,7 @@ export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
   if (removePersonalInfo !== undefined)
     put('w:removePersonalInformation', removePersonalInfo ? '<w:removePersonalInformation/>' : undefined)
   if (evenAndOddHeaders !== undefined) put('w:evenAndOddHeaders', evenAndOddHeaders ? '<w:evenAndOddHeaders/>' : undefined)
+  if (autoHyphenation !== undefined) put('w:autoHyphenation', autoHyphenation ? '<w:autoHyphenation/>' : undefined)
   return settings
 }
 
