@@ -78,7 +78,8 @@ test('a highlight with a note is saved as others read it', async () => {
   await press('Shift+F2')
   await page.getByPlaceholder('Write a note').waitFor()
   await program.window.keyboard.type('Which one?')
-  await press('Control+Enter', 'Control+s')
+  // It is saved as it stands, while it is still being written.
+  await press('Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
   await page.getByRole('button', { name: 'Note: Which one?' }).waitFor()

@@ -88,6 +88,8 @@ export function sizedBox(
 export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveRequest, 'drawings' | 'stamps' | 'textInserts'> {
   const request = { drawings: [], stamps: [], textInserts: [] } as Required<ReturnType<typeof drawingRequests>>
   for (const drawing of drawings) {
+    // Somebody is about to write there.
+    if ('text' in drawing && drawing.text.trim() === '') continue
     const { page: pageIndex, box, toView } = drawing
     const toPage = inverse(toView)
     const place = (x: number, y: number): PdfPoint => mapPoint(toPage, pointIn(box, x, y))

@@ -26,6 +26,14 @@ test('drawings are saved where they are seen, on turned pages too', () => {
   expect(requestFor(drawing(words, TURNED)).textInserts).toEqual([{ ...written, origin: [28, 10], rotate: 90 }])
 })
 
+test('what nobody has written yet is not saved', () => {
+  const request = requestFor(
+    drawing({ kind: 'text', text: ' ', sizePt: 10, color: [0, 0, 0] }),
+    drawing({ kind: 'note', text: '', color: [0, 0, 0], author: '', createdMs: 0 }),
+  )
+  expect([request.textInserts, request.drawings]).toEqual([[], []])
+})
+
 test('ink keeps its shape when its box is sized, and a dot has one', () => {
   const { box, paths } = inkOf([[10, 10, 30, 20]])
   expect([box, paths]).toEqual([[10, 10, 30, 20], [[0, 0, 1, 1]]])

@@ -38,6 +38,7 @@ import type { MarkKind } from '../marking/marks'
 import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import { beforeChange } from './before-change'
+import { finishNote } from './comments/entries'
 import type { PdfDesk, ViewState } from './desk'
 import { choosePicture, takePicture } from './insert-picture'
 import { markSelected } from './mark-selected'
@@ -114,6 +115,7 @@ export function pdfCommands(desk: PdfDesk) {
     marking[way]()
   }
   const print = async (): Promise<void> => {
+    finishNote()
     try {
       view.change({ failure: undefined })
       await api.print(desk.request())
@@ -137,7 +139,14 @@ export function pdfCommands(desk: PdfDesk) {
       isUsable: () => marking.store.snapshot.future.length > 0,
       run: () => takeBack('redo'),
     },
-    save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
+    save: {
+      text: 'save',
+      shortcut: 'Control+S',
+      run() {
+        finishNote()
+        void work.save()
+      },
+    },
     highlight: mark('highlight', 'highlight', <Highlighter className="pdf-inked" />, 'Control+Alt+H'),
     underline: mark('underline', 'underline', <Underline />, 'Control+U'),
     strike: mark('strike', 'strikeout', <Strikethrough />, 'Control+Shift+X'),

@@ -162,6 +162,12 @@ function Head({ author, writtenMs, excerpt, onShow }: HeadProps) {
   )
 }
 
+/** A note that is being written counts as it stands when the document is saved or printed. */
+export function finishNote(): void {
+  const field = document.activeElement
+  if (field instanceof HTMLTextAreaElement && field.closest('.pdf-comments')) field.blur()
+}
+
 interface NoteFieldProps {
   label: string
   text: string
