@@ -29,7 +29,7 @@ const FIRST_NUMBERS: Partial<Record<string, number>> = { oddPage: 1, evenPage: 0
 /** Less is left empty. */
 const LEAST_PX = 24
 
-/** `start` begins the frame, and `last` tells how the one before ended. */
+/** `start` tells how the frame begins, and how far those before it reach down. */
 export function nextFrame(
   before: PageFrame | undefined,
   part: PageFrame['part'],
