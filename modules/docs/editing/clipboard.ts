@@ -8,6 +8,7 @@ import type { BlockMarkers } from '../layout/list-numbers'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
+import { storyAt } from '../model/stories'
 import { withoutComments } from './comments'
 import { copyPicture } from './copied-picture'
 import { copiedText, plainText, type CopiedText } from './copied-text'
@@ -28,7 +29,7 @@ export interface ClipboardOptions {
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
-  let copied: (CopiedText & { mark: string }) | undefined
+  let copied: (CopiedText & { mark: string; story: string | undefined }) | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let isCopying = false
   const beginCopy = (): boolean => {
@@ -40,7 +41,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
   return new Plugin({
     props: {
       transformCopied(slice, { state }) {
-        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID() }
+        const story = storyAt(state.selection.$head)?.key
+        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story }
         const { firstChild, childCount } = slice.content
         if (isCopying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
@@ -53,7 +55,9 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       handlePaste(view, event, given) {
         const html = event.clipboardData?.getData('text/html') ?? ''
         const isOwn = copied !== undefined && html.includes(copied.mark)
-        const slice = isOwn ? withoutComments(copied!.slice, view.state.doc) : given
+        const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
+        const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : copied!.slice)
+        const slice = own ? withoutComments(own, view.state.doc) : given
         const whole = withFirstLook(slice, view.state, isOwn)
         if (isOwn || whole !== slice) {
           view.dispatch(view.state.tr.replaceSelection(whole).scrollIntoView().setMeta('paste', true))
@@ -66,6 +70,16 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** What the page only shows, such as a chart, lives on parts of the file that only its own header or text can name. Its words can go. */
+function withoutKept({ content, openStart, openEnd }: Slice): Slice {
+  const blocks = content.content.map(node => {
+    if (node.type.name !== 'kept') return node
+    const text = (node.attrs.block?.previewText as string | undefined) ?? ''
+    return node.type.schema.node('paragraph', null, text ? [node.type.schema.text(text)] : [])
+  })
+  return new Slice(Fragment.fromArray(blocks), openStart, openEnd)
 }
 
 /** On an empty line a heading stays one, and so does a list item. A few words of a paragraph take the look of the line. */
