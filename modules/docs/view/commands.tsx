@@ -202,7 +202,11 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     'edit-footer': { text: 'footer', isUsable: now => now.canEdit, run: actions.editHeader('footer') },
     'insert-page-number': { text: 'pageNumber', isUsable: now => now.canEdit, run: actions.insertPageNumber },
     'insert-page-count': edit('pageCount', insertPageNumber('pages'), { isUsable: now => now.canEdit && now.isInHeader }),
-    'insert-page-break': edit('pageBreak', insertPageBreak, { icon: <SeparatorHorizontal />, shortcut: 'Control+Enter' }),
+    'insert-page-break': edit('pageBreak', insertPageBreak, {
+      icon: <SeparatorHorizontal />,
+      shortcut: 'Control+Enter',
+      isUsable: now => now.canEdit && now.isInText,
+    }),
 
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: 'Control+=', run: () => actions.zoomTo(1) },
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => actions.zoomTo(-1) },
