@@ -59,6 +59,14 @@ export function floatImagesOf(page: IrPage): IrImageBlock[] {
   return sectionsOf(page).flatMap(section => section.columns.flatMap(column => column.blocks.filter(isFloatImage)))
 }
 
+/** What lies at its place on the page, from the bottom up. The panel of a card is painted with the card. */
+export function pinnedImagesOf(page: IrPage): IrImageBlock[] {
+  const { bgPanels = [], decorImages = [], blocks, canvas } = page
+  const isCard = ({ cardId }: IrImageBlock) =>
+    cardId !== undefined && !canvas && blocks.some(block => block.kind === 'text' && block.cardId === cardId)
+  return [...bgPanels.filter(panel => !isCard(panel)), ...decorImages, ...floatImagesOf(page)].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
+}
+
 export function isFloatImage(block: IrBlock): block is IrImageBlock & { float: ImageFloat } {
   return block.kind === 'image' && block.float !== undefined
 }

@@ -3,7 +3,7 @@
 
 import { rectHeight, rectWidth, type IrLine, type IrPage, type IrTextBlock } from '../layout'
 import { cardSpacingBeforePt } from './cards'
-import { floatImagesOf, type FlowColumn, type FlowItem, type FlowSection } from './flow-items'
+import { floatImagesOf, pinnedImagesOf, type FlowColumn, type FlowItem, type FlowSection } from './flow-items'
 import type { ColumnEdges } from './indents'
 import type { PageGeometry } from './page-geometry'
 import { blockFormat } from './paragraphs'
@@ -125,10 +125,9 @@ interface Demand {
 
 /** The tallest column of each section counts. */
 function demandOf(page: IrPage, sections: readonly FlowSection[], geo: PageGeometry): Demand {
-  const panels = (page.bgPanels ?? []).filter(panel => panel.cardId === undefined)
   // The paragraph that holds a pinned picture is a point high.
   const demand = {
-    heightsPt: (page.bgRender ? 1 : 0) + panels.length + floatImagesOf(page).length,
+    heightsPt: (page.bgRender ? 1 : 0) + pinnedImagesOf(page).length,
     wantedPt: 0,
     wrapRiskPt: 0,
     bodyWrapRiskPt: 0,

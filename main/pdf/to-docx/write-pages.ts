@@ -1,11 +1,11 @@
 // Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
 
 import type { DocxSaveOptions, FinalBlock, ParagraphFormat } from '../../docx'
-import { rectHeight, rectWidth, type FurnitureEntry, type IrImageBlock, type IrPage, type IrTable, type IrTextBlock } from '../layout'
+import { rectHeight, rectWidth, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
 import { preflightFitBlock, type Measurer } from '../rebuild'
 import { Body } from './body'
 import { cardToSave, markedRuns, wrapPadPt } from './cards'
-import { flowSectionsOf, floatImagesOf, isFloatImage, type FlowItem } from './flow-items'
+import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
 import { isFullColumn, joinColumns } from './join-columns'
@@ -93,15 +93,13 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
   const budget = pageBudget(page, sections, geo)
   const meter = new SpacingMeter(budget)
   writing.onBudget?.(budgetLine(page, budget, geo))
-  if (sections.length === 0 && page.bgRender) body.openSection(singleColumnSig(page))
+  if (sections.length === 0 && (page.bgRender || pinnedImagesOf(page).length > 0)) {
+    body.openSection(singleColumnSig(page))
+    writePinned(page, writing)
+  }
   for (const [index, { section, columns }] of sections.entries()) {
     body.openSection(signatureOf(section, geo, page))
-    if (index === 0)
-      writePinned(
-        page,
-        page.bgPanels?.filter(panel => panel.cardId === undefined),
-        writing,
-      )
+    if (index === 0) writePinned(page, writing)
     meter.beginSection(section)
     for (const [at, column] of columns.entries()) {
       const isPinned = at > 0 && budget.pinsColumnSplits && !isFullColumn(page, section, at - 1, geo)
@@ -116,7 +114,6 @@ function writeFlowingPage(page: IrPage, writing: Writing): void {
         writeItem(item, { page, column, indents, budget, spacingPt: meter.spacingBefore(item, column) }, writing)
     }
   }
-  if (sections.length === 0) writePinned(page, [], writing)
 }
 
 interface Place {
@@ -164,13 +161,12 @@ function writeItem(
 }
 
 /** The page's own picture, then what is pinned to it, in the order in which it was painted. */
-function writePinned(page: IrPage, panels: readonly IrImageBlock[] = [], { body }: Writing): void {
+function writePinned(page: IrPage, { body }: Writing): void {
   if (page.bgRender) {
     body.writePageBreak()
     body.write(bgRenderToSave(page.bgRender, page))
   }
-  const pinned = [...panels, ...floatImagesOf(page)].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
-  for (const [rank, image] of pinned.entries()) {
+  for (const [rank, image] of pinnedImagesOf(page).entries()) {
     body.writePageBreak()
     body.write(floatImageToSave(image, page, rank + 1))
   }
@@ -181,7 +177,7 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
   const { body } = writing
   body.endSection()
   body.openSection(singleColumnSig(page))
-  writePinned(page, [...(page.bgPanels ?? []), ...(page.decorImages ?? [])], writing)
+  writePinned(page, writing)
   for (const block of page.blocks.filter(each => !isFloatImage(each))) {
     if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0, { floats: true })
     else if (block.kind === 'image' || block.lines.length > 0 || block.border) {

@@ -106,14 +106,18 @@ function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
 
 type Format = Pick<IrTextBlock, 'align' | 'firstLineIndentPt'>
 
+/** Text from the right is judged as its mirror image. */
 function inferFormat(lines: readonly IrLine[], body: BodyContext, dir: IrTextBlock['dir']): Format {
+  if (dir === 'ltr') return formatFromLeft(lines, body)
+  const mirrored = lines.map(line => ({ ...line, box: { ...line.box, x0: -line.box.x1, x1: -line.box.x0 } }))
+  const { align, firstLineIndentPt } = formatFromLeft(mirrored, { bodyLeft: -body.bodyRight, bodyRight: -body.bodyLeft })
+  return { align: align === 'left' ? 'right' : align === 'right' ? 'left' : align, firstLineIndentPt }
+}
+
+function formatFromLeft(lines: readonly IrLine[], body: BodyContext): Format {
   const em = medianFontSize(lines)
   const tolerance = Math.max(em, 0.02 * (body.bodyRight - body.bodyLeft))
-  if (lines.length > 1) return formatOfLines(lines, body, em, tolerance)
-  const format = formatOfLine(lines[0]!, body, em, tolerance)
-  // Where nothing tells, a line stands where its text begins.
-  const isUndecided = dir === 'rtl' && format.align === 'left' && lines[0]!.box.x0 - body.bodyLeft > tolerance
-  return isUndecided ? { align: 'right', firstLineIndentPt: 0 } : format
+  return lines.length === 1 ? formatOfLine(lines[0]!, body, em, tolerance) : formatOfLines(lines, body, em, tolerance)
 }
 
 function formatOfLine({ box }: IrLine, { bodyLeft, bodyRight }: BodyContext, em: number, tolerance: number): Format {

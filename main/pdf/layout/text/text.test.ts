@@ -90,5 +90,5 @@ test('text from the right is read as it is written', async () => {
     ['a gap parts words', text(400, 700, 'cba', 10, 'F3') + text(420, 700, 'fed', 10, 'F3'), 'דהו אבג'],
     ['a point goes to the letter that it is drawn on', text(400, 700, 'cba', 10, 'F3') + text(405, 700, '~', 10, 'F3'), 'אב\u05BCג'],
   ] as const)
-    expect(await shownPage(content, options), what).toEqual([expected])
+    expect(await shownPage(content, options), what).toEqual([`right: ${expected}`])
 })
