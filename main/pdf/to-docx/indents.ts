@@ -33,6 +33,9 @@ const RAGGED_END_MIN_EMS = 3
 const LABEL =
   /^(?:[([]?[\p{L}\d]{1,4}(?:\.\d{1,3})*[\])]|[\p{L}\d]{1,4}(?:\.\d{1,3})*\.|\d{1,3}(?:\.\d{1,3})+|§\s?\d+[a-z]?|[^\p{L}\p{N}\s"'“„«([])\s/u
 
+/** Of a text that fills its column. */
+const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
+
 /** Takes the texts of one column together: an item of a single line hangs like those beside it. */
 export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): Map<IrTextBlock, Indents> {
   const hanging = blocks.filter(block => isLabelled(block) && ownHangingPt(block) > 0)
@@ -43,8 +46,6 @@ export function indentsOf(blocks: readonly IrTextBlock[], column: ColumnEdges): 
   }
   return new Map(blocks.map(block => [block, block.lines.length === 0 ? NONE : indentsOfText(block, column, hangingPt(block))]))
 }
-
-const NONE: Indents = { startPt: 0, endPt: 0, firstLinePt: 0 }
 
 export function indentFormat({ startPt, endPt, firstLinePt }: Indents): ParagraphFormat {
   return {
