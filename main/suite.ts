@@ -63,6 +63,7 @@ function onlyEditor(isPackaged: boolean): EditorModule | undefined {
 }
 
 interface Services {
+  service: LegalService
   usage: Usage
 }
 
@@ -71,12 +72,14 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   const { program } = runtime
   const files = new KnownFiles(() => shell.filesExamined())
   const projects = new ProjectStore(program.folders.userData, files)
+  let service: LegalService | undefined
   const shell: Shell = new Shell({
     runtime,
     files,
-    editors: editors(program.folders.userData),
+    editors: editors(program.folders.userData, async () => (await services).service),
     only: onlyEditor(program.isPackaged),
     projects,
+    nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)
       .concat(
@@ -95,6 +98,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   answerProjectRequests(runtime, projects)
   answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
   const services = connectServices(runtime, shell, projects)
+  void services.then(connected => (service = connected.service))
   installContextMenu(runtime)
   openLinksOutside(runtime)
 
@@ -104,7 +108,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
   return { shell, services }
 }
 
-function editors(userData: string): EditorEntries {
+function editors(userData: string, legalService: () => Promise<LegalService>): EditorEntries {
   let fonts: Promise<SystemFonts> | undefined
   const installedFonts = () => {
     fonts ??= import('./fonts/system').then(({ SystemFonts, fontFolders }) => {
@@ -125,6 +129,7 @@ function editors(userData: string): EditorEntries {
           familyVerticalMetrics,
           author: () => lawyerAuthorName(userData),
           documentDefaults: () => readDocumentDefaultsSetting(join(userData, SETTINGS_FILE_NAME)),
+          defaultTemplate: async () => (await legalService()).templates.defaultTemplatePath(),
         })
       },
     },
@@ -176,7 +181,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
     shell: serviceShell(shell, projects, () => service.documents),
     stateInTab: path => shell.stateInTab(path),
   })
-  shell.events.on('saved', (page, path) => service.tabProjects.tabSavedFile(page, path))
+  shell.events.on('saved', (page, path) => service.fileSaved(page, path))
   shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
 
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }] = await Promise.all([
@@ -217,7 +222,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
     url => openOutside(runtime.desktop, url),
   )
   shell.events.on('updatesWanted', () => updates.checkForUpdatesFromMenu())
-  return { usage }
+  return { service, usage }
 }
 
 function serviceShell(shell: Shell, projects: ProjectStore, documents: () => LegalService['documents']): ServiceShell {

@@ -164,7 +164,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
-  'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
+  'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics', 'main/service/records'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
   'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
   'modules/sheets': [

@@ -5,6 +5,7 @@ import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { PDF } from '../../main/pdf/host/channels'
+import type { FILE_TEMPLATES } from '../../main/service/editors/channels'
 import type { SLIDES } from '../../main/slides/host/channels'
 import type { SHEETS } from '../../main/xlsx/host/channels'
 import type { PageLink } from '../../runtime/bridge'
@@ -13,7 +14,7 @@ import { assistantOperations } from './assistant'
 import { editorPageOperations } from './editor-page'
 
 export type EditorApi<Table extends TableParts> = ReturnType<typeof sharedOperations> & OperationsOf<Table>
-export type DocsApi = EditorApi<typeof DOCS>
+export type DocsApi = EditorApi<typeof DOCS> & OperationsOf<typeof FILE_TEMPLATES>
 export type MarkdownApi = EditorApi<typeof MARKDOWN>
 export type PdfApi = EditorApi<typeof PDF>
 export type SheetsApi = EditorApi<typeof SHEETS>

@@ -1,7 +1,7 @@
 // The legal service with everything that belongs to the signed-in account: one account at a time, for the whole program.
 
 import { join } from 'node:path'
-import type { Runtime } from '../../runtime/types'
+import type { Page, Runtime } from '../../runtime/types'
 import { SETTINGS_FILE_NAME } from '../files'
 import type { KestroAccount } from './account'
 import type { KestroUser } from './channels'
@@ -15,6 +15,8 @@ export interface ServiceEvents {
   /** Another user's things are shown from now on, or nobody's. */
   accountChanged: () => void
   documentSaved: Parameters<CloudDocuments['watchCloudCache']>[0]
+  /** The user has edited one. */
+  templateSaved: () => void
   textProgress: DocumentTextsParts['tell']
 }
 
@@ -52,6 +54,12 @@ export class LegalService {
       accountFolder: () => this.documents.cloudAccountRoot(),
       stateInTab,
     })
+  }
+
+  /** The page has written its document there. */
+  fileSaved(page: Page, path: string): void {
+    this.tabProjects.tabSavedFile(page, path)
+    if (this.templates.storedTemplateFileName(path) !== null) this.events.templateSaved()
   }
 
   /** Nobody when there is no user, or one without an id. */

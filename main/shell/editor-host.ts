@@ -41,7 +41,7 @@ export interface EditorHost {
 
 export interface DocumentStart {
   path?: string
-  /** Of a new document that has a name before it has a file. */
+  /** Of a new document that has a name before it has a file, and of a file that the program keeps for the user. */
   title?: string
   /** A file of the program's own that holds what the new document begins with. */
   source?: string

@@ -90,13 +90,13 @@ export abstract class OpenDocuments {
     while (this.questions.size > 0) await Promise.allSettled(this.questions.values())
   }
 
-  protected newTab(host: EditorHost, view: View, { path }: DocumentStart, untitled: string): EditorTab {
+  protected newTab(host: EditorHost, view: View, { path, title }: DocumentStart, untitled: string): EditorTab {
     const tab: EditorTab = {
       id: `t${++this.lastNumber}`,
       kind: host.kind,
       host,
       view,
-      title: path ? basename(path) : untitled,
+      title: title ?? (path ? basename(path) : untitled),
       ...(path && { filePath: path }),
     }
     this.tabs.push(tab)

@@ -32,6 +32,8 @@ export interface ShellParts {
   channels: readonly string[]
   /** Without home screen and tabs: documents of this kind in windows of their own. */
   only?: EditorModule
+  /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
+  nameOfKept?: (path: string) => string | null
 }
 
 /** For other parts of the program, which the shell does not know. */
@@ -338,9 +340,10 @@ export class Shell implements EditorShell, MenuActions {
     try {
       const host = await this.editors.host(kind)
       const open = this.current?.findTabByPath(kind, path)
+      const title = this.parts.nameOfKept?.(path) ?? undefined
       if (open) this.activateTab(open.id)
-      else if (!(await this.addTab(host, { path }))) return false
-      this.recent.recordRecentFile(path)
+      else if (!(await this.addTab(host, { path, title }))) return false
+      this.recordRecentFile(path)
       this.events.emit('opened', path)
       return true
     } catch (error) {
@@ -417,12 +420,16 @@ export class Shell implements EditorShell, MenuActions {
 
   documentOpened(view: Page, path: string): void {
     this.events.emit('shown', view, path)
-    this.recent.recordRecentFile(path)
+    this.recordRecentFile(path)
     const tab = this.tabOfView(view)
     if (!tab) return
     this.current?.setTabFile(tab, path)
     if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
     tab.pendingProject = undefined
+  }
+
+  private recordRecentFile(path: string): void {
+    if (!this.parts.nameOfKept?.(path)) this.recent.recordRecentFile(path)
   }
 
   documentSaved(view: Page, path: string): void {

@@ -63,8 +63,11 @@ export interface AiDocContent {
   layout?: 'report'
 }
 
-/** What a new document begins with: words for a blank one, or all of it. */
-export type NewDocContent = AiDocContent | { title: string; document: Uint8Array }
+/**
+ * What a new document begins with: words for a blank one, or all of it. One without a title begins as every new document of this user
+ * does: nothing is lost with it before he writes.
+ */
+export type NewDocContent = AiDocContent | { title?: string; document: Uint8Array }
 
 /** Refused without an error: the user cancelled. */
 export type FileReply = { ok: true; path: string } | { ok: false; error?: string }
@@ -119,6 +122,8 @@ export interface CloseState {
 export type DocsCommand =
   | 'save'
   | 'save-as'
+  | 'new-from-template'
+  | 'save-as-template'
   | 'page-setup'
   | 'export-pdf'
   | 'inspect-document'

@@ -2,6 +2,7 @@
 
 import { join } from 'node:path'
 import { Turns } from '../../files'
+import { FILE_TEMPLATES } from '../../service/editors/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { PageRecords, addEditorView } from '../shared'
 import { DOCUMENT } from '../shared/channels'
@@ -29,7 +30,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     kind: 'docs',
 
     openView(window, document) {
-      const page = addEditorView(window, 'docs', DOCS)
+      const page = addEditorView(window, 'docs', DOCS, FILE_TEMPLATES)
       context.views.add(page, createDocsView(page, document))
       return page
     },

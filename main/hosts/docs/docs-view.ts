@@ -22,6 +22,8 @@ export interface DocsView {
   readonly page: View
   /** The file that the page shows; missing until the first save. */
   path?: string
+  /** What the user calls the file that the page began with, when that is not its name on disk. */
+  readonly kept?: { path: string; name: string }
   stage: DocsStage
   /** What a document without a file begins with. */
   readonly content?: AiDocContent
@@ -48,6 +50,7 @@ export function createDocsView(page: View, { path, title = '', source, content: 
   return {
     page,
     path,
+    ...(path !== undefined && title && { kept: { path, name: title } }),
     stage: 'empty',
     content,
     ...(source !== undefined && { model: { path: source, title } }),

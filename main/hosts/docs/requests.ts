@@ -27,13 +27,16 @@ export interface DocsHostParts {
   author?: () => Promise<string | null> | string | null
   /** How he wants new documents to look. */
   documentDefaults?: () => Promise<DocumentDefaults | null> | DocumentDefaults | null
+  /** The file that all new documents begin as copies of, if he has chosen one. */
+  defaultTemplate?: () => Promise<string | null>
 }
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
 const hashKind = record<Omit<DocumentPassword, 'hash'>>({ salt: text, spinCount: wholeNumber, algorithmSid: wholeNumber })
 
-export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics, author, documentDefaults }: DocsHostParts): void {
+export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): void {
+  const { familyVerticalMetrics, author, documentDefaults, defaultTemplate } = parts
   const { shell } = context
   const { channels, clipboard } = shell.runtime
 
@@ -49,7 +52,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       return true
     },
     documentDefaults: async () => ({ ...activeBrand().documentDefaults, ...(await documentDefaults?.()) }),
-    aiContent: view => (view.path ? null : beginningOf(view)),
+    aiContent: view => (view.path ? null : beginningOf(view, defaultTemplate)),
     keptWork: async view => (view.path ? null : ((await context.recovery.read(view.draftName))?.bytes ?? null)),
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
@@ -108,9 +111,16 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
   })
 }
 
-async function beginningOf({ content, model }: DocsView): Promise<NewDocContent | null> {
-  if (!model) return content ?? null
-  return { title: model.title, document: await readFile(model.path) }
+async function beginningOf({ content, model }: DocsView, defaultTemplate: DocsHostParts['defaultTemplate']): Promise<NewDocContent | null> {
+  if (model) return { title: model.title, document: await readFile(model.path) }
+  if (content) return content
+  try {
+    const template = await defaultTemplate?.()
+    return template ? { document: await readFile(template) } : null
+  } catch (error) {
+    console.warn('[docs] a new document begins without its template:', error)
+    return null
+  }
 }
 
 /** The page asks again after it has been loaded anew, so nothing is taken away by the answer. */

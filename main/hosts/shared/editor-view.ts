@@ -22,12 +22,12 @@ const SHARED_CHANNELS: readonly string[] = [
   ...channelsOf(SERVICE_TOOLS),
 ]
 
-/** `table` holds what the page may ask of its own host. */
-export function addEditorView(window: AppWindow, kind: EditorModule, table: TableParts): View {
-  return window.addView(editorPage(kind, table))
+/** `tables` hold what the page may ask beyond what all editors do, first of all of its own host. */
+export function addEditorView(window: AppWindow, kind: EditorModule, ...tables: readonly TableParts[]): View {
+  return window.addView(editorPage(kind, ...tables))
 }
 
 /** For a window of its own. */
-export function editorPage(kind: EditorModule, table: TableParts): PageOptions {
-  return { kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [...channelsOf(table), ...SHARED_CHANNELS] }
+export function editorPage(kind: EditorModule, ...tables: readonly TableParts[]): PageOptions {
+  return { kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [...tables.flatMap(channelsOf), ...SHARED_CHANNELS] }
 }

@@ -31,6 +31,7 @@ export function answerServiceRequests({ runtime, shell, stateInTab, account = ne
         shell.accountChanged()
         desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'account')
       },
+      templateSaved: () => desk.tellPages(FILE_TEMPLATES.events.fileTemplatesChanged, 'record'),
       documentSaved: save => desk.tellPages(KESTRO_DOCS.events.saveDetected, save),
       textProgress: progress => desk.tellPages(SERVICE_TOOLS.events.documentTextProgress, progress),
     },

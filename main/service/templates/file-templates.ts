@@ -114,6 +114,12 @@ export class FileTemplates {
     return this.#answer(index => ({ ok: true, value: index.defaultId }))
   }
 
+  /** The file that new documents begin as copies of. */
+  async defaultTemplatePath(): Promise<string | null> {
+    const answer = await this.defaultFileTemplate()
+    return answer.ok && answer.value ? this.fileTemplatePath(answer.value) : null
+  }
+
   /** Nothing when the account has no such template. */
   fileTemplatePath(id: string): string | null {
     try {

@@ -53,3 +53,5 @@ export const DOCS_STRINGS = joinTables(
   joinTables(EDITOR_STRINGS, FORMAT_STRINGS),
   joinTables(joinTables(STORY_STRINGS, REVIEW_STRINGS), OWN_STRINGS),
 )
+
+export { TEMPLATE_STRINGS, type TemplateTextKey } from './templates'

@@ -36,14 +36,19 @@ import { WordCountDialog } from './WordCountDialog'
 import { createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
 import { documentText } from './document-text'
+import type { DocsDesk } from './desk'
 import { formatHere } from './format-here'
 import { DocsSession } from './session'
+import { SaveTemplateDialog } from './templates/SaveTemplateDialog'
+import { TemplatesDialog } from './templates/TemplatesDialog'
 import { createViewState, openGroup, type OpenDialog } from './view-state'
 
-const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: DocsCommands; onClose: () => void }>> = {
+const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void }>> = {
   link: LinkDialog,
   'word-count': WordCountDialog,
   shortcuts: ShortcutsDialog,
+  templates: TemplatesDialog,
+  'save-template': SaveTemplateDialog,
 }
 
 export function DocsPage({ api }: { api: DocsApi }) {
@@ -133,7 +138,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       {editor && finding > 0 && <FindBar key={finding} editor={editor} onClose={() => view.change({ finding: 0 })} />}
       {desk && <Margin desk={desk} />}
       {desk && <StoryBar desk={desk} />}
-      {desk && Dialog && <Dialog editor={desk.editor} commands={desk.commands} onClose={() => view.change({ dialog: undefined })} />}
+      {desk && Dialog && <Dialog {...desk} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )
 }

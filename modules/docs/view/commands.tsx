@@ -223,6 +223,8 @@ export function menuCommands(parts: CommandParts & { commands: DocsCommands }): 
   return {
     ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => runFromMenu(name, command)])),
     'save-as': () => void session.work.saveAs(),
+    'new-from-template': actions.open('templates'),
+    'save-as-template': actions.open('save-template'),
     'export-pdf': () => void actions.exportPdf(),
     print: () => void actions.print(),
     'insert-table': () => actions.run(actions.insertTable(3, 3)),

@@ -47,6 +47,8 @@ export class DocsSession {
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
   #written: WrittenContent | undefined
   #givenTitle: string | undefined
+  /** What the user calls the file that was opened. */
+  #opened: { path: string; name: string } | undefined
   #author: string | null = null
 
   constructor(options: SessionOptions) {
@@ -125,8 +127,7 @@ export class DocsSession {
 
   /** For files made of the document: its name with no extension. */
   get title(): string {
-    const { path } = this.work.state
-    return (path === null ? this.#suggestedName() : fileNameOf(path)).replace(/\.docx$/i, '')
+    return this.#nameOf(this.work.state.path).replace(/\.docx$/i, '')
   }
 
   async #openFirst(): Promise<void> {
@@ -147,7 +148,8 @@ export class DocsSession {
       const model = kept ?? (written && 'document' in written ? written.document : undefined)
       this.#written = written && 'html' in written ? written : undefined
       this.#givenTitle = written?.title
-      this.#isBornUnsaved = kept !== null || written !== null
+      // Without a title it is what every new document begins with.
+      this.#isBornUnsaved = kept !== null || written?.title !== undefined
       this.store.change({
         stage: { kind: 'open', file: await (model ? this.#engine.open(model) : this.#engine.blank(await this.#look())) },
       })
@@ -165,9 +167,10 @@ export class DocsSession {
     this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
   }
 
-  async #open({ path, data, recovered, encrypted }: OpenedFile): Promise<void> {
+  async #open({ path, name, data, recovered, encrypted }: OpenedFile): Promise<void> {
     this.#isBornUnsaved = recovered === true
     if (recovered) this.work.restored()
+    this.#opened = { path, name }
     this.work.setPath(path)
     this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) }, hasPassword: encrypted })
   }
@@ -178,10 +181,13 @@ export class DocsSession {
       const reply = await api.save(path, bytes)
       return reply.ok ? { ok: true, mustRepeat: reply.passwordIntentPending } : reply
     }
-    const reply = isSaveAs
-      ? await api.saveAs(path === null ? this.#suggestedName() : fileNameOf(path), bytes, path)
-      : await api.saveAsNew(this.#suggestedName(), bytes)
+    const reply = isSaveAs ? await api.saveAs(this.#nameOf(path), bytes, path) : await api.saveAsNew(this.#suggestedName(), bytes)
     return reply.ok ? { ok: true, path: reply.path, mustRepeat: reply.passwordIntentPending } : reply
+  }
+
+  #nameOf(path: string | null): string {
+    if (path === null) return this.#suggestedName()
+    return path === this.#opened?.path ? this.#opened.name : fileNameOf(path)
   }
 
   #suggestedName(): string {

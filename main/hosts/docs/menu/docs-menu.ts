@@ -23,6 +23,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
     tidyMenu(tm('menuFile'), [
       newTab(tMenu('menuNewDoc'), 'Control+N'),
       newTab(tMenu('menuNewWindow'), 'Control+Shift+N'),
+      ...command('new-from-template', tMenu('menuNewFromTemplate')),
       shell.menuItems.open(),
       { label: tMenu('menuOpenRecent'), items: await recentItems(shell) },
       SEPARATOR,
@@ -31,6 +32,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       shell.menuItems.closeTab(),
       ...command('save', tm('save'), { shortcut: 'Control+S' }),
       ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
+      ...command('save-as-template', tMenu('menuSaveAsTemplate')),
       SEPARATOR,
       ...command('page-setup', `${labels.pageSetup}…`),
       ...command('export-pdf', tm('menuExportPdf')),

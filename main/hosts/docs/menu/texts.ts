@@ -5,6 +5,8 @@ import { createI18n, getUiLang, type StringTables } from '../../../../common'
 const EN = {
   menuNewDoc: 'New Document',
   menuNewWindow: 'New Window',
+  menuNewFromTemplate: 'New from Template…',
+  menuSaveAsTemplate: 'Save as Template…',
   menuOpenRecent: 'Open Recent',
   menuNoRecent: 'No Recent Documents',
   menuInspect: 'Inspect Document…',
@@ -32,6 +34,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   zh: {
     menuNewDoc: '新建文档',
     menuNewWindow: '新建窗口',
+    menuNewFromTemplate: '从模板新建…',
+    menuSaveAsTemplate: '另存为模板…',
     menuOpenRecent: '打开最近的文档',
     menuNoRecent: '没有最近的文档',
     menuInspect: '检查文档…',
@@ -56,6 +60,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   ja: {
     menuNewDoc: '新規文書',
     menuNewWindow: '新規ウィンドウ',
+    menuNewFromTemplate: 'テンプレートから新規作成…',
+    menuSaveAsTemplate: 'テンプレートとして保存…',
     menuOpenRecent: '最近使った文書を開く',
     menuNoRecent: '最近使った文書はありません',
     menuInspect: '文書の検査…',
@@ -80,6 +86,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   ko: {
     menuNewDoc: '새 문서',
     menuNewWindow: '새 창',
+    menuNewFromTemplate: '서식 파일에서 새로 만들기…',
+    menuSaveAsTemplate: '서식 파일로 저장…',
     menuOpenRecent: '최근 문서 열기',
     menuNoRecent: '최근 문서 없음',
     menuInspect: '문서 검사…',
@@ -104,6 +112,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   fr: {
     menuNewDoc: 'Nouveau document',
     menuNewWindow: 'Nouvelle fenêtre',
+    menuNewFromTemplate: 'Nouveau à partir d’un modèle…',
+    menuSaveAsTemplate: 'Enregistrer comme modèle…',
     menuOpenRecent: 'Ouvrir un document récent',
     menuNoRecent: 'Aucun document récent',
     menuInspect: 'Inspecter le document…',
@@ -128,6 +138,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   de: {
     menuNewDoc: 'Neues Dokument',
     menuNewWindow: 'Neues Fenster',
+    menuNewFromTemplate: 'Neu aus Vorlage…',
+    menuSaveAsTemplate: 'Als Vorlage speichern…',
     menuOpenRecent: 'Zuletzt verwendete öffnen',
     menuNoRecent: 'Keine zuletzt verwendeten Dokumente',
     menuInspect: 'Dokument prüfen…',
@@ -152,6 +164,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   es: {
     menuNewDoc: 'Nuevo documento',
     menuNewWindow: 'Nueva ventana',
+    menuNewFromTemplate: 'Nuevo a partir de plantilla…',
+    menuSaveAsTemplate: 'Guardar como plantilla…',
     menuOpenRecent: 'Abrir reciente',
     menuNoRecent: 'No hay documentos recientes',
     menuInspect: 'Inspeccionar documento…',
@@ -176,6 +190,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   th: {
     menuNewDoc: 'เอกสารใหม่',
     menuNewWindow: 'หน้าต่างใหม่',
+    menuNewFromTemplate: 'สร้างจากเทมเพลต…',
+    menuSaveAsTemplate: 'บันทึกเป็นเทมเพลต…',
     menuOpenRecent: 'เปิดล่าสุด',
     menuNoRecent: 'ไม่มีเอกสารล่าสุด',
     menuInspect: 'ตรวจสอบเอกสาร…',
@@ -200,6 +216,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   id: {
     menuNewDoc: 'Dokumen Baru',
     menuNewWindow: 'Jendela Baru',
+    menuNewFromTemplate: 'Baru dari Templat…',
+    menuSaveAsTemplate: 'Simpan sebagai Templat…',
     menuOpenRecent: 'Buka Terbaru',
     menuNoRecent: 'Tidak Ada Dokumen Terbaru',
     menuInspect: 'Periksa Dokumen…',
@@ -224,6 +242,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   ru: {
     menuNewDoc: 'Новый документ',
     menuNewWindow: 'Новое окно',
+    menuNewFromTemplate: 'Создать по шаблону…',
+    menuSaveAsTemplate: 'Сохранить как шаблон…',
     menuOpenRecent: 'Открыть недавние',
     menuNoRecent: 'Нет недавних документов',
     menuInspect: 'Проверить документ…',
@@ -248,6 +268,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   ar: {
     menuNewDoc: 'مستند جديد',
     menuNewWindow: 'نافذة جديدة',
+    menuNewFromTemplate: 'جديد من قالب…',
+    menuSaveAsTemplate: 'حفظ كقالب…',
     menuOpenRecent: 'فتح الأخيرة',
     menuNoRecent: 'لا توجد مستندات حديثة',
     menuInspect: 'فحص المستند…',
@@ -272,6 +294,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   pt: {
     menuNewDoc: 'Novo Documento',
     menuNewWindow: 'Nova Janela',
+    menuNewFromTemplate: 'Novo a partir de modelo…',
+    menuSaveAsTemplate: 'Guardar como modelo…',
     menuOpenRecent: 'Abrir Recente',
     menuNoRecent: 'Nenhum Documento Recente',
     menuInspect: 'Inspecionar documento…',
@@ -296,6 +320,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   it: {
     menuNewDoc: 'Nuovo documento',
     menuNewWindow: 'Nuova finestra',
+    menuNewFromTemplate: 'Nuovo da modello…',
+    menuSaveAsTemplate: 'Salva come modello…',
     menuOpenRecent: 'Apri recenti',
     menuNoRecent: 'Nessun documento recente',
     menuInspect: 'Controlla documento…',
@@ -320,6 +346,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   pl: {
     menuNewDoc: 'Nowy dokument',
     menuNewWindow: 'Nowe okno',
+    menuNewFromTemplate: 'Nowy z szablonu…',
+    menuSaveAsTemplate: 'Zapisz jako szablon…',
     menuOpenRecent: 'Otwórz ostatnie',
     menuNoRecent: 'Brak ostatnich dokumentów',
     menuInspect: 'Sprawdź dokument…',
@@ -344,6 +372,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   nl: {
     menuNewDoc: 'Nieuw document',
     menuNewWindow: 'Nieuw venster',
+    menuNewFromTemplate: 'Nieuw op basis van sjabloon…',
+    menuSaveAsTemplate: 'Opslaan als sjabloon…',
     menuOpenRecent: 'Recente openen',
     menuNoRecent: 'Geen recente documenten',
     menuInspect: 'Document controleren…',
@@ -368,6 +398,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   ms: {
     menuNewDoc: 'Dokumen Baharu',
     menuNewWindow: 'Tetingkap Baharu',
+    menuNewFromTemplate: 'Baharu daripada Templat…',
+    menuSaveAsTemplate: 'Simpan sebagai Templat…',
     menuOpenRecent: 'Buka Terkini',
     menuNoRecent: 'Tiada Dokumen Terkini',
     menuInspect: 'Periksa Dokumen…',
@@ -392,6 +424,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   he: {
     menuNewDoc: 'מסמך חדש',
     menuNewWindow: 'חלון חדש',
+    menuNewFromTemplate: 'חדש מתבנית…',
+    menuSaveAsTemplate: 'שמירה כתבנית…',
     menuOpenRecent: 'פתח אחרונים',
     menuNoRecent: 'אין מסמכים אחרונים',
     menuInspect: 'בדיקת המסמך…',
@@ -416,6 +450,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   hi: {
     menuNewDoc: 'नया दस्तावेज़',
     menuNewWindow: 'नई विंडो',
+    menuNewFromTemplate: 'टेम्पलेट से नया…',
+    menuSaveAsTemplate: 'टेम्पलेट के रूप में सहेजें…',
     menuOpenRecent: 'हाल के खोलें',
     menuNoRecent: 'कोई हालिया दस्तावेज़ नहीं',
     menuInspect: 'दस्तावेज़ की जाँच करें…',
@@ -440,6 +476,8 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   'zh-TW': {
     menuNewDoc: '新增文件',
     menuNewWindow: '新視窗',
+    menuNewFromTemplate: '從範本新增…',
+    menuSaveAsTemplate: '另存為範本…',
     menuOpenRecent: '開啟最近的文件',
     menuNoRecent: '沒有最近的文件',
     menuInspect: '檢查文件…',

@@ -35,7 +35,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
 
   const diskState = await stateOf(path, status, bytes)
   const { hash } = diskState
-  const opened = { path, name: basename(path), hash, encrypted }
+  const opened = { path, name: view.kept?.path === path ? view.kept.name : basename(path), hash, encrypted }
   if (path !== view.path && !context.shell.cameFromUser(view.page, path)) {
     // The page alone has named it: it gets to see the file, and nothing more.
     if (!isSound) throw unsoundError(path, bytes)

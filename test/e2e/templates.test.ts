@@ -1,0 +1,70 @@
+// The user's own Word templates in the real program: made of a document, edited in a tab of their own, and the beginning of new documents.
+
+import { chmodSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
+
+const userData = mkdtempSync(join(tmpdir(), 'templates-test-'))
+let service: FakeLegalService
+let program: StartedProgram | undefined
+
+beforeAll(async () => {
+  buildIfStale()
+  chmodSync(userData, 0o777)
+  service = await startFakeLegalService()
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+  await removeFolder(userData)
+})
+
+test('a document becomes a template, which is edited and begins every new document', async () => {
+  const env = { DOVETRAIL_LANG: 'en', DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
+  program = await startProgram({ userData, env })
+  const { window } = program
+  const home = await program.page('shell')
+  const fromFileMenu = async (item: string): Promise<void> => {
+    await window.getByRole('menuitem', { name: 'File', exact: true }).click()
+    await window.getByRole('menuitem', { name: item }).click()
+  }
+
+  await home.getByRole('button', { name: 'Settings', exact: true }).click()
+  await home.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
+  await home.getByText('ana.sousa').first().waitFor()
+  await window.keyboard.press('Escape')
+  await window.keyboard.press('Control+n')
+  const first = await program.page('docs')
+  await first.locator('.ProseMirror').click()
+  await window.keyboard.type('The tenant pays the rent.')
+
+  await fromFileMenu('Save as Template…')
+  await first.getByRole('textbox', { name: 'Name' }).fill('Our lease')
+  await first.getByRole('button', { name: 'Save', exact: true }).last().click()
+  const choose = async (item: string): Promise<void> => {
+    await first.getByRole('button', { name: 'Actions for “Our lease”' }).click()
+    await first.getByText(item).click()
+  }
+  await choose('Begin every new document with it')
+  await first.getByText('Default', { exact: true }).waitFor()
+  const told = first.evaluate(() => new Promise(resolve => void globalThis.desktopApi.onFileTemplatesChanged(resolve)))
+  await choose('Edit the template')
+
+  const template = await program.page('docs', 2)
+  await template.getByText('The tenant pays the rent.').click()
+  await window.keyboard.press('End')
+  await window.keyboard.type(' In advance.')
+  await window.keyboard.press('Control+s')
+  expect(await told).toBe('record')
+  await home.getByRole('button', { name: 'Our lease.docx', exact: true }).first().waitFor()
+
+  await window.keyboard.press('Control+n')
+  await (await program.page('docs', 3)).getByText('The tenant pays the rent. In advance.').waitFor()
+  await home.getByRole('button', { name: 'Untitled Document', exact: true }).first().waitFor()
+  const recent = await first.evaluate(() => globalThis.desktopApi.recentFiles())
+  expect(recent.map(path => path.split('/').at(-1))).toEqual(['The tenant pays the rent.docx'])
+})
