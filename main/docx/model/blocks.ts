@@ -61,6 +61,8 @@ export interface ParagraphBlock extends BlockBase {
   hiddenBookmarks?: string[]
   /** Bookmark name to its start and end, counted over the runs. */
   hiddenBookmarkSpans?: Record<string, [from: number, to: number]>
+  /** The same for those of `bookmarks` that enclose text; the others are mere points. */
+  bookmarkSpans?: Record<string, [from: number, to: number]>
   /** Comments that begin here and end in another paragraph, and the reverse. */
   commentStarts?: string[]
   commentEnds?: string[]

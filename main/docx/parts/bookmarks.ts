@@ -16,6 +16,8 @@ export interface BookmarkSpanRecorder {
   visit(node: XNode, runs: readonly DocRun[]): void
   /** The spans by name; nothing when no bookmark encloses a part of the paragraph. */
   spans(runs: readonly DocRun[]): ParagraphBlock['hiddenBookmarkSpans']
+  /** Of the bookmarks that people have named, also those around the whole paragraph. */
+  namedSpans(runs: readonly DocRun[]): ParagraphBlock['bookmarkSpans']
 }
 
 export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
@@ -23,6 +25,16 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
   // The runs only grow, and a damaged paragraph may have a mark between any two of them.
   let counted = 0
   let units = 0
+  const spansOf = (runs: readonly DocRun[], isWanted: (name: string, span: [number, number], total: number) => boolean) => {
+    const total = runsUnits(runs)
+    const spans: Record<string, [number, number]> = {}
+    for (const { name, start, end } of marks.values()) {
+      if (end === undefined || name in spans) continue
+      const span: [number, number] = [Math.min(start, end, total), Math.min(Math.max(start, end), total)]
+      if (isWanted(name, span, total)) spans[name] = span
+    }
+    return Object.keys(spans).length > 0 ? spans : undefined
+  }
   const unitsBefore = (runs: readonly DocRun[]): number => {
     while (counted < runs.length) units += runsUnits([runs[counted++]!])
     return units
@@ -34,19 +46,10 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
       const mark = marks.get(id)
       if ('w:bookmarkEnd' in node) {
         if (mark) mark.end ??= unitsBefore(runs)
-      } else if (name && spansParagraph(name) && !mark) marks.set(id, { name, start: unitsBefore(runs) })
+      } else if (name && !mark) marks.set(id, { name, start: unitsBefore(runs) })
     },
-    spans(runs) {
-      const total = runsUnits(runs)
-      const spans: Record<string, [number, number]> = {}
-      for (const { name, start, end } of marks.values()) {
-        if (end === undefined || name in spans) continue
-        const from = Math.min(start, end, total)
-        const to = Math.min(Math.max(start, end), total)
-        if (from > 0 || to < total) spans[name] = [from, to]
-      }
-      return Object.keys(spans).length > 0 ? spans : undefined
-    },
+    spans: runs => spansOf(runs, (name, [from, to], total) => spansParagraph(name) && (from > 0 || to < total)),
+    namedSpans: runs => spansOf(runs, (name, [from, to]) => !name.startsWith('_') && from < to),
   }
 }
 

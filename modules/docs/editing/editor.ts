@@ -27,6 +27,7 @@ import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
+import { followReferences } from '../references/follow'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
 import type { Comments } from './comments'
@@ -121,7 +122,7 @@ export class DocsEditor {
       plugins: [
         keymap(KEY_BINDINGS),
         lineKeys(),
-        navigation(this.shown),
+        navigation(),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
@@ -133,6 +134,7 @@ export class DocsEditor {
         ),
         repair,
         noteCopies(),
+        followReferences(this.clauses),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),

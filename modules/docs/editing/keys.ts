@@ -59,7 +59,7 @@ export const tabForward: Command = (state, dispatch, view) => {
 export const tabBackward: Command = (state, dispatch, view) =>
   isInTable(state) ? goToNextCell(-1)(state, dispatch) : changeLevel(-1)(state, dispatch, view) || true
 
-export function insertInline(type: 'tab' | 'break', attrs?: { kind: 'line' | 'page' }): Command {
+export function insertInline(type: 'tab' | 'break', attrs?: { kind: 'line' | 'page' | 'column' }): Command {
   return (state, dispatch) => {
     if (!state.selection.$from.parent.isTextblock) return false
     const node = state.schema.node(type, attrs, undefined, state.storedMarks ?? state.selection.$from.marks())

@@ -2,25 +2,24 @@
 // press alone puts the cursor.
 
 import type { Node } from 'prosemirror-model'
-import { Plugin, Selection, type EditorState } from 'prosemirror-state'
+import { Plugin, Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
-import type { ShownDocument, Source } from '../engine/messages'
+import { allowPart } from '../layout/live-story'
+import { bookmarkPlaces } from '../model/bookmarks'
+import type { PieceFields } from '../model/runs'
 
-export function navigation(shown: ShownDocument): Plugin {
+export function navigation(): Plugin {
   return new Plugin({
     props: {
       handleClickOn(view, at, node, _, { ctrlKey, metaKey }) {
-        const href = (ctrlKey || metaKey) && (linkAt(view.state, at) ?? entryOf(node))
+        const href = (ctrlKey || metaKey) && (linkAt(view.state, at) ?? targetOf(node))
         if (!href) return false
         if (!href.startsWith('#')) {
           // The program hands addresses of the web to the browser and refuses all others. A bare file name would become one of ours.
           if (URL.canParse(href)) window.open(href)
           return true
         }
-        const place = bookmarkPlace(view.state.doc, shown, href.slice(1))
-        if (place === undefined) return false
-        view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place))).scrollIntoView())
-        return true
+        return goToBookmark(href.slice(1))(view.state, view.dispatch)
       },
     },
   })
@@ -32,18 +31,19 @@ function linkAt({ doc }: EditorState, at: number): string | undefined {
   return marks.find(mark => mark.type.name === 'link')?.attrs.link.href
 }
 
-/** A line of a table of contents. */
-function entryOf(node: Node): string | undefined {
+/** Of a cross-reference, and of a line of a table of contents. */
+function targetOf(node: Node): string | undefined {
+  const { refField } = (node.attrs.fields ?? {}) as PieceFields
+  if (refField) return `#${refField}`
   const display = (node.attrs.block as PassthroughBlock | undefined)?.fieldDisplay
   return display?.kind === 'tocLine' && display.anchor ? `#${display.anchor}` : undefined
 }
 
-function bookmarkPlace(doc: Node, { blocks }: ShownDocument, name: string): number | undefined {
-  const block = blocks.find(one => 'runs' in one && (one.bookmarks?.includes(name) || one.hiddenBookmarks?.includes(name)))
-  const source: Source | undefined = block && String(block.docxIndex)
-  let place: number | undefined
-  doc.forEach((node, at) => {
-    if (source !== undefined && node.attrs.source === source) place ??= at + 1
-  })
-  return place
+export function goToBookmark(name: string): Command {
+  return ({ doc, tr }, dispatch) => {
+    const place = bookmarkPlaces(doc).get(name)
+    if (!place) return false
+    dispatch?.(allowPart(tr.setSelection(Selection.near(doc.resolve(place.at + 1)))).scrollIntoView())
+    return true
+  }
 }

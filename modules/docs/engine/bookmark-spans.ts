@@ -1,21 +1,33 @@
-// Bookmarks that enclose a piece of a paragraph, after its text was changed: the piece stays the same words.
+// The bookmarks of a paragraph after its text was changed: each encloses the same words as before.
 
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
+import { movedPiece, unitText } from '../model/bookmarks'
+import type { SavedParagraph } from './messages'
 
-export function withMovedSpans(old: ParagraphBlock, runs: readonly DocRun[]): ParagraphBlock {
-  if (!old.hiddenBookmarkSpans) return old
-  const before = textOf(old.runs)
-  const after = textOf(runs)
-  const most = Math.min(before.length, after.length)
-  let head = 0
-  while (head < most && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < most - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  const moved = (at: number): number => (at <= head ? at : Math.max(head, at + after.length - before.length))
-  const spans = Object.entries(old.hiddenBookmarkSpans).map(([name, [from, to]]) => [name, [moved(from), moved(to)]] as const)
-  return { ...old, hiddenBookmarkSpans: Object.fromEntries(spans) as ParagraphBlock['hiddenBookmarkSpans'] }
-}
+type Spans = Record<string, [from: number, to: number]>
 
-function textOf(runs: readonly DocRun[]): string {
-  return runs.map(run => run.text).join('')
+export function withMovedBookmarks(
+  old: ParagraphBlock,
+  runs: readonly DocRun[],
+  { added, removed }: NonNullable<SavedParagraph['bookmarks']> = { added: [], removed: [] },
+): ParagraphBlock {
+  const [before, after] = [unitText(old.runs), unitText(runs)]
+  const moved = (spans: Spans = {}): Spans =>
+    Object.fromEntries(Object.entries(spans).map(([name, [from, to]]) => [name, movedPiece({ from, to, text: before }, after)]))
+  const stays = (name: string): boolean => !removed.includes(name)
+  const block: ParagraphBlock = {
+    ...old,
+    bookmarks: old.bookmarks?.filter(stays),
+    hiddenBookmarks: old.hiddenBookmarks?.filter(stays),
+    hiddenBookmarkSpans: old.hiddenBookmarkSpans && moved(old.hiddenBookmarkSpans),
+    bookmarkSpans: old.bookmarkSpans && moved(old.bookmarkSpans),
+  }
+  for (const { name, piece } of added) {
+    const isHidden = name.startsWith('_')
+    const [names, spans] = isHidden ? (['hiddenBookmarks', 'hiddenBookmarkSpans'] as const) : (['bookmarks', 'bookmarkSpans'] as const)
+    block[names] = [...(block[names] ?? []), name]
+    // Hidden ones without a span enclose the whole paragraph.
+    if (piece || !isHidden) block[spans] = { ...block[spans], [name]: piece ? movedPiece(piece, after) : [0, after.length] }
+  }
+  return block
 }

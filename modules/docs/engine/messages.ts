@@ -25,6 +25,7 @@ import type {
   TableEdit,
   ThemedFormat,
 } from '../../../main/docx'
+import type { Bookmark } from '../model/bookmarks'
 
 /**
  * Names an element of the file: "12" is the body's element 12, "12/3/0/1" the second part (a paragraph or a table) of the first cell
@@ -58,6 +59,8 @@ export interface SavedParagraph {
   /** Another paragraph also comes from this source, and is the one that ends its section. */
   isCopy?: true
   runs: DocRun[]
+  /** Those that came or went; all others stay on their words. */
+  bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
   /** Those that begin here and end in another paragraph, and the reverse. */
   comments?: { starts: string[]; ends: string[] }
 }

@@ -35,7 +35,7 @@ import type {
   Settlement,
   Source,
 } from './messages'
-import { withMovedSpans } from './bookmark-spans'
+import { withMovedBookmarks } from './bookmark-spans'
 import { editableBlock, tableXmlOf } from './shown-document'
 
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
@@ -148,13 +148,14 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   }
 }
 
-function paragraphBlock({ source, edit, isCopy, runs: given, comments }: SavedParagraph, elements: SourceElements): ParagraphBlock {
+function paragraphBlock(
+  { source, edit, isCopy, runs: given, comments, bookmarks }: SavedParagraph,
+  elements: SourceElements,
+): ParagraphBlock {
   const runs = given.map(run => withEditedDrawing(withWholeFormat(run)))
-  const isOfBody = source !== undefined && !source.includes('/')
-  const old = isOfBody ? elements.block(source) : undefined
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
-  const start = !old || !('runs' in old) || isCopy ? newBlock() : withMovedSpans(old, runs)
+  const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }
 
@@ -162,6 +163,14 @@ function withEditedDrawing(run: DocRun): DocRun {
   if (!run.image?.edit) return run
   const { edit, ...image } = run.image
   return { ...run, image: { ...image, xml: editDrawing(image.xml, edit) } }
+}
+
+/** What a new text leaves as it is. */
+function oldBlock(source: Source | undefined, elements: SourceElements): ParagraphBlock {
+  if (source === undefined) return newBlock()
+  if (source.includes('/')) return { ...newBlock(), ...bookmarksOf(elements.text(source)) }
+  const old = elements.block(source)
+  return 'runs' in old ? old : newBlock()
 }
 
 function newBlock(): ParagraphBlock {
@@ -223,7 +232,6 @@ function cellContentXml(block: Exclude<SavedBlock, SavedElement>, elements: Sour
   return generateParagraphXml(
     {
       ...paragraphBlock(block, elements),
-      bookmarks: block.source && !block.isCopy ? bookmarksOf(elements.text(block.source)) : undefined,
       runs: block.runs.map(withLinkField),
     },
     { headingStyleIds, listParagraphStyleId },
@@ -237,8 +245,9 @@ function withLinkField(run: DocRun): DocRun {
   return { ...rest, instrField: `HYPERLINK "${link.href.replaceAll('"', '%22')}"` }
 }
 
-function bookmarksOf(paragraphXml: string): string[] {
-  return Array.from(paragraphXml.matchAll(/<w:bookmarkStart\s[^>]*w:name="([^"]+)"/g), ([, name]) => name!)
+function bookmarksOf(paragraphXml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
+  const names = Array.from(paragraphXml.matchAll(/<w:bookmarkStart\s[^>]*w:name="([^"]+)"/g), ([, name]) => name!)
+  return { bookmarks: names.filter(name => !name.startsWith('_')), hiddenBookmarks: names.filter(name => name.startsWith('_')) }
 }
 
 /** A part keeps its place when it comes from the element that it is put into. */

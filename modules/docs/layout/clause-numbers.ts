@@ -30,21 +30,12 @@ export class ClauseNumbers {
 
   /** Of the paragraph that holds a place; empty for one without. */
   at(doc: Node, place: number): string {
-    const $place = doc.resolve(place)
-    const index = $place.index(0)
-    const numbers = this.of(doc)[index] ?? []
-    if (numbers.length === 0) return ''
-    const paragraph = $place.parent.isTextblock ? $place.parent : $place.nodeAfter
-    const block = doc.child(index)
-    if (!paragraph?.attrs.list) return ''
-    if (block === paragraph) return numbers[0] ?? ''
-    let before = 0
-    const start = $place.posAtIndex(index, 0)
-    doc.nodesBetween(start, place, (node, at) => {
-      if (node.attrs.list && at + node.nodeSize <= place) before++
-      return !node.isTextblock
-    })
-    return numbers[before] ?? ''
+    return numberAt(this.of(doc), doc, place)
+  }
+
+  /** The same as its own line has it. */
+  ownAt(doc: Node, place: number): string {
+    return this.at(doc, place) && numberAt(this.#numbers.of(doc), doc, place).trim().replace(/\.$/, '')
   }
 
   /** `open` holds for each list the numbers of the levels above. */
@@ -69,4 +60,19 @@ function listsIn(block: Node): ListReference[] {
     return !node.isTextblock
   })
   return lists
+}
+
+function numberAt(numbers: BlockMarkers, doc: Node, place: number): string {
+  const $place = doc.resolve(place)
+  const index = $place.index(0)
+  const here = numbers[index] ?? []
+  const paragraph = $place.parent.isTextblock ? $place.parent : $place.nodeAfter
+  if (here.length === 0 || !paragraph?.attrs.list) return ''
+  if (doc.child(index) === paragraph) return here[0]!
+  let before = 0
+  doc.nodesBetween($place.posAtIndex(index, 0), place, (node, at) => {
+    if (node.attrs.list && at + node.nodeSize <= place) before++
+    return !node.isTextblock
+  })
+  return here[before] ?? ''
 }

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { CellParagraph, DocRun, ImageBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
+import { readBookmarks } from './bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from './runs'
 import type { DocsSchema } from './schema'
@@ -69,6 +70,7 @@ class BlockReader {
           list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
           format,
           change: blockRevision ?? markRevision ?? null,
+          bookmarks: readBookmarks(block),
           runsIn: block.runsIn ?? false,
           commentEnds: starts.length + ends.length + over.length > 0 ? ({ starts, ends, over } satisfies ReadCommentEnds) : null,
         }

@@ -4,6 +4,7 @@ import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, Settlement, ShownDocument, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
+import { NO_BOOKMARKS } from './bookmarks'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
@@ -87,6 +88,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           list: { default: null },
           format: { default: {} },
           change: { default: null },
+          bookmarks: { default: NO_BOOKMARKS },
           /** The next paragraph goes on in its line. */
           runsIn: { default: false },
           /** As the file has them; they say nothing of the paragraph as it is now. */

@@ -28,6 +28,7 @@ import type {
 import type { CellFields, TableFields } from '../look/table-css'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
+import { bookmarkPlaces, type Bookmark, type BookmarkPlace } from './bookmarks'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
 import { newPicture, pictureFile } from './new-picture'
@@ -91,11 +92,13 @@ class Writer {
   /** Where the element of each source goes on: undo, splitting and pasting make several nodes with one source. */
   readonly #heirs: ReadonlyMap<Source, number>
   readonly #comments: CommentPlaces
+  readonly #bookmarks: ReadonlyMap<string, BookmarkPlace>
 
   constructor(doc: Node, file: FileKnowledge) {
     this.#doc = doc
     this.#file = file
     this.#heirs = heirsOf(doc, file.originals)
+    this.#bookmarks = bookmarkPlaces(doc)
     this.#comments = new CommentPlaces(doc, (node, at) => this.#isHeir(node, at))
   }
 
@@ -163,7 +166,24 @@ class Writer {
   #paragraph(node: Node, at: number): SavedParagraph {
     const runs = this.#comments.narrow(runsOf(node.content))
     const comments = this.#comments.at(at)
-    return { kind: 'paragraph', ...this.#origin(node, at), edit: this.#paragraphEdit(node), runs, ...(comments && { comments }) }
+    const bookmarks = this.#bookmarkEdit(node, at)
+    return {
+      kind: 'paragraph',
+      ...this.#origin(node, at),
+      edit: this.#paragraphEdit(node),
+      runs,
+      ...(comments && { comments }),
+      ...(bookmarks && { bookmarks }),
+    }
+  }
+
+  #bookmarkEdit(node: Node, at: number): SavedParagraph['bookmarks'] {
+    const namesOf = (bookmarks: readonly Bookmark[]): string[] => bookmarks.map(({ name }) => name)
+    const old = this.#isHeir(node, at) ? namesOf(this.#original(node)?.attrs.bookmarks ?? []) : []
+    const now = (node.attrs.bookmarks as readonly Bookmark[]).filter(({ name }) => this.#bookmarks.get(name)?.at === at)
+    const added = now.filter(({ name }) => !old.includes(name))
+    const removed = old.filter(name => !namesOf(now).includes(name))
+    return added.length + removed.length > 0 ? { added, removed } : undefined
   }
 
   #paragraphEdit(node: Node): ParagraphEdit {

@@ -11,6 +11,7 @@ import { FR } from './fr'
 import { HE } from './he'
 import { HI } from './hi'
 import { ID } from './id'
+import { INSERT_STRINGS, type InsertKey } from './insert'
 import { IT } from './it'
 import { JA } from './ja'
 import { KO } from './ko'
@@ -25,7 +26,7 @@ import { TH } from './th'
 import { ZH } from './zh'
 import { ZH_TW } from './zh-tw'
 
-export type DocsKey = EditorKey | FormatKey | ReviewKey | StoryKeys | keyof DocsStrings
+export type DocsKey = EditorKey | FormatKey | InsertKey | ReviewKey | StoryKeys | keyof DocsStrings
 
 const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   en: EN,
@@ -50,8 +51,8 @@ const OWN_STRINGS: StringTables<keyof DocsStrings> = {
 }
 
 export const DOCS_STRINGS = joinTables(
-  joinTables(EDITOR_STRINGS, FORMAT_STRINGS),
-  joinTables(joinTables(STORY_STRINGS, REVIEW_STRINGS), OWN_STRINGS),
+  joinTables(joinTables(EDITOR_STRINGS, FORMAT_STRINGS), joinTables(INSERT_STRINGS, REVIEW_STRINGS)),
+  joinTables(STORY_STRINGS, OWN_STRINGS),
 )
 
 export { TEMPLATE_STRINGS, type TemplateTextKey } from './templates'

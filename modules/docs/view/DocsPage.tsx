@@ -22,6 +22,9 @@ import { hearNumberPresses } from '../editing/number-press'
 import { insertPictures } from '../editing/pictures'
 import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
+import { BookmarkPopover } from '../references/BookmarkPopover'
+import { LinkPopover } from '../references/LinkPopover'
+import { ReferencePopover } from '../references/ReferencePopover'
 import { Margin } from '../review/Margin'
 import { Review } from '../review/review'
 import { ReviewBar } from '../review/ReviewBar'
@@ -30,13 +33,12 @@ import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
 import { DocumentLine } from './DocumentLine'
 import { FindBar } from './FindBar'
-import { LinkDialog } from './LinkDialog'
 import { StoryBar } from './StoryBar'
 import { WordCountDialog } from './WordCountDialog'
 import { createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
-import { documentText } from './document-text'
 import type { DocsDesk } from './desk'
+import { documentText } from './document-text'
 import { formatHere } from './format-here'
 import { DocsSession } from './session'
 import { SaveTemplateDialog } from './templates/SaveTemplateDialog'
@@ -44,7 +46,9 @@ import { TemplatesDialog } from './templates/TemplatesDialog'
 import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void }>> = {
-  link: LinkDialog,
+  link: LinkPopover,
+  reference: ReferencePopover,
+  bookmark: BookmarkPopover,
   'word-count': WordCountDialog,
   shortcuts: ShortcutsDialog,
   templates: TemplatesDialog,

@@ -1,6 +1,6 @@
 // The row of formats above the document.
 
-import { AlignCenter, AlignJustify, AlignLeft, AlignRight, Baseline, Highlighter, Plus, UnfoldVertical } from 'lucide-react'
+import { AlignCenter, AlignJustify, AlignLeft, AlignRight, Baseline, Highlighter, UnfoldVertical } from 'lucide-react'
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import {
@@ -19,6 +19,7 @@ import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing, setStyle } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
+import { InsertMenu } from './InsertMenu'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
 import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, useStyles } from './choices'
@@ -130,19 +131,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
       </ToolbarGroup>
       <ToolbarGroup label={t('insert')}>
         <TableButton editor={editor} actions={actions} />
-        <MenuButton label={t('insert')} button={<ToolbarButton icon={<Plus />} label={t('insert')} hasWord />}>
-          <CommandItem command={commands['insert-image']} />
-          <CommandItem command={commands['insert-link']} />
-          <CommandItem command={commands['insert-comment']} />
-          <CommandItem command={commands['insert-page-break']} />
-          <MenuLine />
-          <CommandItem command={commands['insert-footnote']} />
-          <CommandItem command={commands['insert-endnote']} />
-          <MenuLine />
-          <CommandItem command={commands['edit-header']} />
-          <CommandItem command={commands['edit-footer']} />
-          <CommandItem command={commands['insert-page-number']} />
-        </MenuButton>
+        <InsertMenu commands={commands} />
       </ToolbarGroup>
       <ToolbarGroup label={t('more')} folds={0}>
         <CommandButton command={commands.strike} />

@@ -43,7 +43,7 @@ import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } f
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
 import { insertPageNumber } from '../editing/headers'
-import { insertPageBreak } from '../editing/keys'
+import { insertInline, insertPageBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
@@ -157,6 +157,19 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isUsable: now => now.canEdit,
       run: actions.open('link'),
     },
+    'insert-reference': {
+      text: 'crossReference',
+      shortcut: 'Control+Shift+K',
+      asksMore: true,
+      isUsable: now => now.canEdit,
+      run: actions.open('reference'),
+    },
+    'insert-bookmark': {
+      text: 'bookmark',
+      asksMore: true,
+      isUsable: now => now.canEdit,
+      run: actions.open('bookmark'),
+    },
     'insert-comment': {
       text: 'comment',
       icon: <MessageSquare />,
@@ -207,6 +220,8 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       shortcut: 'Control+Enter',
       isUsable: now => now.canEdit && now.isInText,
     }),
+
+    'insert-column-break': edit('columnBreak', insertInline('break', { kind: 'column' }), { isUsable: now => now.canEdit && now.isInText }),
 
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: 'Control+=', run: () => actions.zoomTo(1) },
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => actions.zoomTo(-1) },

@@ -3,7 +3,7 @@
 import { Store } from '../../shared'
 
 /** What opens over the document. */
-export type OpenDialog = 'link' | 'word-count' | 'shortcuts' | 'templates' | 'save-template'
+export type OpenDialog = 'link' | 'reference' | 'bookmark' | 'word-count' | 'shortcuts' | 'templates' | 'save-template'
 
 export type FormatTab = 'selection' | 'styles' | 'document'
 

@@ -72,7 +72,7 @@ export function buildTextParagraph(
     kindOf(pPr, styleId, context),
     { styleId, format: formatOf(paragraph, pPr, styleId, runs, context), rawPPr, runs },
     bookmarkNamesOf(ownXml),
-    { hiddenBookmarkSpans: recorder?.spans(runs) },
+    { hiddenBookmarkSpans: recorder?.spans(runs), bookmarkSpans: recorder?.namedSpans(runs) },
     runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml),
     { moveRevision: moveRevisionOf(xml) },
     markChangesOf(pPr, context),

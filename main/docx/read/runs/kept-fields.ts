@@ -4,7 +4,7 @@ import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } fr
 import type { RevisionInfo } from '../../model'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { parseFragment } from '../text/parse-fragment'
-import { onlyXeFields } from './run-fields'
+import { onlyNoteReferences, onlyXeFields } from './run-fields'
 
 /** What must not stand in a paragraph whose text is to be edited: its runs would lose it. */
 const MORE_THAN_TEXT = /<(?:w:(?:drawing|pict|object|cellIns|cellDel)|m:oMath|mc:|c:chart|cx:chart)[\s\w:/>]/
@@ -30,14 +30,11 @@ export function keptFieldLength(nodes: readonly XNode[], at: number): number {
     if (mark === 'begin') open++
     else if (mark === 'end' && --open === 0) {
       const length = next - at + 1
-      return onlyXeFields(
-        nodes
-          .slice(at, at + length)
-          .map(serializeXNode)
-          .join(''),
-      )
-        ? 0
-        : length
+      const xml = nodes
+        .slice(at, at + length)
+        .map(serializeXNode)
+        .join('')
+      return onlyXeFields(xml) || onlyNoteReferences(xml) ? 0 : length
     }
   }
   return 0

@@ -14,7 +14,8 @@ export interface ReadField {
 }
 
 const INDEX_ENTRY = /^\s*XE(?:\s*"([^"]*)"|\s+(\S+))/
-const CROSS_REFERENCE = /^\s*REF\s+(?:"([^"]+)"|([^\s\\]+))/
+/** To a bookmark, or to the number of a note. */
+const CROSS_REFERENCE = /^\s*(?:NOTE)?REF\s+(?:"([^"]+)"|([^\s\\]+))/
 const HYPERLINK = /^HYPERLINK\s+"([^"\\]*)"(?:\s*\\o\s+"([^"]*)")?$/
 const SIMPLE_INLINE_FIELD = /^\s*(?:DATE|TIME|CREATEDATE|SAVEDATE|NUMPAGES|FILENAME|AUTHOR|PAGE)(?!\w)/
 const CHECKBOX = 'FORMCHECKBOX'
@@ -67,6 +68,12 @@ export function onlyXeFields(paragraphXml: string): boolean {
     convertibleHyperlink(instruction) !== undefined
   if (instructions.length === 0 || !instructions.every(isKnown)) return false
   return instructions.filter(isCheckbox).length <= (paragraphXml.match(/<w:checkBox[\s/>]/g)?.length ?? 0)
+}
+
+/** Every field names the number of a note. */
+export function onlyNoteReferences(paragraphXml: string): boolean {
+  const instructions = instructionsOf(paragraphXml)
+  return instructions.length > 0 && instructions.every(instruction => /^\s*NOTEREF\s/.test(instruction))
 }
 
 /** Nothing for a link with switches that a link record cannot hold. */

@@ -22,12 +22,14 @@ export function generateParagraphXml(block: ParagraphBlock, context: GenerationC
 
 function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationContext): string {
   const { spanning, placed, points } = splitSpanningBookmarks(block.hiddenBookmarks, block.hiddenBookmarkSpans)
-  const pointXml = [...points, ...(block.bookmarks ?? [])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
+  const { bookmarks = [], bookmarkSpans = {} } = block
+  const named = bookmarks.flatMap(name => (bookmarkSpans[name] ? { name, from: bookmarkSpans[name][0], to: bookmarkSpans[name][1] } : []))
+  const pointXml = [...points, ...bookmarks.filter(name => !bookmarkSpans[name])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
   return [
     ...spanning.map(bookmarkStartXml),
     ...pointXml,
     ...(block.commentStarts ?? []).map(commentStartXml),
-    runsXml(placeBookmarkSpans(block.runs, placed), allocateHyperlinkRel),
+    runsXml(placeBookmarkSpans(block.runs, [...placed, ...named]), allocateHyperlinkRel),
     ...spanning.map(bookmarkEndXml),
     ...(block.commentEnds ?? []).map(commentEndXml),
   ].join('')

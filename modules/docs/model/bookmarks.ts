@@ -1,0 +1,87 @@
+// The bookmarks of paragraphs: places that references, links and tables of contents name. A paragraph knows them by their names; what
+// exactly the file's own enclose, only the worker needs to know.
+
+import type { Node } from 'prosemirror-model'
+import type { DocRun, ParagraphBlock } from '../../../main/docx'
+
+export interface Bookmark {
+  name: string
+  /** The words that it encloses, and the text in which they were counted; without them it is the whole paragraph. */
+  piece?: { from: number; to: number; text: string }
+}
+
+/** What a bookmark counts: letters, and one for whatever stands in a line without being text. */
+export function unitText(runs: readonly DocRun[]): string {
+  return runs
+    .map(({ text, math, ruby, noteRef, image, xeTerm }) => {
+      if (math || ruby || noteRef) return '\ufffc'
+      return text + (image ? '\ufffc' : '') + (xeTerm === undefined ? '' : '\ufffc')
+    })
+    .join('')
+}
+
+/** Where the same words are after the text around them, or they themselves, have changed. */
+export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['piece']>, after: string): [from: number, to: number] {
+  const most = Math.min(before.length, after.length)
+  let head = 0
+  while (head < most && before[head] === after[head]) head++
+  let tail = 0
+  while (tail < most - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const moved = (at: number): number => (at <= head ? at : Math.max(head, at + after.length - before.length))
+  return [moved(from), moved(to)]
+}
+
+export const NO_BOOKMARKS: readonly Bookmark[] = []
+
+export function readBookmarks(block: ParagraphBlock): readonly Bookmark[] {
+  const { bookmarks = [], hiddenBookmarks = [], hiddenBookmarkSpans = {}, bookmarkSpans = {} } = block
+  const names = [...bookmarks, ...hiddenBookmarks]
+  if (names.length === 0) return NO_BOOKMARKS
+  const text = unitText(block.runs)
+  return names.map(name => {
+    const span = hiddenBookmarkSpans[name] ?? bookmarkSpans[name]
+    return { name, ...(span && (span[0] > 0 || span[1] < text.length) && { piece: { from: span[0], to: span[1], text } }) }
+  })
+}
+
+export interface BookmarkPlace {
+  bookmark: Bookmark
+  paragraph: Node
+  /** Before the paragraph. */
+  at: number
+}
+
+const bookmarksIn = new WeakMap<Node, readonly BookmarkPlace[]>()
+
+/** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
+export function bookmarkPlaces(doc: Node): ReadonlyMap<string, BookmarkPlace> {
+  const places = new Map<string, BookmarkPlace>()
+  doc.forEach((block, offset) => {
+    for (const place of placesIn(block)) {
+      const known = places.get(place.bookmark.name)
+      const isBetter = known?.paragraph.content.size === 0 && place.paragraph.content.size > 0
+      if (!known || isBetter) places.set(place.bookmark.name, { ...place, at: offset + place.at })
+    }
+  })
+  return places
+}
+
+const NO_PLACES: readonly BookmarkPlace[] = []
+
+function placesIn(block: Node): readonly BookmarkPlace[] {
+  const known = bookmarksIn.get(block)
+  if (known) return known
+  const found: BookmarkPlace[] = []
+  const add = (node: Node, at: number): void => {
+    for (const bookmark of (node.attrs.bookmarks ?? NO_BOOKMARKS) as readonly Bookmark[]) found.push({ bookmark, paragraph: node, at })
+  }
+  add(block, 0)
+  if (!block.isTextblock) {
+    block.descendants((node, at) => {
+      add(node, at + 1)
+      return !node.isTextblock
+    })
+  }
+  bookmarksIn.set(block, found.length > 0 ? found : NO_PLACES)
+  return found
+}

@@ -1,0 +1,81 @@
+// Cross-references and bookmarks, through the file and back.
+
+import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { docxBytes } from '../../../test/fakes/docx'
+import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { bookmarkPlaces } from '../model/bookmarks'
+import { addBookmark, bookmarkName } from './bookmarks'
+import { crossReferences } from './reference-text'
+import { findTargets, insertReference, referenceTargets, type Target } from './targets'
+
+const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const level = (ilvl: number, text: string, format: string): string =>
+  `<w:lvl w:ilvl="${ilvl}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
+const NUMBERING =
+  `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}${level(1, '%1.%2', 'decimal')}` +
+  `${level(2, '(%3)', 'lowerLetter')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+const RELATIONSHIP =
+  '<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/numbering" Target="numbering.xml"/></Relationships>'
+
+const clause = (ilvl: number, text: string): string =>
+  `<w:p><w:pPr><w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+const contract = (): Promise<Uint8Array> =>
+  docxBytes(
+    `${clause(0, 'Supply')}${clause(0, 'Liability')}${clause(1, 'Nothing limits it')}${clause(2, 'for fraud')}` +
+      '<w:p><w:r><w:t>See clause .</w:t></w:r></w:p>',
+    { 'word/numbering.xml': NUMBERING, 'word/_rels/document.xml.rels': RELATIONSHIP },
+  )
+
+/** With the cursor behind the first of these words. */
+const behind =
+  (words: string): Command =>
+  (state, dispatch) => {
+    let place = 0
+    state.doc.descendants((node, at) => {
+      const index = node.isText ? node.text!.indexOf(words) : -1
+      if (index >= 0 && place === 0) place = at + index + words.length
+    })
+    dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, place)))
+    return place > 0
+  }
+const references = ({ doc }: EditorState): string[] => crossReferences(doc).map(({ fields }) => fields.text)
+const target = (file: OpenedFile, text: string): Target => findTargets(referenceTargets(file.editor), text)[0]!
+
+test('a reference names its clause, follows it at once, and does both after the document was saved', async () => {
+  const file = await openFile(await contract())
+  expect(target(file, '2.1(a)').words).toBe('for fraud')
+  expect(target(file, 'liab').number).toBe('2')
+  file.run(behind('See clause '), insertReference(target(file, 'fraud')))
+  expect(references(file.state)).toEqual(['2.1(a)'])
+
+  const insertBefore: Command = ({ doc, tr }, dispatch) => (dispatch?.(tr.insert(0, doc.child(0))), true)
+  file.run(insertBefore)
+  expect(references(file.state)).toEqual(['3.1(a)'])
+
+  const reopened = await file.reopened()
+  expect(reopened.xml).toMatch(/ REF _Ref\d+ \\r \\h /)
+  expect(references(reopened.state)).toEqual(['3.1(a)'])
+  reopened.run(insertBefore)
+  expect(references(reopened.state)).toEqual(['4.1(a)'])
+})
+
+test('a bookmark encloses the selected words, also after the text before them was changed and saved again', async () => {
+  const file = await openFile(await contract())
+  const select: Command = ({ doc, selection, tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(doc, selection.from - 'limits'.length, selection.from)))
+    return true
+  }
+  expect(bookmarkName(' 2nd limit, old ')).toBe('nd_limit_old')
+  file.run(behind('Nothing limits'), select, addBookmark('limit'))
+  const type =
+    (text: string): Command =>
+    (state, dispatch) => (dispatch?.(state.tr.insertText(text, bookmarkPlaces(state.doc).get('limit')!.at + 1)), true)
+  file.run(type('Truly: '))
+  const reopened = await file.reopened()
+  reopened.run(type('Yes. '))
+  const again = await reopened.reopened()
+  expect(again.xml.replaceAll(/<[^<>]*(?<!w:name="limit"\/)>/g, '')).toContain('Yes. Truly: Nothing <')
+  const [, enclosed] = /w:name="limit"\/>(.*?)<w:bookmarkEnd/s.exec(again.xml)!
+  expect(enclosed!.replaceAll(/<[^<>]*>/g, '')).toBe('limits')
+})

@@ -1,0 +1,127 @@
+// What a cross-reference can name, as people look for it: by number or by a word.
+
+import type { Node } from 'prosemirror-model'
+import type { Command, EditorState } from 'prosemirror-state'
+import type { ShownDocument } from '../engine/messages'
+import type { ClauseNumbers } from '../layout/clause-numbers'
+import { numberedNotes } from '../layout/note-numbers'
+import { bookmarkPlaces, unitText, type Bookmark } from '../model/bookmarks'
+import { bodyOf, storyOf } from '../model/stories'
+import { runsOf, type PieceFields } from '../model/runs'
+
+export interface Target {
+  kind: 'clause' | 'heading' | 'footnote' | 'endnote' | 'bookmark'
+  /** Of the paragraph that gets a bookmark, or has one. */
+  at: number
+  number: string
+  words: string
+  /** In the text: the number of the note. */
+  noteAt?: number
+  bookmark?: string
+}
+
+const MOST_LETTERS = 120
+const MOST_FOUND = 50
+
+/** What the editor knows of its document. */
+interface OpenDocument {
+  view: { state: EditorState }
+  clauses: ClauseNumbers
+  shown: Pick<ShownDocument, 'styles'>
+}
+
+export function referenceTargets({ view, clauses, shown }: OpenDocument): Target[] {
+  const { doc } = view.state
+  const body = bodyOf(doc)
+  const targets: Target[] = []
+  body.descendants((node, at) => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    if (node.attrs.isLocked) return false
+    const number = node.attrs.list ? clauses.at(doc, at + 1) : ''
+    const isHeading = shown.styles.get(node.attrs.styleId ?? '')?.headingLevel !== undefined
+    const words = wordsOf(node)
+    if (number || (isHeading && words)) targets.push({ kind: number ? 'clause' : 'heading', at, number, words })
+    return false
+  })
+  for (const { key, at, number } of numberedNotes(doc)) {
+    const $at = doc.resolve(at)
+    const note = storyOf(doc, key)
+    const kind = key.startsWith('footnote') ? 'footnote' : 'endnote'
+    if ($at.parent.isTextblock && note) targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
+  }
+  for (const [name, { at, paragraph }] of bookmarkPlaces(doc)) {
+    if (!name.startsWith('_')) targets.push({ kind: 'bookmark', at, number: name, words: wordsOf(paragraph), bookmark: name })
+  }
+  return targets
+}
+
+/** Numbers that begin with the text come first, the very number before all others; then words. */
+export function findTargets(targets: readonly Target[], text: string): Target[] {
+  const wanted = plain(text.trim())
+  if (!wanted) return targets.slice(0, MOST_FOUND)
+  const rankOf = ({ number, words }: Target): number => {
+    const name = plain(number)
+    if (name === wanted) return 0
+    if (name.startsWith(wanted)) return 1
+    const found = ` ${plain(words)}`
+    return found.includes(` ${wanted}`) ? 2 : found.includes(wanted) ? 3 : 4
+  }
+  return targets
+    .map(target => ({ target, rank: rankOf(target) }))
+    .filter(({ rank }) => rank < 4)
+    .toSorted((a, b) => a.rank - b.rank)
+    .slice(0, MOST_FOUND)
+    .map(({ target }) => target)
+}
+
+export function insertReference({ kind, at, number, words, noteAt, bookmark }: Target): Command {
+  return (state, dispatch) => {
+    const { doc, schema, selection, tr } = state
+    if (!selection.$from.parent.isTextblock) return false
+    const paragraph = doc.nodeAt(at)!
+    const name = bookmark ?? markedName(doc, paragraph, noteAt === undefined ? undefined : noteAt - at - 1)
+    if (!(paragraph.attrs.bookmarks as readonly Bookmark[]).some(one => one.name === name)) {
+      const piece = noteAt === undefined ? undefined : pieceAt(paragraph, noteAt - at - 1)
+      tr.setNodeAttribute(at, 'bookmarks', [...paragraph.attrs.bookmarks, { name, ...(piece && { piece }) }] satisfies Bookmark[])
+    }
+    const isNote = noteAt !== undefined
+    const isNumber = kind === 'clause'
+    const fields: PieceFields = {
+      text: isNumber || isNote ? number : words,
+      refField: name,
+      refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? '\\r ' : ''}\\h `,
+    }
+    const marks = (state.storedMarks ?? selection.$from.marks()).filter(({ type }) => type.name !== 'link')
+    dispatch?.(tr.replaceSelectionWith(schema.node('piece', { fields }, undefined, marks), false).scrollIntoView())
+    return true
+  }
+}
+
+/** The bookmark that references already use, or a new one. */
+function markedName(doc: Node, { attrs }: Node, offset: number | undefined): string {
+  const known = (attrs.bookmarks as readonly Bookmark[]).find(({ name, piece }) => name.startsWith('_Ref') && !piece)
+  if (known && offset === undefined) return known.name
+  return freeName(doc, '_Ref')
+}
+
+export function freeName(doc: Node, start: '_Ref' | '_Toc', taken: ReadonlySet<string> = new Set()): string {
+  const names = bookmarkPlaces(doc)
+  let number = 200_000_001
+  while (names.has(`${start}${number}`) || taken.has(`${start}${number}`)) number++
+  return `${start}${number}`
+}
+
+/** What lies between two places of a paragraph, as bookmarks count it. */
+export function pieceAt(paragraph: Node, from: number, to = from + 1): NonNullable<Bookmark['piece']> {
+  const unitsBefore = (offset: number): number => unitText(runsOf(paragraph.content.cut(0, offset))).length
+  return { from: unitsBefore(from), to: unitsBefore(to), text: unitText(runsOf(paragraph.content)) }
+}
+
+function wordsOf(node: Node): string {
+  return node.textBetween(0, node.content.size, ' ').trim().slice(0, MOST_LETTERS)
+}
+
+/** Without accents, so that they need not be typed. */
+function plain(text: string): string {
+  return text.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
+}
