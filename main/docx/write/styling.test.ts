@@ -68,7 +68,7 @@ test('what an editor shows of changed styles, lists and fonts is what the saved 
         type: 'paragraph',
         kestroMerge: {
           rPr: { bold: true, italic: false, color: 'FF0000', caps: 'small' as const },
-          pPr: { keepNext: true, align: 'justify' },
+          pPr: { keepNext: true, widowControl: false, contextualSpacing: true, align: 'justify' },
         },
       },
       { styleId: 'New', name: 'New', type: 'paragraph', basedOn: 'Clause' },
@@ -85,8 +85,9 @@ test('what an editor shows of changed styles, lists and fonts is what the saved 
     expect(styles.get(id)).toMatchObject({
       numPr: { numId: '1', ilvl: 1 },
       headingLevel: 2,
-      display: { bold: true, italic: false, color: 'FF0000', caps: 'small', keepNext: true, align: 'justify', fontAscii: 'Verdana' },
+      display: { bold: true, italic: false, color: 'FF0000', caps: 'small', align: 'justify', fontAscii: 'Verdana' },
     })
+    expect(styles.get(id)!.display).toMatchObject({ keepNext: true, widowControl: false, contextualSpacing: true })
   }
   expect(numbering.get('1')!.levels.get(1)!.numFmt).toBe('upperRoman')
 })

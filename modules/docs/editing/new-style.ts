@@ -52,6 +52,8 @@ function paragraphMerge({ attrs }: Node): StyleMerge['pPr'] {
     keepNext: format.keepNext,
     keepLines: format.keepLines,
     pageBreakBefore: format.pageBreakBefore,
+    widowControl: format.widowControl,
+    contextualSpacing: format.contextualSpacing,
     list: attrs.list ?? undefined,
     leftIndentTwips: format.indentLeft,
     rightIndentTwips: format.indentRight,

@@ -23,6 +23,8 @@ export interface ParagraphValues {
   keepNext: boolean
   keepLines: boolean
   pageBreakBefore: boolean
+  widowControl: boolean
+  contextualSpacing: boolean
 }
 
 export interface ParagraphFieldsProps {
@@ -45,7 +47,7 @@ const LENGTHS = [
   { unit: 'cm', twips: TWIPS_PER_CM, step: 0.1, row: ['indentLeft', 'indentRight'] },
 ] as const
 const LABELS = { before: 'spaceBefore', after: 'spaceAfter', indentLeft: 'indentStart', indentRight: 'indentEnd' } as const
-const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore'] as const
+const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
 /** As high as the line of usual text. */
 const FIRST_FIXED = 240
 
@@ -129,7 +131,8 @@ export function ParagraphFields({ values, onChange, onClear }: ParagraphFieldsPr
 }
 
 export function paragraphValues(look: ParagraphLook): ParagraphValues {
-  const { align, isRightToLeft, indentLeft, indentRight, firstLine, before, after, spacing, keepNext, keepLines, pageBreakBefore } = look
+  const { align, isRightToLeft, indentLeft, indentRight, firstLine, before, after, spacing } = look
+  const { keepNext, keepLines, pageBreakBefore, widowControl, isContextual } = look
   return {
     align: align === 'distribute' ? 'justify' : (align ?? (isRightToLeft ? 'right' : 'left')),
     indentLeft,
@@ -141,5 +144,7 @@ export function paragraphValues(look: ParagraphLook): ParagraphValues {
     keepNext,
     keepLines,
     pageBreakBefore,
+    widowControl,
+    contextualSpacing: isContextual,
   }
 }

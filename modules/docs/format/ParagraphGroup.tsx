@@ -24,11 +24,13 @@ export function ParagraphGroup({ desk: { editor } }: GroupProps) {
       ...(name === 'before' && { spaceBeforeAuto: undefined }),
       ...(name === 'after' && { spaceAfterAuto: undefined }),
     })
-  const change = ({ align, line, lineRule, keepNext, keepLines, pageBreakBefore, ...lengths }: Partial<ParagraphValues>): void => {
+  const change = ({ align, line, lineRule, ...rest }: Partial<ParagraphValues>): void => {
     if (align) editor.run(setAlignment(align, editor.look))
     if (line !== undefined) set(lineRule === 'auto' ? automaticLine(line) : { lineRule, lineRawTwips: line, lineSpacing: undefined })
-    for (const [name, isOn] of Object.entries({ keepNext, keepLines, pageBreakBefore })) if (isOn !== undefined) set({ [name]: isOn })
-    for (const [name, twips] of Object.entries(lengths)) setLength(name as LengthName, twips)
+    for (const [name, value] of Object.entries(rest)) {
+      if (typeof value === 'boolean') set({ [name]: value })
+      else setLength(name as LengthName, value)
+    }
   }
   return <ParagraphFields values={values} onChange={change} onClear={name => setLength(name, undefined)} />
 }

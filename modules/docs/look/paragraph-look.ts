@@ -40,6 +40,7 @@ export interface ParagraphLook {
   keepNext: boolean
   keepLines: boolean
   pageBreakBefore: boolean
+  widowControl: boolean
   /** The spaces are those of a web page. */
   isAutoBefore: boolean
   isAutoAfter: boolean
@@ -173,6 +174,7 @@ export function documentLook(
       keepNext: format.keepNext ?? style.keepNext ?? false,
       keepLines: format.keepLines ?? style.keepLines ?? false,
       pageBreakBefore: format.pageBreakBefore ?? style.pageBreakBefore ?? false,
+      widowControl: format.widowControl ?? style.widowControl ?? true,
       ...(lines && { lines }),
       tabStops: tabStopsOf(style.tabStops, format.tabStops),
       markerCss: '',
@@ -211,7 +213,7 @@ export function documentLook(
       'break-before': look.pageBreakBefore && 'column',
       'break-after': look.keepNext && 'avoid',
       'break-inside': look.keepLines && 'avoid',
-      ...((format.widowControl ?? style.widowControl) === false && { orphans: 1, widows: 1 }),
+      ...(!look.widowControl && { orphans: 1, widows: 1 }),
       'background-color': colour(ground),
       ...(text.color === undefined && ground && { color: colourOn(ground) }),
       ...borders,

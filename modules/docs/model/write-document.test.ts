@@ -298,8 +298,8 @@ test('what is set of text, paragraphs, cells and drawings is in the file, and no
     // The style may say otherwise.
     [
       p('@', '<w:keepLines/>'),
-      [setParagraphFormat({ spaceBefore: 0, keepNext: false, keepLines: undefined })],
-      p('@', '<w:keepNext w:val="0"/><w:spacing w:before="0"/>'),
+      [setParagraphFormat({ spaceBefore: 0, keepNext: false, keepLines: undefined, widowControl: false, contextualSpacing: true })],
+      p('@', '<w:keepNext w:val="0"/><w:widowControl w:val="0"/><w:spacing w:before="0"/><w:contextualSpacing/>'),
     ],
     [cells(''), [setCellPlace('center')], cells('<w:vAlign w:val="center"/>')],
     [

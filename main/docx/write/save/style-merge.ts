@@ -25,6 +25,8 @@ export interface StyleMerge {
     keepNext?: boolean
     keepLines?: boolean
     pageBreakBefore?: boolean
+    widowControl?: boolean
+    contextualSpacing?: boolean
     list?: ListReference
     align?: string
     spaceBeforeTwips?: number
@@ -43,7 +45,7 @@ type RunMerge = NonNullable<StyleMerge['rPr']>
 type ParagraphMerge = NonNullable<StyleMerge['pPr']>
 
 const RUN_TOGGLES = { bold: ['w:b', 'w:bCs'], italic: ['w:i', 'w:iCs'], strike: ['w:strike'] } as const
-const PARAGRAPH_TOGGLES = { keepNext: 'w:keepNext', keepLines: 'w:keepLines', pageBreakBefore: 'w:pageBreakBefore' } as const
+const PARAGRAPH_TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
 
 /** Children of the part's root, as far as a save adds any. */
 export const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
@@ -132,9 +134,9 @@ function mergeRPrXml(rPr = '<w:rPr/>', merge: RunMerge): string {
 function mergePPrXml(pPr = '<w:pPr/>', merge: ParagraphMerge): string {
   const { align, list } = merge
   let xml = pPr
-  for (const field of ['keepNext', 'keepLines', 'pageBreakBefore'] as const) {
+  for (const field of PARAGRAPH_TOGGLES) {
     const isOn = merge[field]
-    const name = PARAGRAPH_TOGGLES[field]
+    const name = `w:${field}`
     if (isOn !== undefined) xml = editChild(xml, PPR_CHILD_ORDER, name, () => toggleXml(name, isOn))
   }
   if (list) xml = editChild(xml, PPR_CHILD_ORDER, 'w:numPr', () => listReferenceXml(list.numId, list.ilvl))

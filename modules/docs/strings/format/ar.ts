@@ -177,4 +177,7 @@ export const AR: FormatStrings = {
 
   noBackground: 'بلا',
   goesOn: 'متابعة',
+
+  widowControl: 'بلا أسطر منفردة عند أطراف الصفحة',
+  contextualSpacing: 'بلا مسافة بين فقرات هذا النمط',
 }

@@ -177,4 +177,7 @@ export const DE: FormatStrings = {
 
   noBackground: 'Keiner',
   goesOn: 'Fortlaufend',
+
+  widowControl: 'Keine einzelnen Zeilen am Seitenende',
+  contextualSpacing: 'Kein Abstand zwischen Absätzen dieser Vorlage',
 }

@@ -175,6 +175,9 @@ export const EN = {
 
   noBackground: 'None',
   goesOn: 'Goes on',
+
+  widowControl: 'No single lines at page ends',
+  contextualSpacing: 'No space between paragraphs of this style',
 }
 
 export type FormatStrings = Record<keyof typeof EN, string>

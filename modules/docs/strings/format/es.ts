@@ -177,4 +177,7 @@ export const ES: FormatStrings = {
 
   noBackground: 'Ninguno',
   goesOn: 'Continúa',
+
+  widowControl: 'Sin líneas sueltas en los extremos de página',
+  contextualSpacing: 'Sin espacio entre párrafos de este estilo',
 }

@@ -177,4 +177,7 @@ export const FR: FormatStrings = {
 
   noBackground: 'Aucun',
   goesOn: 'À la suite',
+
+  widowControl: 'Pas de lignes isolées en bord de page',
+  contextualSpacing: 'Pas d’espace entre paragraphes de ce style',
 }

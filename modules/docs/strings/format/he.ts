@@ -177,4 +177,7 @@ export const HE: FormatStrings = {
 
   noBackground: 'ללא',
   goesOn: 'המשך',
+
+  widowControl: 'ללא שורות בודדות בקצות העמוד',
+  contextualSpacing: 'ללא רווח בין פסקאות בסגנון זה',
 }

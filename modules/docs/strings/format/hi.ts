@@ -177,4 +177,7 @@ export const HI: FormatStrings = {
 
   noBackground: 'कोई नहीं',
   goesOn: 'जारी',
+
+  widowControl: 'पृष्ठ के सिरों पर अकेली पंक्तियाँ नहीं',
+  contextualSpacing: 'इस शैली के अनुच्छेदों के बीच जगह नहीं',
 }

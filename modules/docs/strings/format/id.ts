@@ -177,4 +177,7 @@ export const ID: FormatStrings = {
 
   noBackground: 'Tidak ada',
   goesOn: 'Berlanjut',
+
+  widowControl: 'Tanpa baris tunggal di ujung halaman',
+  contextualSpacing: 'Tanpa spasi antarparagraf dengan gaya ini',
 }

@@ -177,4 +177,7 @@ export const IT: FormatStrings = {
 
   noBackground: 'Nessuno',
   goesOn: 'Continua',
+
+  widowControl: 'Nessuna riga isolata a fine pagina',
+  contextualSpacing: 'Nessuno spazio tra paragrafi di questo stile',
 }

@@ -177,4 +177,7 @@ export const JA: FormatStrings = {
 
   noBackground: 'なし',
   goesOn: '前から続ける',
+
+  widowControl: 'ページの端に1行だけ残さない',
+  contextualSpacing: '同じスタイルの段落間を空けない',
 }

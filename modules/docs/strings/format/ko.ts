@@ -177,4 +177,7 @@ export const KO: FormatStrings = {
 
   noBackground: '없음',
   goesOn: '이어서',
+
+  widowControl: '페이지 끝에 한 줄만 남기지 않기',
+  contextualSpacing: '같은 스타일 단락 사이에 간격 없음',
 }

@@ -177,4 +177,7 @@ export const MS: FormatStrings = {
 
   noBackground: 'Tiada',
   goesOn: 'Bersambung',
+
+  widowControl: 'Tiada baris tunggal di hujung halaman',
+  contextualSpacing: 'Tiada ruang antara perenggan gaya ini',
 }

@@ -177,4 +177,7 @@ export const NL: FormatStrings = {
 
   noBackground: 'Geen',
   goesOn: 'Gaat door',
+
+  widowControl: 'Geen losse regels aan het pagina-einde',
+  contextualSpacing: 'Geen ruimte tussen alinea’s met deze stijl',
 }

@@ -177,4 +177,7 @@ export const PL: FormatStrings = {
 
   noBackground: 'Brak',
   goesOn: 'Dalej',
+
+  widowControl: 'Bez pojedynczych wierszy na krańcach stron',
+  contextualSpacing: 'Bez odstępu między akapitami tego stylu',
 }

@@ -177,4 +177,7 @@ export const PT: FormatStrings = {
 
   noBackground: 'Nenhum',
   goesOn: 'Continua',
+
+  widowControl: 'Sem linhas isoladas no fim da página',
+  contextualSpacing: 'Sem espaço entre parágrafos deste estilo',
 }

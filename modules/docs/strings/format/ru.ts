@@ -177,4 +177,7 @@ export const RU: FormatStrings = {
 
   noBackground: 'Нет',
   goesOn: 'Далее',
+
+  widowControl: 'Без одиночных строк на краях страницы',
+  contextualSpacing: 'Без интервала между абзацами этого стиля',
 }

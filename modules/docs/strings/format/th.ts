@@ -177,4 +177,7 @@ export const TH: FormatStrings = {
 
   noBackground: 'ไม่มี',
   goesOn: 'ต่อเนื่อง',
+
+  widowControl: 'ไม่ให้มีบรรทัดเดี่ยวที่ขอบหน้า',
+  contextualSpacing: 'ไม่เว้นระหว่างย่อหน้าที่ใช้สไตล์นี้',
 }

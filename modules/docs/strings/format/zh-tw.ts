@@ -177,4 +177,7 @@ export const ZH_TW: FormatStrings = {
 
   noBackground: '無',
   goesOn: '接續前節',
+
+  widowControl: '頁首頁尾不留單行',
+  contextualSpacing: '此樣式的段落之間不留間距',
 }

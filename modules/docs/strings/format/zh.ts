@@ -177,4 +177,7 @@ export const ZH: FormatStrings = {
 
   noBackground: '无',
   goesOn: '续前节',
+
+  widowControl: '页首页尾不留单行',
+  contextualSpacing: '此样式的段落之间不留间距',
 }
