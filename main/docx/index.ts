@@ -43,6 +43,7 @@ export { docxToText } from './read/docx-to-text'
 export { markRevisionOf } from './parts/revisions'
 export { applySectionSettings, applySectionStartType, applyTitlePg } from './parts/sections'
 export { holdsWholeFields } from './read/runs/kept-fields'
+export { imageMeta } from './read/pictures/picture-meta'
 export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {

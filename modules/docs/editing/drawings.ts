@@ -42,6 +42,7 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
     return { kind: 'piece', widthPx, heightPx, wrap, offsetXEmu, offsetYEmu, ...turnOf(image), zOrder: edit?.zOrder ?? 0, align: 'left' }
   }
   const box = onlyBox(attrs.block)
+  const edit = attrs.edit as DrawingEdit | null
   return (
     box && {
       kind: 'box',
@@ -50,17 +51,17 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
       rotDeg: box.rotDeg ?? 0,
       flipH: box.flipH ?? false,
       flipV: box.flipV ?? false,
-      wrap: box.floating ? (box.behind ? 'behind' : 'front') : null,
+      wrap: edit?.wrap === undefined ? attrs.block.drawing.wrap : edit.wrap,
       offsetXEmu: box.offsetXEmu ?? 0,
       offsetYEmu: box.offsetYEmu ?? 0,
-      zOrder: (attrs.edit as DrawingEdit | null)?.zOrder ?? 0,
+      zOrder: edit?.zOrder ?? 0,
       align: 'left',
     }
   )
 }
 
 function onlyBox(block: (ShownBlock & PassthroughBlock) | null | undefined): DocTextbox | undefined {
-  return block?.hasDrawing ? block.textboxes![0] : undefined
+  return block?.drawing ? block.textboxes![0] : undefined
 }
 
 /** Between which the floating drawings lie over one another. */
@@ -160,7 +161,8 @@ function boxFields({ wrap, heightPx, offsetXEmu, offsetYEmu, ...same }: DrawingE
   return {
     ...same,
     ...(heightPx !== undefined && { heightPx, minHeightPx: undefined }),
-    ...(wrap !== undefined && { floating: wrap !== null, behind: wrap === 'behind' }),
+    // Beside text it is shown between the paragraphs.
+    ...(wrap !== undefined && { floating: wrap === 'front' || wrap === 'behind', behind: wrap === 'behind' }),
     ...(offsetXEmu !== undefined && { offsetXEmu, pageRelX: undefined }),
     ...(offsetYEmu !== undefined && { offsetYEmu, pageRelV: undefined }),
     ...(isMoved && { pagePinned: undefined }),

@@ -10,6 +10,7 @@ import type {
   DocxSaveOptions,
   DrawingEdit,
   HeaderReference,
+  ImageWrap,
   LevelEdit,
   NumberingEdits,
   ParagraphEdit,
@@ -40,7 +41,7 @@ export type ShownBlock = DocBlock & {
   /** The next paragraph goes on in its line, as after the headings of clauses. */
   runsIn?: true
   /** Of a text box: its size and place can be changed. Those of older programs are shapes of another kind. */
-  hasDrawing?: true
+  drawing?: { wrap: ImageWrap | null }
   /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
   locked?: Source[]
 }

@@ -1,6 +1,6 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
-import { holdsWholeFields, markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
+import { holdsWholeFields, imageMeta, markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
@@ -47,7 +47,7 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
   const hasDrawing = shown.type === 'passthrough' && shown.textboxes?.length === 1 && /<wp:(?:anchor|inline)[\s>]/.test(block.originalXml)
-  return { ...shown, ...control, originalXml: '', ...(hasDrawing && { hasDrawing }) }
+  return { ...shown, ...control, originalXml: '', ...(hasDrawing && { drawing: { wrap: imageMeta(block.originalXml).imageWrap ?? null } }) }
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */

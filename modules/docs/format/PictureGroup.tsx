@@ -64,7 +64,14 @@ export function PictureGroup({ desk: { editor, actions } }: GroupProps) {
   }
   const side = (name: 'widthPx' | 'heightPx', label: DocsKey) => (
     <Field label={t(label)}>
-      <NumberField unit="cm" step={0.1} least={LEAST_CM} value={now[name] * CM_PER_PX} onApply={cm => setSize(name, cm / CM_PER_PX)} />
+      {/* A text box may be as high as its text. */}
+      <NumberField
+        unit="cm"
+        step={0.1}
+        least={LEAST_CM}
+        value={now[name] * CM_PER_PX || undefined}
+        onApply={cm => setSize(name, cm / CM_PER_PX)}
+      />
     </Field>
   )
   const offset = (name: 'offsetXEmu' | 'offsetYEmu', label: DocsKey, emu: number) => (
@@ -89,7 +96,10 @@ export function PictureGroup({ desk: { editor, actions } }: GroupProps) {
           ariaLabel={t('wrapping')}
           value={wrap ?? ''}
           options={[
-            ...WRAPS.filter(({ value }) => value !== '' || kind !== 'box').map(({ value, key }) => ({ value, label: t(key) })),
+            ...WRAPS.filter(({ value }) => value !== '' || kind !== 'box' || wrap === null).map(({ value, key }) => ({
+              value,
+              label: t(key),
+            })),
             // Along an outline, on the side that the file says.
             ...(usual || !wrap ? [] : [{ value: wrap, label: t(wrap.endsWith('left') ? 'wrapLeft' : 'wrapRight') }]),
           ]}

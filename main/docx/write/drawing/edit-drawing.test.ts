@@ -31,3 +31,11 @@ test('a picture that is changed reads as it was set, and as before when all is t
   expect(editDrawing(editDrawing(inline, { rotDeg: 30, flipV: true }), { rotDeg: 0, flipV: false })).toBe(inline)
   expect(editDrawing(floating, { zOrder: 5 })).toMatch(/relativeHeight="251658245"/)
 })
+
+test('a text box that followed the page and its text gets the size that was set', () => {
+  const box = (size: string, percent: string, fit: string): string =>
+    `<wp:anchor><wp:extent ${size}/>${percent}</wp:anchor><wps:bodyPr><a:${fit}/></wps:bodyPr>`
+  const old = box('cx="1" cy="1"', '<wp14:sizeRelH><wp14:pctWidth>40000</wp14:pctWidth></wp14:sizeRelH><wp14:sizeRelV/>', 'spAutoFit')
+  expect(editDrawing(old, { widthPx: 100, heightPx: 50 })).toBe(box('cx="952500" cy="476250"', '', 'noAutofit'))
+  expect(editDrawing(old, { widthPx: 100 })).toBe(box('cx="952500" cy="1"', '<wp14:sizeRelV/>', 'spAutoFit'))
+})

@@ -40,8 +40,17 @@ function sized(xml: string, { widthPx, heightPx }: DrawingEdit): string {
   if (widthPx === undefined && heightPx === undefined) return xml
   const emu = (length: number | undefined): number | undefined => length && Math.max(1, Math.round(length * EMU_PER_PX))
   const size = { ...(widthPx && { cx: emu(widthPx) }), ...(heightPx && { cy: emu(heightPx) }) }
+  // Sizes in percent of the page, and those that follow the text, would win.
+  let own = xml
+  if (widthPx) own = editFirst(own, 'wp14:sizeRelH', () => '')
+  if (heightPx)
+    own = editFirst(
+      editFirst(own, 'wp14:sizeRelV', () => ''),
+      'a:spAutoFit',
+      () => '<a:noAutofit/>',
+    )
   return editFirst(
-    editFirst(xml, 'wp:extent', tag => setAttrs(tag, size)),
+    editFirst(own, 'wp:extent', tag => setAttrs(tag, size)),
     'a:xfrm',
     frame => editFirst(frame, 'a:ext', tag => setAttrs(tag, size)),
   )
