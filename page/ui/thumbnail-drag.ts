@@ -1,4 +1,4 @@
-// Thumbnails that are dragged to another place: a line shows where they will land.
+// Thumbnails, and rows of other lists with `data-movable`, are dragged to another place: a line shows where they will land.
 
 import type { CSSProperties, PointerEvent } from 'react'
 
@@ -58,7 +58,7 @@ export function dragThumbnails(press: PointerEvent, { list, isGrid, showLine, dr
 }
 
 export function optionsOf(list: Element): HTMLElement[] {
-  return [...list.querySelectorAll<HTMLElement>('[role=option]')]
+  return [...list.querySelectorAll<HTMLElement>('[role=option], [data-movable]')]
 }
 
 function placeAt(list: HTMLElement, x: number, y: number, isGrid: boolean): number {

@@ -5,6 +5,7 @@ import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { boxOnSlide, coversMiddle, findNode, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { strokePath } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
 import { groupTransform } from './frames'
@@ -20,7 +21,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
   const t = useStrings(SLIDES_STRINGS)
   const { slide } = shown
   const selected = useStore(desk.editor.store, snapshot => snapshot.selected)
-  const { dragged, guides, area, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
+  const { dragged, guides, area, trail, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
   const openName = useStore(desk.text.store, ({ text }) => text?.name)
   /** A pixel of the screen. */
   const px = slide.scale / shownZoom
@@ -46,6 +47,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
       {guides.map(({ from, to }, index) => (
         <line key={index} x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
       ))}
+      {trail.length > 0 && <path d={strokePath({ points: trail })} />}
       {area && <rect className="slide-area" x={area.x} y={area.y} width={area.w} height={area.h} />}
     </svg>
   )

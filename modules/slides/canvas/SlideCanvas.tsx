@@ -10,6 +10,7 @@ import type { SlidesDesk } from '../view/desk'
 import type { SlidesCommands } from '../view/commands'
 import { ElementMenu } from '../view/ElementMenu'
 import { selectionLabel } from '../view/labels'
+import { AnimationMarks } from './AnimationMarks'
 import { listenToClipboard } from './clipboard'
 import { pressKey, writeInSelected } from './keys'
 import { nodeAt } from './frames'
@@ -31,6 +32,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const shown = useStore(editor.store, ({ drawings, slideId }) => drawings.get(slideId ?? ''))
   const selected = useStore(editor.store, snapshot => snapshot.selected)
   const { zoom, tool } = useStore(canvas, snapshot => ({ zoom: snapshot.zoom, tool: snapshot.tool }))
+  const isAnimating = useStore(desk.view, ({ panel }) => panel === 'animation')
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
   const [room, setRoom] = useState({ width: 0, height: 0 })
   const [menu, setMenu] = useState<{ anchor: Element; at: { x: number; y: number } }>()
@@ -105,6 +107,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
               <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
               <SelectionOverlay desk={desk} shown={shown} />
               <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
+              {isAnimating && <AnimationMarks desk={desk} shown={shown} />}
             </>
           )}
           <textarea

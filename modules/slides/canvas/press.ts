@@ -23,7 +23,7 @@ import { textOf, type TextRange } from '../text/edited-text'
 import { measureStart } from '../text/measure'
 import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
-import type { DraggedBox, SlidesDesk } from '../view/desk'
+import type { DraggedBox, FreehandTool, SlidesDesk } from '../view/desk'
 import { startDrag } from './drag'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import { resized, rotationTo, turned, type Handle, type Point } from './handles'
@@ -279,6 +279,7 @@ function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, pres
 function drawNew(desk: SlidesDesk, at: Pointer, press: PointerEvent): void {
   const { canvas } = desk
   const tool = canvas.snapshot.tool!
+  if (tool.kind === 'freehand') return drawFreely(desk, tool, at, press)
   const from = at.point(press)
   const end = (): void => canvas.change({ area: undefined, tool: undefined })
   const to = (event: PointerEvent): Point => {
@@ -299,6 +300,20 @@ function drawNew(desk: SlidesDesk, at: Pointer, press: PointerEvent): void {
     },
     onCancel: end,
   })
+}
+
+function drawFreely({ canvas }: SlidesDesk, { use }: FreehandTool, at: Pointer, press: PointerEvent): void {
+  const draw = (event: PointerEvent): void => {
+    const { x, y } = at.point(event)
+    canvas.change({ trail: [...canvas.snapshot.trail, { x, y }] })
+  }
+  const end = (): readonly Point[] => {
+    const { trail } = canvas.snapshot
+    canvas.change({ trail: [] })
+    return trail
+  }
+  draw(press)
+  startDrag(press, { onMove: draw, onDrop: () => use(end()), onClick: end, onCancel: end })
 }
 
 /** In the text that is open a press sets the cursor and a drag selects. False when the press was elsewhere. */

@@ -123,6 +123,17 @@ export function plainText({ text }: ShapeNode): string {
   return lines.join(' ').trim()
 }
 
+/** What each paragraph says. */
+export function paragraphsOf({ text }: ShapeNode): string[] {
+  const paragraphs: string[] = []
+  for (const { paraStart, runs } of text?.lines ?? []) {
+    const words = runs.map(run => (run.isBullet ? '' : run.text)).join('')
+    if (paraStart || paragraphs.length === 0) paragraphs.push(words)
+    else paragraphs.push(`${paragraphs.pop()} ${words}`)
+  }
+  return paragraphs.map(paragraph => paragraph.trim())
+}
+
 /** Elements that are the same as before, but go by another name. */
 export function renamedNodes(old: Pick<RenderSlide, 'nodes'>, next: Pick<RenderSlide, 'nodes'>): [before: string, now: string][] {
   const [before, after] = [childrenOf(old.nodes), childrenOf(next.nodes)]

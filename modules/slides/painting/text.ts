@@ -1,6 +1,6 @@
 // Laid-out text. Every piece stands where it was measured, in the font that it was measured in.
 
-import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
+import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import type { Definitions } from './definitions'
 import { withReflection } from './effects'
 import { linearPaint } from './fills'
@@ -19,14 +19,28 @@ const STRIKE = { y: -0.27, thickness: 0.05 }
 /** Widths were measured without these. */
 const STYLE = 'white-space:pre;font-variant-ligatures:no-common-ligatures;text-spacing-trim:space-all'
 
+/** Paragraphs stand apart, since a show can bring them one by one. */
 export function textMarkup({ lines, insets, extrusion }: TextLayout, definitions: Definitions): string {
+  const paragraphs: TextLine[][] = []
+  for (const line of lines) {
+    if (line.paraStart || paragraphs.length === 0) paragraphs.push([])
+    paragraphs.at(-1)!.push(line)
+  }
+  return element(
+    'g',
+    { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' },
+    ...paragraphs.map((own, index) => element('g', { 'data-paragraph': index }, ...paragraphMarkup(own, extrusion, definitions))),
+  )
+}
+
+function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extrusion'], definitions: Definitions): string[] {
   const runs = lines.flatMap(line => line.runs).filter(run => run.text !== '')
   const highlights = runs.map(({ highlight, x, baselineY, ascentPx, widthPx, fontSizePx }) =>
     highlight ? element('rect', { x, y: baselineY - ascentPx, width: widthPx, height: 1.2 * fontSizePx, fill: highlight }) : '',
   )
   const words = runs.map(run => runMarkup(run, definitions)).join('')
   const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
-  return element('g', { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' }, ...highlights, depth, words)
+  return [...highlights, depth, words]
 }
 
 function runMarkup(run: TextRun, definitions: Definitions): string {

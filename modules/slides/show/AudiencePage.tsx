@@ -4,19 +4,26 @@ import { useEffect, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
 import { stepsOf } from './steps'
+import { InkPicture } from './ShowInk'
 import { ShownStep } from './ShownStep'
-import type { ShowState, SlideScript } from './show'
+import type { Hand, ShowState, SlideScript, Told } from './show'
 
 const AHEAD = 4
 
 export function AudiencePage({ api }: { api: SlidesApi }) {
   const [editor, setEditor] = useState<DeckEditor>()
   const [state, setState] = useState<ShowState>()
+  const [hand, setHand] = useState<Hand>({})
   const [scripts, setScripts] = useState<ReadonlyMap<string, SlideScript>>(new Map())
   useEffect(() => {
     void api.openDeck().then(deck => deck && setEditor(new DeckEditor(api, deck)))
-    void api.readShow().then(told => told && setState(told as ShowState))
-    return api.onShowTold(told => setState(told as ShowState))
+    const hear = (told: unknown): void => {
+      const { state: now, hand: moved } = (told ?? {}) as Told
+      if (now) setState(now)
+      if (moved) setHand(moved)
+    }
+    void api.readShow().then(hear)
+    return api.onShowTold(hear)
   }, [api])
   const slideId = state?.slideId
   useEffect(() => {
@@ -48,7 +55,9 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
       onClick={() => tell(' ')}
     >
       {editor && state && script && slideId !== undefined && !state.isBlack && (
-        <ShownStep room="100vh" editor={editor} slideId={slideId} step={state.step} script={script} prefix="audience-" />
+        <ShownStep room="100vh" editor={editor} slideId={slideId} step={state.step} script={script} prefix="audience-">
+          <InkPicture editor={editor} slideId={slideId} strokes={state.strokes} hand={hand} />
+        </ShownStep>
       )}
     </div>
   )

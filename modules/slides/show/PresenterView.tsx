@@ -1,30 +1,57 @@
 // What the presenter sees while the audience has a window of its own: what is on, what the next click brings, notes and time.
 
-import { ChevronLeft, ChevronRight, MonitorOff, RotateCcw, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import {
+  AArrowDown,
+  AArrowUp,
+  ArrowLeftRight,
+  ChevronLeft,
+  ChevronRight,
+  Eraser,
+  MonitorOff,
+  MousePointer2,
+  Pause,
+  Pencil,
+  Play,
+  RotateCcw,
+  WandSparkles,
+  X,
+} from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState, type ReactElement } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, IconButton } from '../../../page/ui'
+import { Button, IconButton, ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { SLIDES_STRINGS } from '../strings'
+import { titleOf } from '../deck/nodes'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { Show } from './show'
+import { Thumbnail } from '../view/SlideList'
+import { Show, type ShowTool } from './show'
+import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
-import { useAdvancing } from './SlideShow'
+import { leaveShow, useAdvancing } from './SlideShow'
 import './presenter-view.css'
 
-export function PresenterView({ desk: { api, editor, view }, first }: { desk: SlidesDesk; first: string }) {
+const NOTES_PX = { least: 14, usual: 20, most: 44, step: 3 }
+const TOOLS: readonly [ShowTool, ReactElement, SlidesKey, string][] = [
+  ['pointer', <WandSparkles key="pointer" />, 'pointer', 'L'],
+  ['pen', <Pencil key="pen" />, 'pen', 'P'],
+  ['eraser', <Eraser key="eraser" />, 'eraser', 'E'],
+]
+
+export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string }) {
   const t = useStrings(SLIDES_STRINGS)
+  const { api, editor } = desk
   const root = useRef<HTMLDivElement>(null)
   const show = useMemo(() => new Show(editor, first), [editor, first])
   const state = useStore(show.store, snapshot => snapshot)
+  const hand = useStore(show.hand, snapshot => snapshot)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
   const { slideId, step, isBlack } = state
   const [notes, setNotes] = useState('')
+  const [notesPx, setNotesPx] = useState(NOTES_PX.usual)
   const [hasAudience, setAudience] = useState(false)
   const leave = (): void => {
-    view.change({ showFrom: undefined })
     void api.closeAudience()
-    if (slideId !== undefined) editor.showSlide(slideId)
+    leaveShow(desk, show)
   }
   const press = (key: string): void => {
     if (!show.press(key)) leave()
@@ -38,8 +65,11 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
     return () => ends.forEach(stop => stop())
   }, [api])
   useEffect(() => {
-    if (hasAudience) api.tellShow(state, true)
+    if (hasAudience) api.tellShow({ state }, true)
   }, [api, state, hasAudience])
+  useEffect(() => {
+    if (hasAudience) api.tellShow({ hand }, false)
+  }, [api, hand, hasAudience])
   // It lights the presenter's face, whatever the program looks like.
   useEffect(() => {
     const { dataset } = document.documentElement
@@ -62,6 +92,8 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
   const script = slideId === undefined ? undefined : show.scriptOf(slideId)
   const hasSteps = script !== undefined && step + 1 < script.steps.length
   const nextId = hasSteps ? slideId : slideId === undefined ? undefined : show.slideIds[show.slideIds.indexOf(slideId) + 1]
+  const position = { number: slides.findIndex(({ id }) => id === slideId) + 1, total: slides.length }
+  const steps = script && script.steps.length > 1 ? t('stepOf', { number: step + 1, total: script.steps.length }) : undefined
   return (
     <div
       ref={root}
@@ -78,7 +110,14 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
       }}
     >
       <header>
-        <Clock label={t('restartClock')} />
+        <Clock />
+        {/* Only browsers that know it tell that there is one screen. */}
+        {(window.screen as { isExtended?: boolean }).isExtended !== false && (
+          <Button size="small" onClick={() => void api.swapScreens()}>
+            <ArrowLeftRight aria-hidden />
+            {t('swapScreens')}
+          </Button>
+        )}
         <Button size="small" onClick={leave}>
           <X aria-hidden />
           {t('endShow')}
@@ -86,7 +125,9 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
       </header>
       <main>
         {slideId !== undefined && script && (
-          <ShownStep room="100vh - 160px" editor={editor} slideId={slideId} step={step} script={script} prefix="now-" />
+          <ShownStep room="100vh - 290px" editor={editor} slideId={slideId} step={step} script={script} prefix="now-">
+            <ShowInk show={show} slideId={slideId} />
+          </ShownStep>
         )}
         {slideId === undefined && <p>{t('endOfShow')}</p>}
         <div className="presenter-keys">
@@ -95,12 +136,46 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
             <ChevronRight aria-hidden />
             {t('nextSlide')}
           </Button>
-          <span role="status">{t('slideOf', { number: slides.findIndex(({ id }) => id === slideId) + 1, total: slides.length })}</span>
-          <IconButton icon={<MonitorOff />} label={t('black')} aria-pressed={isBlack} onClick={() => show.toggleBlack()} />
+          <span role="status">{[t('slideOf', position), steps].filter(Boolean).join(', ')}</span>
+          <IconButton
+            icon={<MousePointer2 />}
+            label={t('plainMouse')}
+            aria-pressed={hand.tool === undefined}
+            onClick={() => hand.tool && show.take(hand.tool)}
+          />
+          {TOOLS.map(([tool, icon, key, shortcut]) => (
+            <IconButton
+              key={tool}
+              icon={icon}
+              label={t(key)}
+              shortcut={shortcut}
+              aria-pressed={hand.tool === tool}
+              onClick={() => show.take(tool)}
+            />
+          ))}
+          <IconButton icon={<MonitorOff />} label={t('black')} shortcut="B" aria-pressed={isBlack} onClick={() => show.toggleBlack()} />
+        </div>
+        <div className="presenter-slides">
+          <ThumbnailList
+            label={t('slides')}
+            items={slides}
+            keyOf={({ id }) => id}
+            nameOf={({ id }, index) => {
+              const drawing = editor.snapshot.drawings.get(id)
+              return t('slideName', { number: index + 1, title: drawing ? titleOf(drawing.slide) : '' })
+            }}
+            selected={slideId === undefined ? [] : [slideId]}
+            current={slideId}
+            onSelect={(_, id) => void show.showSlide(id)}
+          >
+            {(entry, { index, isNear }) => (
+              <Thumbnail editor={editor} entry={entry} number={index + 1} isNear={isNear} prefix={`presenter-${entry.id}-`} />
+            )}
+          </ThumbnailList>
         </div>
       </main>
       <aside>
-        <h2>{t('nextSlide')}</h2>
+        <h2>{t('nextClick')}</h2>
         {nextId === undefined ? (
           <p>{t('lastSlide')}</p>
         ) : (
@@ -113,28 +188,57 @@ export function PresenterView({ desk: { api, editor, view }, first }: { desk: Sl
             isStill
           />
         )}
-        <h2>{t('notes')}</h2>
-        <p className="presenter-notes">{notes}</p>
+        <div className="presenter-notes-head">
+          <h2>{t('notes')}</h2>
+          <IconButton
+            size="small"
+            icon={<AArrowDown />}
+            label={t('smallerNotes')}
+            onClick={() => setNotesPx(Math.max(NOTES_PX.least, notesPx - NOTES_PX.step))}
+          />
+          <IconButton
+            size="small"
+            icon={<AArrowUp />}
+            label={t('largerNotes')}
+            onClick={() => setNotesPx(Math.min(NOTES_PX.most, notesPx + NOTES_PX.step))}
+          />
+        </div>
+        <p className="presenter-notes" style={{ fontSize: notesPx }}>
+          {notes}
+        </p>
       </aside>
     </div>
   )
 }
 
-/** Since the show has begun. */
-function Clock({ label }: { label: string }) {
-  const [start, setStart] = useState(() => Date.now())
-  const [now, setNow] = useState(start)
+/** How long the show has run, pauses left out, and the time of day. */
+function Clock() {
+  const t = useStrings(SLIDES_STRINGS)
+  const [now, setNow] = useState(() => Date.now())
+  const [run, setRun] = useState<{ passedMs: number; since: number | undefined }>({ passedMs: 0, since: now })
   useEffect(() => {
     const timer = setInterval(() => setNow(Date.now()), 500)
     return () => clearInterval(timer)
   }, [])
-  const seconds = Math.max(0, Math.floor((now - start) / 1000))
+  const passedMs = run.passedMs + (run.since === undefined ? 0 : Math.max(0, now - run.since))
+  const seconds = Math.floor(passedMs / 1000)
+  const isRunning = run.since !== undefined
   return (
     <>
       <time>
         {Math.floor(seconds / 60)}:{String(seconds % 60).padStart(2, '0')}
       </time>
-      <IconButton icon={<RotateCcw />} label={label} onClick={() => setStart(Date.now())} />
+      <IconButton
+        icon={isRunning ? <Pause /> : <Play />}
+        label={t(isRunning ? 'pauseClock' : 'runClock')}
+        onClick={() => setRun({ passedMs, since: isRunning ? undefined : Date.now() })}
+      />
+      <IconButton
+        icon={<RotateCcw />}
+        label={t('restartClock')}
+        onClick={() => setRun({ passedMs: 0, since: isRunning ? Date.now() : undefined })}
+      />
+      <time className="presenter-now">{new Date(now).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}</time>
     </>
   )
 }

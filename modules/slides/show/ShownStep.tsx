@@ -1,11 +1,13 @@
 // A slide as it is after so many clicks. What the last one has brought moves in.
 
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import type { SlideAnimation } from '../../../main/slides/host/channels'
 import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
+import { animate } from './effects'
 import type { SlideScript } from './show'
-import { hiddenAfter, isExit, type TimedAnimation } from './steps'
+import { hiddenAfter, partOf } from './steps'
 import './slide-show.css'
 
 interface ShownStepProps {
@@ -19,6 +21,8 @@ interface ShownStepProps {
   room?: string
   /** Previews stand still. */
   isStill?: boolean
+  /** What lies over the slide. */
+  children?: ReactNode
 }
 
 const TRANSITION_MS = 500
@@ -32,7 +36,7 @@ const TRANSITIONS: Partial<Record<SlideScript['transition'], Keyframe>> = {
   zoom: { scale: '0.2', opacity: 0 },
 }
 
-export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false }: ShownStepProps) {
+export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false, children }: ShownStepProps) {
   const root = useRef<HTMLDivElement>(null)
   const drawing = useStore(editor.store, snapshot => snapshot.drawings).get(slideId)
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
@@ -43,49 +47,39 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
 
   useLayoutEffect(() => {
     if (!drawing || !root.current) return
-    const hidden = hiddenAfter(script.steps, step)
-    const elementOf = (sourceId: string): SVGElement | null => {
-      const node = drawing.slide.nodes.find(candidate => candidate.sourceId === sourceId)
-      return node ? root.current!.querySelector(`[data-node="${CSS.escape(node.id)}"]`) : null
-    }
-    for (const { sourceId } of script.steps.flat()) {
-      const element = elementOf(sourceId)
-      if (element) element.style.visibility = hidden.has(sourceId) ? 'hidden' : ''
+    const { widthPx: width, heightPx: height, nodes } = drawing.slide
+    const nodeOf = ({ sourceId }: SlideAnimation) => nodes.find(candidate => candidate.sourceId === sourceId)
+    const elementOf = (animation: SlideAnimation): SVGGraphicsElement | null => {
+      const node = nodeOf(animation)
+      const paragraph = animation.paragraph === undefined ? '' : ` [data-paragraph="${animation.paragraph}"]`
+      return node ? root.current!.querySelector(`[data-node="${CSS.escape(node.id)}"]${paragraph}`) : null
     }
     const before = last.current
     last.current = { slideId, step }
-    if (isStill || (before.slideId === slideId && before.step >= step)) return
-    if (before.slideId !== '' && before.slideId !== slideId && script.transition !== 'none') {
+    const isNew = !isStill && (before.slideId !== slideId || before.step < step)
+    const hidden = hiddenAfter(script.steps, step)
+    for (const animation of script.steps.flat()) {
+      const element = elementOf(animation)
+      if (!element) continue
+      element.style.visibility = hidden.has(partOf(animation)) ? 'hidden' : ''
+      for (const running of element.getAnimations()) running.cancel()
+    }
+    if (isNew && before.slideId !== '' && before.slideId !== slideId && script.transition !== 'none') {
       root.current.animate([TRANSITIONS[script.transition] ?? { opacity: 0 }, {}], { duration: TRANSITION_MS, easing: 'ease-out' })
     }
-    for (const animation of script.steps[step] ?? []) animate(elementOf(animation.sourceId), animation)
+    for (const [index, animations] of script.steps.slice(0, step + 1).entries()) {
+      for (const animation of animations) {
+        const element = elementOf(animation)
+        const rotationDeg = nodeOf(animation)?.box.rotationDeg ?? 0
+        if (element) animate(element, animation, { width, height, rotationDeg }, !isNew || index < step)
+      }
+    }
   }, [drawing, script, step, slideId, isStill, paints])
 
   return (
     <div ref={root} className="shown-step" style={{ aspectRatio: `${cx} / ${cy}`, maxWidth: room && `calc((${room}) * ${cx / cy})` }}>
       {drawing && <PaintedSlide slide={drawing.slide} prefix={prefix} onPainted={onPainted} />}
+      {children}
     </div>
   )
-}
-
-const MOVES: Partial<Record<TimedAnimation['effect'], Keyframe>> = {
-  flyIn: { translate: '0 720px' },
-  flyOut: { translate: '0 720px' },
-  bounce: { translate: '0 -200px' },
-}
-const STRESSED: Partial<Record<TimedAnimation['effect'], Keyframe[]>> = {
-  pulse: [{ opacity: 1 }, { opacity: 0.3 }, { opacity: 1 }],
-  grow: [{ opacity: 1 }, { opacity: 0.6 }, { opacity: 1 }],
-  teeter: [{ translate: '0' }, { translate: '8px 0' }, { translate: '-8px 0' }, { translate: '0' }],
-}
-
-function animate(element: SVGElement | null, animation: TimedAnimation): void {
-  const { effect, durationMs, startMs } = animation
-  if (!element || durationMs === 0) return
-  const timing: KeyframeAnimationOptions = { duration: durationMs, delay: startMs, fill: 'backwards', easing: 'ease-out' }
-  const away = MOVES[effect] ?? { opacity: 0 }
-  if (STRESSED[effect]) element.animate(STRESSED[effect], timing)
-  // What leaves is hidden already, and is seen until it has gone.
-  else if (isExit(animation)) element.animate([{ visibility: 'visible' }, { visibility: 'visible', ...away }], timing)
-  else if (effect !== 'spin' && effect !== 'motionPath') element.animate([away, {}], timing)
 }

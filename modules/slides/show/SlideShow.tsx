@@ -7,19 +7,18 @@ import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { Show } from './show'
+import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
 
-export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk; first: string }) {
+export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) {
   const t = useStrings(SLIDES_STRINGS)
+  const { editor } = desk
   const root = useRef<HTMLDivElement>(null)
   const show = useMemo(() => new Show(editor, first), [editor, first])
   const { slideId, step, isBlack } = useStore(show.store, snapshot => snapshot)
   const { slides, drawings } = useStore(editor.store, ({ deck, drawings: known }) => ({ slides: deck.slides, drawings: known }))
   const drawing = drawings.get(slideId ?? '')
-  const leave = (): void => {
-    view.change({ showFrom: undefined })
-    if (slideId !== undefined) editor.showSlide(slideId)
-  }
+  const leave = (): void => leaveShow(desk, show)
   const onLeft = useEffectEvent(leave)
   useEffect(() => {
     const element = root.current!
@@ -56,7 +55,9 @@ export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk;
       onClick={() => press(' ')}
     >
       {slideId !== undefined && !isBlack && (
-        <ShownStep room="100vh" editor={editor} slideId={slideId} step={step} script={show.scriptOf(slideId)} prefix="show-" />
+        <ShownStep room="100vh" editor={editor} slideId={slideId} step={step} script={show.scriptOf(slideId)} prefix="show-">
+          <ShowInk show={show} slideId={slideId} />
+        </ShownStep>
       )}
       {slideId === undefined && <p>{t('endOfShow')}</p>}
       <span role="status">
@@ -64,6 +65,13 @@ export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk;
       </span>
     </div>
   )
+}
+
+/** The editor shows the last slide. What was drawn waits for the answer whether to keep it. */
+export function leaveShow({ view, editor }: SlidesDesk, { store }: Show): void {
+  const { slideId, strokes } = store.snapshot
+  view.change({ showFrom: undefined, drawnInShow: strokes })
+  if (slideId !== undefined) editor.showSlide(slideId)
 }
 
 /** Slides that go on by themselves. */

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { RenderSlide } from '../../../main/slides/render/channels'
+import { isTouched, strokeElement } from '../ink/strokes'
 import { hiddenAfter, stepsOf } from './steps'
 
 const item = (sourceId: string, more: Partial<SlideAnimation> = {}): SlideAnimation => ({
@@ -19,7 +21,6 @@ test('each click brings what follows it, at its time, and shows and hides the ri
     item('d', { trigger: 'afterPrev' }),
     item('b', { effect: 'fadeOut' }),
     item('e', { effect: 'pulse', trigger: 'withPrev' }),
-    // The second paragraph of a text needs no click of its own.
     item('f', { paragraph: 0 }),
     item('f', { paragraph: 1 }),
   ])
@@ -28,6 +29,33 @@ test('each click brings what follows it, at its time, and shows and hides the ri
     ['b0', 'c50', 'd550'],
     ['b0', 'e0'],
     ['f0'],
+    ['f0'],
   ])
-  expect(steps.map((_, count) => [...hiddenAfter(steps, count)].toSorted().join(''))).toEqual(['bcdf', 'f', 'bf', 'b'])
+  expect(steps.map((_, count) => [...hiddenAfter(steps, count)].toSorted().join(''))).toEqual([
+    'bcdf 0f 1',
+    'f 0f 1',
+    'bf 0f 1',
+    'bf 1',
+    'b',
+  ])
+})
+
+test('a stroke becomes a shape that has its place, size and bends', () => {
+  const slide = { scale: 1 } as RenderSlide
+  const stroke = {
+    colour: '#D92D20',
+    width: 4,
+    points: [
+      { x: 100, y: 50 },
+      { x: 110, y: 70 },
+      { x: 130, y: 60 },
+    ],
+  }
+  const { xml } = strokeElement(stroke, slide, '"Note" & <more>')
+  expect(xml).toContain('<a:off x="952500" y="476250"/><a:ext cx="285750" cy="190500"/>')
+  expect(xml.match(/<a:quadBezTo>/g)).toHaveLength(2)
+  expect(xml).toContain('<a:pt x="285750" y="95250"/></a:quadBezTo></a:path>')
+  expect(xml).toContain('name="&quot;Note&quot; &amp; &lt;more&gt;"')
+  expect(isTouched(stroke, { x: 105, y: 60 }, 1)).toBe(true)
+  expect(isTouched(stroke, { x: 105, y: 90 }, 10)).toBe(false)
 })

@@ -2,7 +2,9 @@
 
 import type { SlideDetails } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
+import type { Point } from '../canvas/handles'
 import type { DeckEditor } from '../deck/deck-editor'
+import type { Stroke } from '../ink/strokes'
 import { stepsOf, type TimedAnimation } from './steps'
 
 export interface ShowState {
@@ -11,6 +13,27 @@ export interface ShowState {
   /** Clicks since the slide has come. */
   step: number
   isBlack: boolean
+  /** What was drawn, on all slides. */
+  strokes: readonly ShownStroke[]
+}
+
+export interface ShownStroke extends Stroke {
+  slideId: string
+}
+
+export type ShowTool = 'pen' | 'eraser' | 'pointer'
+
+/** What the presenter does with the mouse. It changes with every move, so it is told apart. */
+export interface Hand {
+  tool?: ShowTool
+  at?: Point
+  stroke?: ShownStroke
+}
+
+/** From the presenter to the audience's window. */
+export interface Told {
+  state?: ShowState
+  hand?: Hand
 }
 
 export interface SlideScript {
@@ -20,12 +43,14 @@ export interface SlideScript {
 }
 
 const NEXT = ['ArrowRight', 'ArrowDown', 'PageDown', ' ', 'n', 'Enter']
-const BACK = ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace', 'p']
+const BACK = ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace']
+const TOOLS: Partial<Record<string, ShowTool>> = { p: 'pen', e: 'eraser', l: 'pointer' }
 
 const PLAIN: SlideScript = { steps: [[]], transition: 'none', advanceMs: null }
 
 export class Show {
   readonly store: Store<ShowState>
+  readonly hand = new Store<Hand>({})
   readonly #scripts = new Map<string, SlideScript>()
   /** A number and Enter go to that slide. */
   #typed = ''
@@ -34,7 +59,7 @@ export class Show {
     readonly editor: DeckEditor,
     readonly first: string,
   ) {
-    this.store = new Store<ShowState>({ slideId: undefined, step: 0, isBlack: false })
+    this.store = new Store<ShowState>({ slideId: undefined, step: 0, isBlack: false, strokes: [] })
     void this.showSlide(first)
   }
 
@@ -62,6 +87,7 @@ export class Show {
     else if (key === 'Home') void this.showSlide(this.slideIds[0]!)
     else if (key === 'End') void this.showSlide(this.slideIds.at(-1)!)
     else if (key.toLowerCase() === 'b' || key === '.') this.toggleBlack()
+    else if (TOOLS[key.toLowerCase()]) this.take(TOOLS[key.toLowerCase()]!)
     return true
   }
 
@@ -89,6 +115,11 @@ export class Show {
 
   toggleBlack(): void {
     this.store.change({ isBlack: !this.store.snapshot.isBlack })
+  }
+
+  /** Once more puts it down. */
+  take(tool: ShowTool): void {
+    this.hand.change({ tool: this.hand.snapshot.tool === tool ? undefined : tool, at: undefined, stroke: undefined })
   }
 
   async showSlide(slideId: string, at: 'start' | 'end' = 'start'): Promise<void> {

@@ -14,7 +14,7 @@ export interface TimedAnimation extends SlideAnimation {
 export function stepsOf(animations: readonly SlideAnimation[]): TimedAnimation[][] {
   const steps: TimedAnimation[][] = [[]]
   let last = { startMs: 0, endMs: 0 }
-  for (const animation of wholeElements(animations)) {
+  for (const animation of animations) {
     const { trigger, durationMs, delayMs } = animation
     if (trigger === 'onClick') steps.push([])
     const from = trigger === 'onClick' ? 0 : trigger === 'withPrev' ? last.startMs : last.endMs
@@ -24,19 +24,31 @@ export function stepsOf(animations: readonly SlideAnimation[]): TimedAnimation[]
   return steps
 }
 
-/** The elements that nobody sees after so many clicks. */
+/** The click that brings it; those that come with it have the same. */
+export function clickOf(animations: readonly SlideAnimation[], at: number): number {
+  return animations.slice(0, at + 1).filter(({ trigger }) => trigger === 'onClick').length
+}
+
+/** What an animation moves: a whole element, or one paragraph of its text. */
+export function partOf({ sourceId, paragraph }: Pick<SlideAnimation, 'sourceId' | 'paragraph'>): string {
+  return paragraph === undefined ? sourceId : `${sourceId} ${paragraph}`
+}
+
+/** The parts that nobody sees after so many clicks. */
 export function hiddenAfter(steps: readonly TimedAnimation[][], count: number): Set<string> {
   const hidden = new Set<string>()
   const known = new Set<string>()
   for (const [index, step] of steps.entries()) {
-    for (const { sourceId, effect } of step) {
+    for (const animation of step) {
+      const { effect } = animation
       if (STAYING.includes(effect)) continue
       const leaves = EXITS.includes(effect)
+      const part = partOf(animation)
       if (index <= count) {
-        if (leaves) hidden.add(sourceId)
-        else hidden.delete(sourceId)
-      } else if (!leaves && !known.has(sourceId)) hidden.add(sourceId)
-      known.add(sourceId)
+        if (leaves) hidden.add(part)
+        else hidden.delete(part)
+      } else if (!leaves && !known.has(part)) hidden.add(part)
+      known.add(part)
     }
   }
   return hidden
@@ -44,15 +56,4 @@ export function hiddenAfter(steps: readonly TimedAnimation[][], count: number): 
 
 export function isExit({ effect }: SlideAnimation): boolean {
   return EXITS.includes(effect)
-}
-
-/** Paragraphs that come one by one come together, with the first of them. */
-function wholeElements(animations: readonly SlideAnimation[]): SlideAnimation[] {
-  const begun = new Set<string>()
-  return animations.filter(({ sourceId, paragraph }) => {
-    if (paragraph === undefined) return true
-    const isFirst = !begun.has(sourceId)
-    begun.add(sourceId)
-    return isFirst
-  })
 }

@@ -68,7 +68,9 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           return section && <SectionName editor={editor} section={section} />
         }}
       >
-        {(entry, { index, isNear }) => <Thumbnail desk={desk} entry={entry} number={index + 1} isNear={isNear} />}
+        {(entry, { index, isNear }) => (
+          <Thumbnail editor={editor} entry={entry} number={index + 1} isNear={isNear} prefix={`list-${entry.id}-`} />
+        )}
       </ThumbnailList>
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
@@ -100,13 +102,15 @@ function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; se
 }
 
 interface ThumbnailProps {
-  desk: SlidesDesk
+  editor: DeckEditor
   entry: SlideEntry
   number: number
   isNear: boolean
+  /** Tells the slide from others on the page. */
+  prefix: string
 }
 
-function Thumbnail({ desk: { editor }, entry: { id, version, isHidden, commentCount }, number, isNear }: ThumbnailProps) {
+export function Thumbnail({ editor, entry: { id, version, isHidden, commentCount }, number, isNear, prefix }: ThumbnailProps) {
   const drawing = useStore(editor.store, ({ drawings }) => drawings.get(id))
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
   // The canvas comes first: while somebody types, this waits.
@@ -121,7 +125,7 @@ function Thumbnail({ desk: { editor }, entry: { id, version, isHidden, commentCo
         {commentCount !== undefined && <MessageSquare aria-hidden />}
       </span>
       <div className="ui-thumbnail" style={{ aspectRatio: `${cx} / ${cy}` }}>
-        {isNear && shown && <PaintedSlide slide={shown.slide} prefix={`list-${id}-`} />}
+        {isNear && shown && <PaintedSlide slide={shown.slide} prefix={prefix} />}
       </div>
     </div>
   )

@@ -22,6 +22,7 @@ import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
 import { FormatPanel } from '../panel/FormatPanel'
+import { KeepInkDialog } from '../show/KeepInkDialog'
 import { PresenterView } from '../show/PresenterView'
 import { SlideShow } from '../show/SlideShow'
 import { SLIDES_STRINGS } from '../strings'
@@ -101,6 +102,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             }}
           />
         )}
+        {showFrom === undefined && <KeepInkDialog desk={desk} />}
         {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
         {dialog === 'print' && (
           <PrintDialog

@@ -2,9 +2,11 @@
 
 import type { SlidesApi } from '../../../bridge'
 import { Store, type DocumentWork } from '../../shared'
+import type { Point } from '../canvas/handles'
 import type { Guide } from '../canvas/snapping'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { Rect } from '../deck/nodes'
+import type { ShownStroke } from '../show/show'
 import type { TextEditing } from '../text/text-editing'
 
 export interface SlidesDesk {
@@ -22,12 +24,16 @@ export interface CanvasState {
   /** What the slide is shown at now; 1 is its true size. */
   shownZoom: number
   /** What the next press draws. */
-  tool: InsertTool | undefined
+  tool: InsertTool | FreehandTool | undefined
   /** Elements that are being dragged, where they are by now. */
   dragged: ReadonlyMap<string, DraggedBox> | undefined
   guides: readonly Guide[]
   /** A frame that selects, or in which something is drawn. */
   area: Rect | undefined
+  /** Where a tool that draws freely has been since it was pressed. */
+  trail: readonly Point[]
+  /** The animations of the slide are played on the canvas. */
+  isPreviewing: boolean
 }
 
 export interface DraggedBox {
@@ -36,6 +42,12 @@ export interface DraggedBox {
 }
 
 export type InsertTool = { kind: 'shape'; shape: string } | { kind: 'line'; line: string }
+
+/** Follows the pointer, and hands over where it went. */
+export interface FreehandTool {
+  kind: 'freehand'
+  use: (points: readonly Point[]) => void
+}
 
 export type PanelName = 'format' | 'animation' | 'comments' | 'assistant'
 
@@ -49,10 +61,21 @@ export interface ViewState {
   showFrom: string | undefined
   /** The audience has a window of its own. */
   hasPresenterView: boolean
+  /** Nobody has said yet whether to keep it. */
+  drawnInShow: readonly ShownStroke[]
 }
 
 export function createCanvasState(): Store<CanvasState> {
-  return new Store<CanvasState>({ zoom: undefined, shownZoom: 1, tool: undefined, dragged: undefined, guides: [], area: undefined })
+  return new Store<CanvasState>({
+    zoom: undefined,
+    shownZoom: 1,
+    tool: undefined,
+    dragged: undefined,
+    guides: [],
+    area: undefined,
+    trail: [],
+    isPreviewing: false,
+  })
 }
 
 export function createViewState(): Store<ViewState> {
@@ -63,5 +86,6 @@ export function createViewState(): Store<ViewState> {
     finding: 0,
     showFrom: undefined,
     hasPresenterView: false,
+    drawnInShow: [],
   })
 }

@@ -1,0 +1,44 @@
+// After a show in which somebody drew.
+
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog } from '../../../page/ui'
+import { useStore } from '../../shared'
+import { strokeElement } from '../ink/strokes'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+
+export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const strokes = useStore(view, snapshot => snapshot.drawnInShow)
+  if (strokes.length === 0) return null
+  const close = (): void => view.change({ drawnInShow: [] })
+  const keep = (): void => {
+    close()
+    const { drawings } = editor.snapshot
+    const ops = [...new Set(strokes.map(({ slideId }) => slideId))].flatMap(slideId => {
+      const slide = drawings.get(slideId)?.slide
+      // It may have been deleted meanwhile, in another window.
+      if (!slide) return []
+      const items = strokes.filter(stroke => stroke.slideId === slideId).map(stroke => strokeElement(stroke, slide, t('drawing')))
+      return { op: 'pasteElements', target: { slide: slideId }, items, dx: 0, dy: 0 }
+    })
+    if (ops.length > 0) void editor.edit(ops)
+  }
+  return (
+    <Dialog
+      title={t('keepDrawing')}
+      onClose={close}
+      isChanged
+      actions={
+        <>
+          <Button onClick={close}>{t('throwAway')}</Button>
+          <Button look="primary" onClick={keep}>
+            {t('keep')}
+          </Button>
+        </>
+      }
+    >
+      {t('keepDrawingText')}
+    </Dialog>
+  )
+}
