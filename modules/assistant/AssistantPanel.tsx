@@ -95,7 +95,9 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         isWriting={isWriting}
         onAsk={(text, attachments) => void conversation.ask(text, attachments)}
         onStop={() => conversation.stop()}
-      />
+      >
+        {document.choices?.(question => void conversation.ask(question))}
+      </Composer>
       <p className="assistant-warning">{t('mayErr')}</p>
       {isClearing && (
         <ConfirmDialog

@@ -1,7 +1,7 @@
 // Where the user writes a question and attaches files to it.
 
 import { ArrowUp, Camera, Paperclip, Square, X } from 'lucide-react'
-import { useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type RefObject } from 'react'
+import { useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject } from 'react'
 import { useStrings } from '../../page/strings'
 import { IconButton, Spinner, TextArea } from '../../page/ui'
 import type { AttachedFiles } from './attached-files'
@@ -14,9 +14,11 @@ export interface ComposerProps {
   isWriting: boolean
   onAsk: (text: string, attachments: readonly Attachment[]) => void
   onStop: () => void
+  /** Buttons of the editor's own. */
+  children?: ReactNode
 }
 
-export function Composer({ field, attached, isWriting, onAsk, onStop }: ComposerProps) {
+export function Composer({ field, attached, isWriting, onAsk, onStop, children }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const [text, setText] = useState('')
 
@@ -94,6 +96,7 @@ export function Composer({ field, attached, isWriting, onAsk, onStop }: Composer
           label={t('attachScreen')}
           onClick={() => void attached.takeScreen().then(() => field.current?.focus())}
         />
+        {children}
         {isWriting ? (
           <IconButton size="small" icon={<Square fill="currentColor" />} label={t('stop')} onClick={onStop} />
         ) : (

@@ -56,7 +56,7 @@ function Question({ text, attachments = [] }: ChatMessage) {
 
 function Answer({ message, next }: MessageViewProps) {
   const t = useStrings(ASSISTANT_STRINGS)
-  const { text, reasoning, activity, state, failure } = message
+  const { text, reasoning, activity, state, failure, outcome } = message
   const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
   const isWriting = state === 'writing'
   const isMended = failure?.code === 'not-set-up' && next?.isReady
@@ -87,6 +87,7 @@ function Answer({ message, next }: MessageViewProps) {
           )}
         </Failure>
       )}
+      {outcome}
       {!isWriting && (
         <div className="assistant-actions">
           {text && <CopyButton text={text} t={t} />}

@@ -131,6 +131,7 @@ export class Conversation {
     }
     if (answer.state === 'writing') delete answer.state
     delete answer.activity
+    answer.outcome = this.surroundings.document.endAnswer?.()
     this.#change({ isWriting: false })
     this.#draft = undefined
     const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)
@@ -203,7 +204,7 @@ export class Conversation {
     for (const call of calls) {
       answer.activity = tools.find(({ name }) => name === call.name)?.label
       this.#showSoon()
-      results.push({ id: call.id, name: call.name, ...(await runTool(tools, call)) })
+      results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, this)) })
       if (this.#isStopped) break
     }
     delete answer.activity

@@ -1,5 +1,6 @@
 // What the model gets of the open document and of attached files, and how it reads on where a text is too long to give whole.
 
+import type { ReactNode } from 'react'
 import { errorText } from '../../common'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 
@@ -12,13 +13,22 @@ export interface AssistantDocument {
   insertPicture?: (picture: File) => Promise<void>
   /** What else the model may call. */
   tools?: readonly AssistantTool[]
+  /** What can be chosen for the next answer, under the question. `ask` asks a question. */
+  choices?: (ask: (question: string) => void) => ReactNode
+  /** An answer has ended, however it did. What this gives stands below it: what was changed, and the way back. */
+  endAnswer?: () => ReactNode
+}
+
+/** The answer for which a tool works. */
+export interface RunningAnswer {
+  stop(): void
 }
 
 export interface AssistantTool extends AgentToolDef {
   /** What the user sees while it works, as in "Searching the web…". */
   label: string
   /** The text is read by the model; a failure is too. */
-  run(input: Record<string, unknown>): string | Promise<string>
+  run(input: Record<string, unknown>, answer: RunningAnswer): string | Promise<string>
 }
 
 /** A long text is given in slices. */
@@ -62,7 +72,11 @@ export function readTextTool(label: string, sources: ReadonlyMap<string, TextSou
 }
 
 /** The result goes to the model; the failure of a tool is a result as well. */
-export async function runTool(tools: readonly AssistantTool[], call: AiToolCall): Promise<{ output: string; isError?: true }> {
+export async function runTool(
+  tools: readonly AssistantTool[],
+  call: AiToolCall,
+  answer: RunningAnswer,
+): Promise<{ output: string; isError?: true }> {
   if (call.truncated) {
     return { output: 'An answer has a greatest length, and the call was cut there. Give a long text in several calls.', isError: true }
   }
@@ -70,7 +84,7 @@ export async function runTool(tools: readonly AssistantTool[], call: AiToolCall)
   const tool = tools.find(({ name }) => name === call.name)
   if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }
   try {
-    return { output: await tool.run(Object(call.input) as Record<string, unknown>) }
+    return { output: await tool.run(Object(call.input) as Record<string, unknown>, answer) }
   } catch (error) {
     return { output: errorText(error), isError: true }
   }

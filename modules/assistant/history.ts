@@ -1,5 +1,6 @@
 // The conversation as the model gets it: what was said, with the texts and pictures of the files that were attached.
 
+import type { ReactNode } from 'react'
 import type { AssistantApi } from '../../bridge'
 import { errorText } from '../../common'
 import type { AgentImage, AgentMessage, AiErrorCode } from '../../main/ai/channels'
@@ -22,6 +23,8 @@ export interface ChatMessage {
   activity?: string
   state?: 'writing' | 'stopped' | 'cut-off'
   failure?: { code?: AiErrorCode; text: string }
+  /** What the editor tells about it. */
+  outcome?: ReactNode
 }
 
 type Said = Extract<AgentMessage, { text: string }>

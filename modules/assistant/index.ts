@@ -1,2 +1,2 @@
 export { AssistantSide } from './AssistantSide'
-export type { AssistantDocument, AssistantTool } from './document-tools'
+export type { AssistantDocument, AssistantTool, RunningAnswer } from './document-tools'

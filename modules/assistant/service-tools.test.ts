@@ -5,7 +5,7 @@ import { serviceTools } from './service-tools'
 function run(name: string, input: Record<string, unknown>, api: Partial<AssistantApi>) {
   const document = { name: 'Lease.docx', readText: () => 'A penalty is due without limit.' }
   const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
-  return tool.run(input)
+  return tool.run(input, { stop: () => undefined })
 }
 
 test('a review is followed to its end, and a refusal tells the model what to do', async () => {

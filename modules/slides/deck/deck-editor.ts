@@ -30,6 +30,7 @@ export class DeckEditor {
   readonly #renamed = new Map<string, string>()
   readonly #drafts = new Set<() => void>()
   #isReading = false
+  #reserved: { step: string; reason: string } | undefined
   #turn: Promise<unknown> = Promise.resolve()
   #steps = 0
   /** The slide is read with the answer. */
@@ -122,12 +123,23 @@ export class DeckEditor {
     })
   }
 
+  /** Until it is freed, only edits of this step reach the deck. The others are refused with the reason. */
+  reserve(step: string, reason: string): void {
+    this.#reserved = { step, reason }
+  }
+
+  free(): void {
+    this.#reserved = undefined
+  }
+
   async undo(): Promise<void> {
+    if (this.#isRefused()) return
     await this.#inTurn(() => this.api.undo())
     await this.readShown()
   }
 
   async redo(): Promise<void> {
+    if (this.#isRefused()) return
     await this.#inTurn(() => this.api.redo())
     await this.readShown()
   }
@@ -169,7 +181,14 @@ export class DeckEditor {
     for (const end of this.#ends) end()
   }
 
+  #isRefused(step?: string): boolean {
+    if (!this.#reserved || this.#reserved.step === step) return false
+    this.store.change({ refusal: this.#reserved.reason })
+    return true
+  }
+
   async #send(ops: EditOp[], step: string | undefined): Promise<EditResult> {
+    if (this.#isRefused(step)) return { applied: false }
     this.#isEditing = true
     try {
       const result = await this.api.edit({ ops, step })

@@ -100,14 +100,16 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
         <>
           <ListVideo aria-hidden />
           <span>{t('animation')}</span>
-          <IconButton
-            size="small"
-            icon={<Play />}
-            label={t('preview')}
-            disabled={animations.length === 0}
-            onClick={() => canvas.change({ isPreviewing: true })}
-          />
         </>
+      }
+      buttons={
+        <IconButton
+          size="small"
+          icon={<Play />}
+          label={t('preview')}
+          disabled={animations.length === 0}
+          onClick={() => canvas.change({ isPreviewing: true })}
+        />
       }
       onClose={onClose}
     >

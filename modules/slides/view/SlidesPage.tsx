@@ -5,6 +5,7 @@ import type { SlidesApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
+import { Button } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
@@ -17,6 +18,8 @@ import {
   useStore,
   type Observed,
 } from '../../shared'
+import { StyleMenu } from '../assistant/StyleMenu'
+import { useAssistantTools } from '../assistant/tools'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
@@ -26,7 +29,6 @@ import { KeepInkDialog } from '../show/KeepInkDialog'
 import { PresenterView } from '../show/PresenterView'
 import { SlideShow } from '../show/SlideShow'
 import { SLIDES_STRINGS } from '../strings'
-import { useAssistantTools } from './assistant-tools'
 import { slidesCommands, type SlidesCommands } from './commands'
 import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
@@ -57,7 +59,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, text, view, work } = desk
-  const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView } = useStore(view, snapshot => snapshot)
+  const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView, stopAssistant } = useStore(view, snapshot => snapshot)
   const hasSlides = useStore(editor.store, ({ slideId }) => slideId !== undefined)
   const format = useMemo(() => formatHere(editor, text), [editor, text])
   useEffect(() => focusWhenActive(focusCanvas), [])
@@ -89,8 +91,18 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
       >
         <SlideList desk={desk} commands={commands} />
         <div className="slide-desk">
-          {hasSlides ? <SlideCanvas desk={desk} commands={commands} /> : <Notice>{t('noSlides')}</Notice>}
-          {hasNotes && hasSlides && <NotesField desk={desk} />}
+          {stopAssistant && (
+            <div className="slide-desk-message" role="status">
+              {t('assistantChanges')}
+              <Button size="small" onClick={stopAssistant}>
+                {t('stopAssistant')}
+              </Button>
+            </div>
+          )}
+          <div inert={stopAssistant !== undefined}>
+            {hasSlides ? <SlideCanvas desk={desk} commands={commands} /> : <Notice>{t('noSlides')}</Notice>}
+            {hasNotes && hasSlides && <NotesField desk={desk} />}
+          </div>
         </div>
         {finding > 0 && (
           <FindBar
@@ -129,7 +141,7 @@ interface SideProps {
 
 function Side({ desk, commands, format, name }: SideProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const tools = useAssistantTools(desk, t)
+  const assistant = useAssistantTools(desk, t)
   const { api, editor, view, work } = desk
   const close = (): void => view.change({ panel: undefined })
   switch (name) {
@@ -141,7 +153,13 @@ function Side({ desk, commands, format, name }: SideProps) {
       return <CommentsPanel desk={desk} onClose={close} />
     case 'assistant': {
       const title = fileNameOf(work.state.path ?? '')
-      return <AssistantSide api={api} document={{ name: title, readText: () => deckText(editor), tools }} onClose={close} />
+      return (
+        <AssistantSide
+          api={api}
+          document={{ name: title, readText: () => deckText(editor), ...assistant, choices: ask => <StyleMenu desk={desk} ask={ask} /> }}
+          onClose={close}
+        />
+      )
     }
   }
 }

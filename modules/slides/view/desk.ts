@@ -1,6 +1,7 @@
 // What the parts of the page share while a deck is open.
 
 import type { SlidesApi } from '../../../bridge'
+import type { StyleTemplate } from '../../../main/slides/host/channels'
 import { Store, type DocumentWork } from '../../shared'
 import type { Point } from '../canvas/handles'
 import type { Guide } from '../canvas/snapping'
@@ -63,6 +64,10 @@ export interface ViewState {
   hasPresenterView: boolean
   /** Nobody has said yet whether to keep it. */
   drawnInShow: readonly ShownStroke[]
+  /** The assistant is changing the deck, which nobody else can do meanwhile. */
+  stopAssistant: (() => void) | undefined
+  /** Of the slides that the assistant makes. */
+  pageStyle: StyleTemplate | undefined
 }
 
 export function createCanvasState(): Store<CanvasState> {
@@ -87,5 +92,7 @@ export function createViewState(): Store<ViewState> {
     showFrom: undefined,
     hasPresenterView: false,
     drawnInShow: [],
+    stopAssistant: undefined,
+    pageStyle: undefined,
   })
 }

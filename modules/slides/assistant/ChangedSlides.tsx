@@ -1,0 +1,84 @@
+// Below an answer that has changed the deck: the slides as they are now, and the way back.
+
+import { useEffect, useState } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Button, ConfirmDialog } from '../../../page/ui'
+import { useStore } from '../../shared'
+import { PaintedSlide } from '../canvas/PaintedSlide'
+import type { DeckEditor } from '../deck/deck-editor'
+import { titleOf } from '../deck/nodes'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+import { versionOf, type DeckChange } from './deck-answer'
+import './changed-slides.css'
+
+/** More would fill the panel. */
+const MOST_PICTURES = 6
+
+export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: DeckChange }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { api, editor } = desk
+  const { step, slideIds, deletedCount, version } = change
+  const [isAsking, setAsking] = useState(false)
+  const [state, setState] = useState<'undone' | 'forgotten'>()
+  const count = slideIds.length + deletedCount
+  const undo = async (): Promise<void> => {
+    setAsking(false)
+    await editor.settle()
+    const isUndone = await api.undoStep(step)
+    await editor.readShown()
+    setState(isUndone ? 'undone' : 'forgotten')
+  }
+  return (
+    <section className="changed-slides">
+      <h3>{count === 1 ? t('changedSlide') : t('changedSlides', { count })}</h3>
+      <div>
+        {slideIds.slice(0, MOST_PICTURES).map(id => (
+          <SlidePicture key={id} editor={editor} slideId={id} />
+        ))}
+      </div>
+      {state ? (
+        <p>{t(state === 'undone' ? 'answerUndone' : 'answerForgotten')}</p>
+      ) : (
+        <Button size="small" onClick={() => (versionOf(desk) === version ? void undo() : setAsking(true))}>
+          {t('undoAnswer')}
+        </Button>
+      )}
+      {isAsking && (
+        <ConfirmDialog
+          title={t('undoAnswerQuestion')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('undoAnswer')}
+          isDangerous
+          onCancel={() => setAsking(false)}
+          onConfirm={() => void undo()}
+        >
+          {t('undoAnswerText')}
+        </ConfirmDialog>
+      )}
+    </section>
+  )
+}
+
+/** A press shows the slide. */
+function SlidePicture({ editor, slideId }: { editor: DeckEditor; slideId: string }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { drawing, number, size } = useStore(editor.store, ({ drawings, deck }) => ({
+    drawing: drawings.get(slideId),
+    size: deck.size,
+    number: deck.slides.findIndex(({ id }) => id === slideId) + 1,
+  }))
+  useEffect(() => editor.want(slideId), [editor, slideId])
+  if (!drawing || number === 0) return null
+  return (
+    <button
+      type="button"
+      className="ui-thumbnail"
+      style={{ aspectRatio: `${size.cx} / ${size.cy}` }}
+      aria-label={t('slideName', { number, title: titleOf(drawing.slide) })}
+      onClick={() => editor.showSlide(slideId)}
+    >
+      <PaintedSlide slide={drawing.slide} prefix={`answer-${slideId}-`} />
+    </button>
+  )
+}

@@ -1,0 +1,64 @@
+// What one answer of the assistant does to the deck: a step of its own, in which nobody else works.
+
+import type { Texts } from '../../../page/strings'
+import type { RunningAnswer } from '../../assistant'
+import { finishWork } from '../deck/open-deck'
+import type { SlidesKey } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+
+export interface DeckChange {
+  step: string
+  /** Those that are still there, in the order of the deck. */
+  slideIds: readonly string[]
+  deletedCount: number
+  /** Of the whole deck, after the answer. */
+  version: string
+}
+
+export class DeckAnswer {
+  #step: string | undefined
+  #before: ReadonlySet<string> = new Set()
+  readonly #touched = new Set<string>()
+
+  constructor(
+    private readonly desk: SlidesDesk,
+    private readonly t: Texts<SlidesKey>,
+  ) {}
+
+  /** Answers the name of the step. From its first change to its end the user only looks on. */
+  async begin(answer: RunningAnswer): Promise<string> {
+    if (this.#step !== undefined) return this.#step
+    const { editor, text, view } = this.desk
+    await finishWork(this.desk)
+    text.close()
+    await editor.settle()
+    this.#before = new Set(editor.snapshot.deck.slides.map(({ id }) => id))
+    this.#step = editor.newStep()
+    editor.reserve(this.#step, this.t('assistantChanges'))
+    view.change({ stopAssistant: () => answer.stop() })
+    return this.#step
+  }
+
+  /** A new slide gives all of them other versions, since it may move their numbers. So what is changed is told apart. */
+  touch(slideIds: Iterable<string>): void {
+    for (const id of slideIds) this.#touched.add(id)
+  }
+
+  end(): DeckChange | undefined {
+    const { editor, view } = this.desk
+    const step = this.#step
+    if (step === undefined) return undefined
+    this.#step = undefined
+    editor.free()
+    view.change({ stopAssistant: undefined })
+    const { slides } = editor.snapshot.deck
+    const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
+    this.#touched.clear()
+    const deletedCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
+    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, version: versionOf(this.desk) }
+  }
+}
+
+export function versionOf({ editor }: SlidesDesk): string {
+  return editor.snapshot.deck.slides.map(({ id, version }) => `${id} ${version}`).join()
+}

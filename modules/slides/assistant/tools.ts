@@ -1,0 +1,155 @@
+// What the assistant may do with the deck: look at its slides, change them by the same operations as everybody, and make new ones.
+
+import { createElement, useEffect, useMemo, useState } from 'react'
+import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { RenderNode } from '../../../main/slides/render/channels'
+import type { Texts } from '../../../page/strings'
+import type { AssistantDocument, AssistantTool } from '../../assistant'
+import { useStore } from '../../shared'
+import { emuRect, hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
+import { finishWork } from '../deck/open-deck'
+import type { SlidesKey } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+import { ChangedSlides } from './ChangedSlides'
+import { DeckAnswer } from './deck-answer'
+
+const MOST_SLIDES = 20
+
+const PAGE =
+  'Makes a slide of its own design on a canvas of 1280 × 720 pixels, for new slides and for those that are to look quite different. ' +
+  'page = {background?: colour, elements: […]} with at most 48 elements, the lowest first. Each has type, x, y, w, h. ' +
+  'type "text": paragraphs, valign? top|middle|bottom. type "shape": shape (rect, roundRect, ellipse, triangle, rightArrow, leftArrow, ' +
+  'upArrow, downArrow, chevron, diamond, parallelogram, trapezoid, hexagon, pentagon, pie, donut, star5, heart, cloud, line, lineArrow), ' +
+  'fill?, stroke? {color, widthPt}, paragraphs?, valign?. type "image": url, one that a search for pictures has given. ' +
+  'A paragraph: {runs: [{text, sizePt, bold?, italic?, color?, font?}], align? left|center|right|justify, lineSpacingPct?, ' +
+  'spaceBeforePt?, spaceAfterPt?, bullet?}. Colours are "#RRGGBB". Use the fonts and colours of the other slides, and leave room at the edges.'
+
+/** What the slides give the assistant besides their text. */
+export function useAssistantTools(desk: SlidesDesk, t: Texts<SlidesKey>): Pick<AssistantDocument, 'tools' | 'endAnswer'> {
+  const [operations, setOperations] = useState<readonly string[]>([])
+  const style = useStore(desk.view, snapshot => snapshot.pageStyle)
+  useEffect(() => void desk.api.listOperations().then(setOperations), [desk])
+  const answer = useMemo(() => new DeckAnswer(desk, t), [desk, t])
+  return useMemo(
+    () => ({
+      tools: operations.length > 0 ? assistantTools(desk, answer, { operations, style: style?.styleSkill }, t) : [],
+      endAnswer() {
+        const change = answer.end()
+        return change && createElement(ChangedSlides, { desk, change })
+      },
+    }),
+    [desk, answer, operations, style, t],
+  )
+}
+
+interface Known {
+  operations: readonly string[]
+  /** In which the user wants new slides. */
+  style: string | undefined
+}
+
+function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, style }: Known, t: Texts<SlidesKey>): AssistantTool[] {
+  const { api, editor } = desk
+  return [
+    {
+      name: 'read_slides',
+      label: t('readingSlides'),
+      description:
+        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text and box in EMU. ' +
+        `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
+      inputSchema: {
+        type: 'object',
+        properties: { from: { type: 'integer', description: 'The number of the first slide, counted from 1' } },
+        required: ['from'],
+      },
+      async run({ from }) {
+        await finishWork(desk)
+        const start = Math.max(0, Math.floor(Number(from) || 1) - 1)
+        const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
+        const { size, slides: all } = editor.snapshot.deck
+        return JSON.stringify({ count: all.length, size, slides: slides.map((slide, index) => describe(slide, start + index + 1)) })
+      },
+    },
+    {
+      name: 'edit_slides',
+      label: t('changingSlides'),
+      description:
+        'Changes the presentation by a list of operations, all or none. Each is {"op": name, "target": {"slide": id, "el": id}, …fields}. ' +
+        `Lengths are EMU.\n${operations.join('\n')}`,
+      inputSchema: {
+        type: 'object',
+        properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
+        required: ['ops'],
+      },
+      async run({ ops }, running) {
+        const { applied, failures, records = [] } = await editor.edit(ops as EditOp[], await answer.begin(running))
+        if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${error}`).join('\n'))
+        const created = records.flatMap(record => record.created ?? [])
+        const named = (ops as EditOp[]).map(({ target }) => (target as { slide?: unknown } | undefined)?.slide)
+        const all = editor.snapshot.deck.slides.map(({ id }) => id)
+        answer.touch(named.includes(undefined) ? all : [...named.map(String), ...created])
+        return JSON.stringify({ applied, created })
+      },
+    },
+    {
+      name: 'make_slide',
+      label: t('makingSlide'),
+      description: PAGE + (style === undefined ? '' : `\nThe user wants this style:\n${style}`),
+      inputSchema: {
+        type: 'object',
+        properties: {
+          page: { type: 'object', description: 'The description of the slide' },
+          number: { type: 'integer', description: 'The number that the slide gets, counted from 1. Without it the slide comes last' },
+          replaces: { type: 'boolean', description: 'The slide that has this number goes' },
+        },
+        required: ['page'],
+      },
+      async run({ page, number, replaces }, running) {
+        const step = await answer.begin(running)
+        const at = typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
+        const made = await api.addGeneratedPage({ spec: JSON.stringify(page), at, replaces: replaces === true && at !== undefined, step })
+        if (!made.ok) throw new Error(made.error)
+        answer.touch([made.slideId])
+        editor.showSlide(made.slideId)
+        const missing = made.imageFailures.length > 0 ? ` These pictures could not be had: ${made.imageFailures.join(', ')}` : ''
+        return `The slide is there, with the id ${made.slideId}.${missing}`
+      },
+    },
+    {
+      name: 'save_slide_style',
+      label: t('savingStyle'),
+      description: 'Keeps the style of this presentation, for slides of other ones. Only when the user asks for it.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          name: { type: 'string', description: 'A short name for the list of styles' },
+          topic: { type: 'string', description: 'What such presentations are for' },
+          style: {
+            type: 'string',
+            description:
+              'For a designer who makes slides in this style: fonts and sizes, colours as #RRGGBB, edges, how titles, texts and figures stand',
+          },
+        },
+        required: ['name', 'style'],
+      },
+      async run({ name, topic, style: description }) {
+        const template = {
+          topic: typeof topic === 'string' ? topic : '',
+          createdAt: new Date().toISOString(),
+          styleSkill: String(description),
+        }
+        await api.saveStyleTemplate({ name: String(name), ...template })
+        return 'The style is kept'
+      },
+    },
+  ]
+}
+
+function describe({ id, slide }: ShownSlide, number: number): object {
+  const element = (node: RenderNode): object => {
+    const { x, y, w, h } = node.box
+    const words = hasText(node) ? plainText(node) : ''
+    return { el: nameOf(node), kind: node.type, ...(words && { text: words }), box: emuRect({ x, y, w, h }, slide) }
+  }
+  return { number, slide: id, elements: ownNodes(slide).map(element) }
+}
