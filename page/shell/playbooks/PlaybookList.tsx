@@ -1,7 +1,7 @@
 // All playbooks that the user can see, narrowed by words, owner and kind of contract, and below them the latest reviews.
 
 import { BookMarked, RefreshCw } from 'lucide-react'
-import { useDeferredValue, useMemo, useRef } from 'react'
+import { memo, useDeferredValue, useMemo, useRef } from 'react'
 import type { PlaybookReviewTask, PlaybookSummary } from '../../../main/service/records/playbooks'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, Chips, Dropdown, Spinner } from '../../ui'
@@ -115,7 +115,7 @@ function Catalogue({ items, filter, onFilter, focusedId, openingId, onOpen }: Ca
       ) : (
         <Tiles className="playbook-tiles" list={list}>
           {shown.map(item => (
-            <PlaybookTile key={item.id} item={item} isOpening={item.id === openingId} onOpen={() => onOpen(item.id)} />
+            <PlaybookTile key={item.id} item={item} isOpening={item.id === openingId} onOpen={onOpen} />
           ))}
         </Tiles>
       )}
@@ -123,9 +123,15 @@ function Catalogue({ items, filter, onFilter, focusedId, openingId, onOpen }: Ca
   )
 }
 
-function PlaybookTile({ item, isOpening, onOpen }: { item: PlaybookSummary; isOpening: boolean; onOpen: () => void }) {
+interface PlaybookTileProps {
+  item: PlaybookSummary
+  isOpening: boolean
+  onOpen: (id: number) => void
+}
+
+const PlaybookTile = memo(function PlaybookTile({ item, isOpening, onOpen }: PlaybookTileProps) {
   const { t } = useI18n()
-  const { title, description, contractType, scope, sideLabel, rulesCount, source } = item
+  const { id, title, description, contractType, scope, sideLabel, rulesCount, source } = item
   const facts = [
     sideLabel && t('ktPbCardSide', { side: sideLabel }),
     t('ktPbRulesCount', { count: rulesCount }),
@@ -144,7 +150,7 @@ function PlaybookTile({ item, isOpening, onOpen }: { item: PlaybookSummary; isOp
       title={title}
       text={description}
       isBusy={isOpening}
-      onOpen={onOpen}
+      onOpen={() => onOpen(id)}
       facts={
         <>
           {facts.join(' · ')}
@@ -158,7 +164,7 @@ function PlaybookTile({ item, isOpening, onOpen }: { item: PlaybookSummary; isOp
       }
     />
   )
-}
+})
 
 function Reviews({ reviews }: { reviews: readonly PlaybookReviewTask[] }) {
   const { t } = useI18n()

@@ -1,7 +1,7 @@
 // The home screen's playbooks: the list, and in its place what is opened from it.
 
 import { BookMarked } from 'lucide-react'
-import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { useI18n } from '../../strings'
 import { useAccount } from '../account/account'
 import { SignedOutView } from '../patterns'
@@ -25,14 +25,17 @@ function Playbooks({ desk }: { desk: PlaybookDesk }) {
   /** Its tile has the focus when the list comes back. */
   const [lastId, setLastId] = useState<number>()
   useLayoutEffect(() => desk.enter(), [desk])
+  const open = useCallback(
+    (id: number) => {
+      setLastId(id)
+      void desk.open(id)
+    },
+    [desk],
+  )
 
   const { edit, playbook, comparison } = state
   if (edit) return <PlaybookEditor desk={desk} state={state} edit={edit} />
   if (playbook && comparison) return <SourceComparison desk={desk} state={state} playbook={playbook} comparison={comparison} />
   if (playbook) return <PlaybookReader key={playbook.id} desk={desk} state={state} playbook={playbook} />
-  const open = (id: number): void => {
-    setLastId(id)
-    void desk.open(id)
-  }
   return <PlaybookList desk={desk} state={state} filter={filter} onFilter={setFilter} focusedId={lastId} onOpen={open} />
 }
