@@ -19,7 +19,9 @@ export function FormatPanel({ desk }: GroupProps) {
   const { formatTab, askedGroup } = useStore(view, snapshot => snapshot)
   const groups = useRef<HTMLDivElement>(null)
   // In newer browsers scrolling answers a promise, which React would call when the panel goes.
-  useEffect(() => void groups.current?.parentElement?.scrollTo(0, 0), [formatTab])
+  useEffect(() => {
+    groups.current?.parentElement?.scrollTo(0, 0)
+  }, [formatTab])
   useEffect(() => {
     const group = askedGroup && groups.current?.querySelector<HTMLElement>(`[data-group="${askedGroup.id}"]`)
     group?.scrollIntoView({ block: 'nearest' })
