@@ -23,7 +23,7 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
   const { t } = useI18n()
   const { draft, baseline, isSaving } = edit
   const [question, setQuestion] = useState<'discard' | 'reload'>()
-  const form = useRef<HTMLFormElement>(null)
+  const form = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (issue) wrongField(form.current!)?.focus()
   }, [issue])
@@ -50,25 +50,17 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
       }
     >
       {draft.sourcePlaybookId !== null && <Notice tone="info">{t('ktPbCopyBanner')}</Notice>}
-      <form
-        ref={form}
-        className="playbook-form"
-        autoComplete="off"
-        noValidate
-        onSubmit={event => {
-          event.preventDefault()
-          void desk.save()
-        }}
-      >
+      {/* Enter in a field saves nothing: the firm works with what is saved. */}
+      <div ref={form} className="playbook-form">
         <HeadFields draft={draft} onChange={changes => desk.change(changes)} />
         <RulesEditor rules={draft.rules} onChange={desk.changeRules} />
         <ActionLine>
           <Button onClick={() => (draftChanged(draft, baseline) ? setQuestion('discard') : desk.giveUp())}>{t('ktPbCancel')}</Button>
-          <Button look="primary" type="submit" aria-disabled={isOff}>
+          <Button look="primary" aria-disabled={isOff} onClick={isOff ? undefined : () => void desk.save()}>
             {t(isSaving ? 'ktPbSaving' : 'ktPbSave')}
           </Button>
         </ActionLine>
-      </form>
+      </div>
       {question === 'discard' && (
         <ConfirmDialog
           title={t('ktPbDiscardConfirm')}
