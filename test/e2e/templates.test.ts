@@ -1,42 +1,20 @@
 // The user's own Word templates in the real program: made of a document, edited in a tab of their own, and the beginning of new documents.
 
-import { chmodSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
-import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
+import { startSignedIn, type SignedInProgram } from '../fakes/signed-in-program'
 
-const userData = mkdtempSync(join(tmpdir(), 'templates-test-'))
-let service: FakeLegalService
-let program: StartedProgram | undefined
-
-beforeAll(async () => {
-  buildIfStale()
-  chmodSync(userData, 0o777)
-  service = await startFakeLegalService()
-})
-afterAll(async () => {
-  await program?.stop()
-  await service?.close()
-  await removeFolder(userData)
-})
+let signedIn: SignedInProgram | undefined
+beforeAll(async () => void (signedIn = await startSignedIn()))
+afterAll(() => signedIn?.stop())
 
 test('a document becomes a template, which is edited and begins every new document', async () => {
-  const env = { DOVETRAIL_LANG: 'en', DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
-  program = await startProgram({ userData, env })
+  const { program, home } = signedIn!
   const { window } = program
-  const home = await program.page('shell')
   const fromFileMenu = async (item: string): Promise<void> => {
     await window.getByRole('menuitem', { name: 'File', exact: true }).click()
     await window.getByRole('menuitem', { name: item }).click()
   }
 
-  await home.getByRole('button', { name: 'Settings', exact: true }).click()
-  await home.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
-  await home.getByText('ana.sousa').first().waitFor()
-  await window.keyboard.press('Escape')
   await window.keyboard.press('Control+n')
   const first = await program.page('docs')
   await first.locator('.ProseMirror').click()

@@ -1,0 +1,43 @@
+// The real program beside the played service, with the example firm's first user signed in.
+
+import { chmodSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { removeFolder, startProgram, type StartedProgram } from './program'
+import { startFakeLegalService, type FakeLegalService } from './service'
+import { fillExampleFirm } from './service/example-firm'
+
+export interface SignedInProgram {
+  program: StartedProgram
+  /** The page with the home screen. */
+  home: Frame
+  service: FakeLegalService
+  stop(): Promise<void>
+}
+
+export async function startSignedIn(): Promise<SignedInProgram> {
+  buildIfStale()
+  const userData = mkdtempSync(join(tmpdir(), 'signed-in-'))
+  chmodSync(userData, 0o777)
+  const service = await startFakeLegalService()
+  await fillExampleFirm(service.firm)
+  const env = { DOVETRAIL_LANG: 'en', DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
+  const program = await startProgram({ userData, env })
+  const home = await program.page('shell')
+  await home.getByRole('button', { name: 'Settings', exact: true }).click()
+  await home.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
+  await home.getByText('ana.sousa').first().waitFor()
+  await program.window.keyboard.press('Escape')
+  return {
+    program,
+    home,
+    service,
+    async stop() {
+      await program.stop()
+      await service.close()
+      await removeFolder(userData)
+    },
+  }
+}
