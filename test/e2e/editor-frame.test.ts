@@ -51,7 +51,7 @@ test('the document has the keys again after whatever was pressed, opened or clos
     ['the status bar', () => button('Zoom in').click()],
     ['a menu', async () => (await button('Insert').click(), press('Escape'))],
     ['a list', async () => (await docs.getByRole('combobox', { name: 'Font size' }).click(), press('Escape'))],
-    ['a dialog', async () => (await press('Control+Alt+m'), await docs.getByRole('dialog').waitFor(), press('Escape'))],
+    ['a dialog', async () => (await press('Control+k'), await docs.getByRole('dialog').waitFor(), press('Escape'))],
     [
       'a panel that is left',
       async () => (await button('Assistant').click(), await docs.getByRole('textbox', { name: /^Ask/ }).focus(), press('Escape')),
