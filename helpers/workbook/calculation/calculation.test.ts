@@ -174,3 +174,33 @@ test('arrays, old and new, and formulas of a workbook that counts from 1904', as
     { shown: ['0', '1904', '1'], cached: true },
   ])
 })
+
+test('columns of a large workbook that no formula reads are there as soon as one does', async () => {
+  const filling = Array.from({ length: 51_000 }, (_, at) => `<row r="${at + 5}"><c r="J${at + 5}"><v>1</v></c></row>`).join('')
+  const value = (address: string, number: number) => `<c r="${address}"><v>${number}</v></c>`
+  const first = `<row r="1">${value('A1', 2)}${cell('B1', 'A1*2', 4)}${value('C1', 5)}${value('D1', 7)}${value('F1', 9)}</row>`
+  const sheet = `${first}<row r="2">${value('C2', 6)}${value('D2', 8)}${value('F2', 1)}</row>${filling}`
+  const typed = (formula: string) => [input('C1', '50'), input('H1', `=${formula}`)]
+  const names = '<definedNames><definedName name="Rate">A!$F$1</definedName></definedNames>'
+  const shown = await show(
+    { sheets: { A: sheet }, workbook: names },
+    [],
+    typed('Rate+1'),
+    typed('SUM(C1:D1)'),
+    typed('SUM(C:C)+COUNT(J:J)'),
+    typed('OFFSET(A1,1,5)'),
+    [input('E1', '=A1:A2*1')],
+    [input('E1', '=C1:D2*1')],
+    [],
+  )
+  expect(shown.map(({ shown: cells }) => cells.join())).toEqual([
+    '2,4,5,7,9',
+    '2,4,50,7,9,10',
+    '2,4,50,7,9,57',
+    '2,4,50,7,9,51056',
+    '2,4,50,7,9,1',
+    '2,4,5,7,2,9',
+    '2,4,5,7,#SPILL!,9',
+    '2,4,5,7,9',
+  ])
+})

@@ -1,13 +1,14 @@
 // A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept: filling takes longest.
 
-import type { KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, flagOf, indexOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook, readTables } from '../workbook'
 import { cellAt, constantInput, enterFormula, keyOf, type FormulaCell } from './cells'
-import { Engine } from './engine'
+import { Constants } from './constants'
+import { Engine, type EngineValue } from './engine'
 import { isFixedReference } from './formula-names'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { StoredResults } from './stored-results'
@@ -18,6 +19,8 @@ interface TypedInput {
   row: number
   column: number
   input: string
+  /** As the engine takes it, with its "=". */
+  formula?: string
   /** What was typed as a date, a time or money shows as such, where the cell has no format yet. */
   format?: string
 }
@@ -33,10 +36,15 @@ export class Calculation {
   readonly #context: CellContext
   readonly #locale: string
   readonly #results: StoredResults
+  readonly #constants: Constants
   #formulas: readonly FormulaCell[] = []
   /** The same by their places, once somebody asks: most workbooks have a great many, and change few. */
   #formulasByPlace: ReadonlyMap<string, FormulaCell> | undefined
   #arrays: readonly FormulaCell[] = []
+  /** Those whose results may take more cells than their own. */
+  #spilling: readonly FormulaCell[] = []
+  /** Cells that show results of a formula elsewhere. */
+  #sharedResults: ReadonlySet<string> = new Set()
   #isNew = true
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
@@ -47,6 +55,7 @@ export class Calculation {
     this.#formulaContext = formulas
     this.#context = context
     this.#locale = locale
+    this.#constants = new Constants(engine)
     const { date1904, asksForCalculation } = workbook
     this.#results = new StoredResults(engine, { sheets: formulas.sheets, date1904, asksForCalculation })
   }
@@ -62,7 +71,7 @@ export class Calculation {
   }
 
   /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
-  async recalculate({ edits, reads }: Pick<SidecarRequests['recalc_cells'], 'edits' | 'reads'>): Promise<SidecarRecalcResult> {
+  async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
     const inputs = new Map<string, TypedInput>()
     for (const { sheet: name, row, column, input } of edits) {
       const sheet = this.#sheetIndex(name)
@@ -76,29 +85,39 @@ export class Calculation {
       else changed.push(typed)
     }
     for (const [, cell] of gone) await this.#restore(cell.sheet, cell.row, cell.column)
-    for (const typed of changed) this.#type(typed)
     this.#inputs = inputs
-    if (gone.length + changed.length > 0) this.#engine.evaluate()
+    for (const typed of changed) this.#type(typed)
+    if (gone.length + changed.length > 0) {
+      if (this.#constants.enterFor(changed.flatMap(({ formula }) => formula ?? []))) this.#typeAgain()
+      this.#engine.evaluate()
+      while (this.#enterAroundSpills()) {
+        this.#typeAgain()
+        this.#engine.evaluate()
+      }
+    }
 
     const cells: SidecarRecalcResult['cells'] = []
     let isKept = false
     for (const { sheet: name, range } of reads) {
       const sheet = this.#sheetIndex(name)
-      const formats = await this.#numberFormats(sheet, range)
+      const rows = await this.#cellsInFile(sheet, range)
       for (let row = range.startRow; row <= range.endRow; row++) {
+        const inFile = rows.get(row)
         for (let column = range.startColumn; column <= range.endColumn; column++) {
+          const stored = inFile?.get(column)
+          const key = keyOf(sheet, row, column)
+          const typed = inputs.get(key)
+          const code = (stored?.styleIndex === undefined ? undefined : this.#numberFormat(stored.styleIndex)) ?? typed?.format
+          if (!typed && stored && this.#isConstant(stored, key)) {
+            if (!onlyCalculated) cells.push({ sheet: name, row, column, ...this.#show(stored.value, code), isFormula: false })
+            continue
+          }
           const content = this.#engine.contentOf(sheet, row, column)
           if (content === '') continue
-          const key = keyOf(sheet, row, column)
-          const isStored = this.#results.isKept(sheet, row, column) && !inputs.has(key)
+          const isStored = !typed && this.#results.isKept(sheet, row, column)
           isKept ||= isStored
-          cells.push({
-            sheet: name,
-            row,
-            column,
-            ...this.#show(sheet, row, column, formats.get(key) ?? inputs.get(key)?.format),
-            isFormula: isStored || content.startsWith('='),
-          })
+          const shown = this.#show(this.#engine.valueOf(sheet, row, column), code)
+          cells.push({ sheet: name, row, column, ...shown, isFormula: isStored || content.startsWith('=') })
         }
       }
     }
@@ -114,10 +133,14 @@ export class Calculation {
     })
   }
 
-  #show(sheet: number, row: number, column: number, code: string | undefined): { formatted: string; number?: number } {
-    const value = this.#engine.valueOf(sheet, row, column)
+  #show(value: EngineValue | null, code: string | undefined): { formatted: string; number?: number } {
     const formatted = formatValue(value, code, { date1904: this.#workbook.date1904, locale: this.#locale })
     return { formatted, ...(typeof value === 'number' && { number: value }) }
+  }
+
+  /** What the file itself tells need not be asked for. */
+  #isConstant({ formula, value }: WorkbookCellRecord, key: string): boolean {
+    return formula === undefined && value !== null && !this.#sharedResults.has(key)
   }
 
   /** Whether the engine remembers so much that a fresh one takes less time than its memory is worth. */
@@ -135,15 +158,20 @@ export class Calculation {
     return sheet
   }
 
-  async #numberFormats(sheet: number, range: { startRow: number; endRow: number }): Promise<Map<string, string | undefined>> {
+  /** By row and column. */
+  async #cellsInFile(sheet: number, range: CellRange): Promise<Map<number, Map<number, WorkbookCellRecord>>> {
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
-    const formats = new Map<string, string | undefined>()
-    for (const row of rowsBetween(worksheet, range.startRow, range.endRow)) {
-      for (const { column, styleIndex } of readCells(worksheet, row, this.#context)) {
-        if (styleIndex !== undefined) formats.set(keyOf(sheet, row.row, column), this.#workbook.stylesheet.styles[styleIndex]?.numberFormat)
-      }
+    const rows = new Map<number, Map<number, WorkbookCellRecord>>()
+    for (const sheetRow of rowsBetween(worksheet, range.startRow, range.endRow)) {
+      const cells = new Map<number, WorkbookCellRecord>()
+      for (const cell of readCells(worksheet, sheetRow, this.#context, range)) cells.set(cell.column, cell)
+      rows.set(sheetRow.row, cells)
     }
-    return formats
+    return rows
+  }
+
+  #numberFormat(styleIndex: number): string | undefined {
+    return this.#workbook.stylesheet.styles[styleIndex]?.numberFormat
   }
 
   #type(typed: TypedInput): void {
@@ -152,10 +180,25 @@ export class Calculation {
     this.#engine.clear(sheet, cellAt(row, column))
     if (input === '') return
     const time = readTypedTime(input)
-    const isFormula = input.startsWith('=')
-    const formula = isFormula && prepareFormula(input.slice(1), this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
-    this.#engine.setInput(sheet, row, column, formula || String(time?.days ?? input))
+    if (input.startsWith('=')) {
+      typed.formula = prepareFormula(input.slice(1), this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
+    }
+    this.#engine.setInput(sheet, row, column, typed.formula ?? String(time?.days ?? input))
     typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
+  }
+
+  /** Constants that were entered late lie over what was typed before. */
+  #typeAgain(): void {
+    for (const typed of this.#inputs.values()) this.#type(typed)
+  }
+
+  /** Constants stop the results that would spill over them. Answers whether some were missing. */
+  #enterAroundSpills(): boolean {
+    const typed = [...this.#inputs.values()].filter(({ formula }) => formula !== undefined)
+    const columns = [...this.#spilling, ...typed].flatMap(({ sheet, row, column }) =>
+      Array.from({ length: this.#engine.spillWidth(sheet, row, column) }, (_, at) => column + at),
+    )
+    return this.#constants.enterColumns(columns)
   }
 
   /** Gives a cell back what the workbook has in it. */
@@ -176,16 +219,21 @@ export class Calculation {
   async #fill(keptResults: readonly KeptResult[]): Promise<void> {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
-    this.#engine.forget()
+    this.#constants.enterFor([...this.#engine.namedCells, ...formulas.map(({ formula }) => formula)])
+    this.#engine.beginFormulas()
     for (const cell of formulas) enterFormula(this.#engine, cell)
     this.#formulas = formulas
-    this.#arrays = formulas.filter(({ array, spills }) => array && !spills)
+    const arrays = formulas.filter(({ array }) => array)
+    this.#arrays = arrays.filter(({ spills }) => !spills)
+    this.#spilling = arrays.filter(({ spills }) => spills)
+    this.#sharedResults = new Set(arrays.flatMap(({ sheet, array }) => array!.results.map(({ row, column }) => keyOf(sheet, row, column))))
     this.#engine.evaluate()
+    while (this.#enterAroundSpills()) this.#engine.evaluate()
     const { sheets } = this.#formulaContext
     this.#results.settle(formulas, new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column))))
   }
 
-  /** Puts the constants of a sheet into the engine and adds its formulas to the list. */
+  /** Adds the constants of a sheet to those that are to be entered, and its formulas to the list. */
   #fillSheet(worksheet: Worksheet, sheet: number, formulas: FormulaCell[]): void {
     let filled: NonNullable<FormulaCell['array']>[] = []
     let spill: string | undefined
@@ -202,7 +250,7 @@ export class Calculation {
         const around = filled.find(({ area }) => row >= area.startRow && column >= area.startColumn && column <= area.endColumn)
         if (around) around.results.push({ row, column, value })
         else if (cell.formula === undefined) {
-          if (value !== null) this.#engine.setConstant(sheet, row, column, constantInput(value))
+          if (value !== null) this.#constants.add(sheet, row, column, value)
         } else {
           const area = readArea(range)
           const array = area && { area, results: [{ row, column, value }] }

@@ -53,6 +53,9 @@ export class Engine {
   #model: Model
   #constants = 0
   #remembered = 0
+  #hasFormulas = false
+  /** What its names stand for. */
+  readonly namedCells: string[] = []
   /** How much it has to remember. */
   inputs = 0
 
@@ -70,20 +73,28 @@ export class Engine {
 
   /** False for a name that stands for more than cells. */
   defineName(name: string, formula: string): boolean {
-    return succeeds(() => this.#model.newDefinedName(name, null, formula))
+    const isDefined = succeeds(() => this.#model.newDefinedName(name, null, formula))
+    if (isDefined) this.namedCells.push(formula)
+    return isDefined
   }
 
   hideRow(sheet: number, row: number): void {
     this.#model.setRowsHidden(sheet, row + 1, row + 1, true)
   }
 
-  /** While a workbook is filled in, before its formulas. */
+  /** What a workbook holds, most of it before its formulas. */
   setConstant(sheet: number, row: number, column: number, input: string): void {
     this.#model.setUserInput(sheet, row + 1, column + 1, input)
     this.#constants++
-    if (++this.#remembered < Math.max(LEAST_REMEMBERED, this.#constants / 2)) return
+    if (this.#hasFormulas || ++this.#remembered < Math.max(LEAST_REMEMBERED, this.#constants / 2)) return
     this.#remembered = 0
-    this.forget()
+    this.#forget()
+  }
+
+  /** Formulas can be entered now. */
+  beginFormulas(): void {
+    this.#hasFormulas = true
+    this.#forget()
   }
 
   /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
@@ -115,9 +126,19 @@ export class Engine {
 
   /** Whether the results of a formula take more cells than its own, or would if others were free. */
   spills(sheet: number, row: number, column: number): boolean {
+    const anchor = this.#arrayAnchor(sheet, row, column)
+    return anchor !== undefined && (anchor[0] * anchor[1] > 1 || this.shownText(sheet, row, column) === '#SPILL!')
+  }
+
+  /** How many columns the results of a formula take that has more than one; otherwise 0. */
+  spillWidth(sheet: number, row: number, column: number): number {
+    const [width, height] = this.#arrayAnchor(sheet, row, column) ?? [1, 1]
+    return width * height > 1 ? width : 0
+  }
+
+  #arrayAnchor(sheet: number, row: number, column: number): [width: number, height: number] | undefined {
     const structure = this.#model.getCellArrayStructure(sheet, row + 1, column + 1) as { DynamicAnchor?: [number, number] } | string
-    const [width, height] = (typeof structure === 'object' && structure.DynamicAnchor) || [1, 1]
-    return width * height > 1 || (typeof structure === 'object' && this.shownText(sheet, row, column) === '#SPILL!')
+    return typeof structure === 'object' ? (structure.DynamicAnchor ?? [1, 1]) : undefined
   }
 
   /** The number format that a cell got from what was put into it. Asking for its exact value takes that away. */
@@ -141,7 +162,7 @@ export class Engine {
     return Number(this.shownText(sheet, row, column))
   }
 
-  forget(): void {
+  #forget(): void {
     const copy = this.#model.toBytes()
     this.#model.free()
     this.#model = Model.from_bytes(copy, 'en')

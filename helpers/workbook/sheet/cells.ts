@@ -1,7 +1,7 @@
 // The cells of a worksheet as records.
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
-import { LAST_COLUMN, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellArea, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
 import { decodeCellText, lettersToColumn, translateFormula, withoutFutureFunctionMarkers, writeFormula } from '../../../main/xlsx/package'
 import { flagOf, numberOf } from '../package'
@@ -22,16 +22,22 @@ export interface CellContext {
 }
 
 const ADDRESS = /^([A-Z]{1,3})\d+$/i
+const ALL_COLUMNS = { startColumn: 0, endColumn: LAST_COLUMN }
 const DAY_MS = 86_400_000
 
 /** In the order of the text. Cells without value and format are left out. */
-export function* readCells(sheet: Worksheet, { row, element }: SheetRow, context: CellContext): Generator<WorkbookCellRecord> {
+export function* readCells(
+  sheet: Worksheet,
+  { row, element }: SheetRow,
+  context: CellContext,
+  { startColumn, endColumn }: Pick<CellArea, 'startColumn' | 'endColumn'> = ALL_COLUMNS,
+): Generator<WorkbookCellRecord> {
   for (const cell of sheet.finder.all('c', element.contentFrom, element.contentTo)) {
     const tag = sheet.xml.slice(cell.from, cell.contentFrom)
     const letters = ADDRESS.exec(rawAttr(tag, 'r') ?? '')?.[1]
     if (letters === undefined) continue
     const column = lettersToColumn(letters.toUpperCase())
-    if (column > LAST_COLUMN) continue
+    if (column < startColumn || column > endColumn) continue
     const styleIndex = Number(rawAttr(tag, 's') ?? 0)
     const hasStyle = Number.isInteger(styleIndex) && styleIndex > 0 && styleIndex < context.styleCount
     if (cell.contentFrom === cell.contentTo) {

@@ -24,8 +24,7 @@ export function readRange(sheet: Worksheet, features: SheetFeatures, range: Cell
   for (const row of rowsBetween(sheet, range.startRow, range.endRow)) {
     const record = readRow(sheet, row, context)
     if (record && rows.length < MAX_RANGE_CELLS) rows.push(record)
-    for (const cell of readCells(sheet, row, context)) {
-      if (cell.column < range.startColumn || cell.column > range.endColumn) continue
+    for (const cell of readCells(sheet, row, context, range)) {
       textLength += typeof cell.value === 'string' ? cell.value.length * (cell.rich ? 2 : 1) : 0
       textLength += cell.formula?.length ?? 0
       if (textLength > MAX_TEXT_OF_RANGE) throw new WorkbookError('too-large', 'The range holds too much text to be read at once.')

@@ -171,6 +171,8 @@ export const workbookRecalcRequestSchema = z
       .array(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(32_767) }))
       .max(10_000),
     reads: z.array(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema })).max(200),
+    /** Constants of the file are left out of the answer: who asks has them, or needs none. */
+    onlyCalculated: z.literal(true).optional(),
   })
   .superRefine(({ reads }, context) => {
     if (reads.some(read => isReversed(read.range))) context.addIssue({ code: 'custom', message: 'Range boundaries are reversed.' })

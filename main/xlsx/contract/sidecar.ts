@@ -34,7 +34,13 @@ export interface SidecarRequests {
   /** Writes an old .xls workbook as .xlsx. */
   convert_workbook: { path: string; targetPath: string }
   /** Applies `edits` to the workbook in memory, calculates, and answers the cells of `reads`. */
-  recalc_cells: { path: string; edits: SidecarRecalcEdit[]; reads: { sheet: string; range: CellRange }[] }
+  recalc_cells: {
+    path: string
+    edits: SidecarRecalcEdit[]
+    reads: { sheet: string; range: CellRange }[]
+    /** Without the workbook's own constants. */
+    onlyCalculated?: true
+  }
   /** Must take effect as soon as it is read. Its own reply is dropped. */
   cancel: { targetRequestId: string }
 }

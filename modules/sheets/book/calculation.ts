@@ -50,11 +50,13 @@ interface Asked extends Question {
   answer: (value: CellScalar) => void
 }
 
+type KeptCells = NonNullable<WorkbookRecalcResult['kept']>
 type Input = WorkbookRecalcRequest['edits'][number]
 
 const MAX_INPUTS = 9_000
 const MAX_CELLS_READ = 100_000
 const MAX_ASKED = 800
+const PAINTING_MS = 30
 const NEAR_ROWS = 100
 const COUNTS_SHOWN = /\b(?:SUBTOTAL|AGGREGATE)\(/i
 
@@ -68,12 +70,13 @@ export class Calculation {
   /** What was shown and how the workbook was when everything was last right. */
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
   /** Formulas of the file that the engine calculates wrongly. Undefined until the file itself has been calculated. */
-  #kept: readonly { sheetId: string; row: number; column: number }[] | undefined
+  #kept: KeptCells | undefined
   /** Whether hidden rows make a difference, as far as it is known. */
   #countsShown = true
   #fileCountsShown: Promise<boolean> | undefined
   /** Whether the workbook gives the same results as the file. */
   #like: { workbook: Workbook; isLike: boolean } | undefined
+  #isPrepared = false
   #isRunning = false
   #isStopped = false
 
@@ -89,6 +92,14 @@ export class Calculation {
     if (!isSame) this.#shown = shown
     this.#isStopped = false
     void this.#run()
+  }
+
+  /** Somebody begins to type. In a large workbook the engine takes longest to get the file, so it does that meanwhile. */
+  prepare(): void {
+    if (this.#isPrepared) return
+    this.#isPrepared = true
+    // What fails here fails again, and is told, when there is something to calculate.
+    this.#calculateFile().catch(() => undefined)
   }
 
   /** The result of a formula that stands in no cell. */
@@ -204,7 +215,7 @@ export class Calculation {
       ...read.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
       ...answers.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
     ]
-    const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads })
+    const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads, onlyCalculated: true })
     if (sessionId === this.#file.sessionId) this.#kept ??= kept
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
     const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined =>
@@ -233,14 +244,17 @@ export class Calculation {
 
   /** Where they are now. A draft cannot find them out: its results may be old. */
   async #keptIn(workbook: Workbook): Promise<KeptResult[]> {
-    const { sessionId } = this.#file
-    this.#kept ??= (await this.#options.api.recalculate({ sessionId, edits: [], reads: [] })).kept ?? []
-    return this.#kept.flatMap(({ sheetId, row: rowId, column: columnId }) => {
+    return (await this.#calculateFile()).flatMap(({ sheetId, row: rowId, column: columnId }) => {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
       const [row, column] = [sheet?.rows.placeOf(rowId), sheet?.columns.placeOf(columnId)]
       if (!sheet || row === undefined || column === undefined || sheet.cells.get(rowId, columnId)?.content) return []
       return { sheet: sheet.name, row, column }
     })
+  }
+
+  async #calculateFile(): Promise<KeptCells> {
+    const { sessionId } = this.#file
+    return (this.#kept ??= (await this.#options.api.recalculate({ sessionId, edits: [], reads: [] })).kept ?? [])
   }
 
   /** Whether hidden rows make a difference to any formula. */
@@ -267,6 +281,8 @@ export class Calculation {
     const old = this.#draft
     this.#draft = undefined
     if (old) void api.closeWorkbook(old.sessionId)
+    // A great change takes a while to be told: it is painted first.
+    await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
       const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file), await this.#keptIn(workbook))
       // Both list the sheets in the order of their tabs.

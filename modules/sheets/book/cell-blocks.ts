@@ -76,13 +76,13 @@ export class CellBlocks {
     }
   }
 
-  /** All cells of an area that hold something, for commands that need more than is shown. Nothing of it is kept. */
-  async *readArea(sheetId: string, { startRow, endRow, startColumn, endColumn }: CellArea): AsyncGenerator<WorkbookCellRecord> {
+  /** All cells of an area that hold something, many at a time, for commands that need more than is shown. Nothing of it is kept. */
+  async *readArea(sheetId: string, { startRow, endRow, startColumn, endColumn }: CellArea): AsyncGenerator<readonly WorkbookCellRecord[]> {
     const { read, sessionId } = this.#options
     const rows = Math.max(1, Math.floor(MAX_RANGE_CELLS / (endColumn - startColumn + 1)))
     for (let row = startRow; row <= endRow; row += rows) {
       const range = { startRow: row, endRow: Math.min(endRow, row + rows - 1), startColumn, endColumn }
-      yield* (await read({ sessionId, sheetId, range })).cells
+      yield (await read({ sessionId, sheetId, range })).cells
     }
   }
 

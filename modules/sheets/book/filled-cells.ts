@@ -28,7 +28,7 @@ export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean
 async function readColumn({ file }: Book, sheetId: string, column: number, startRow: number): Promise<Set<number>> {
   const rows = new Set<number>()
   const area = { startRow, endRow: startRow + CHUNK_ROWS - 1, startColumn: column, endColumn: column }
-  for await (const cell of file.cells.readArea(sheetId, area)) if (isFilled(cell)) rows.add(cell.row)
+  for await (const cells of file.cells.readArea(sheetId, area)) for (const cell of cells) if (isFilled(cell)) rows.add(cell.row)
   return rows
 }
 

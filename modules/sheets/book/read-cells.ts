@@ -1,6 +1,6 @@
 // Cells of any area in order, whether they are shown or not: for commands that need all of them.
 
-import { MAX_RANGE_CELLS, type CellArea, type WorkbookCellRecord } from '../../../main/xlsx/contract'
+import { type CellArea, type WorkbookCellRecord } from '../../../main/xlsx/contract'
 import type { Sheet } from '../model/workbook'
 import type { Book, Cell } from './book'
 
@@ -10,17 +10,23 @@ export interface CellsOfRow {
   cells: { column: number; cell: Cell }[]
 }
 
+/** Small enough that the helper, the host and the page each have one in hand. */
+const CELLS_AT_ONCE = 30_000
+const READ_AHEAD = 3
+
 /** Rows without cells are left out. Results of formulas are as last calculated. */
 export async function* readRows(book: Book, sheet: Sheet, area: CellArea): AsyncGenerator<CellsOfRow> {
   const used = book.usedArea(sheet)
   const [endRow, endColumn] = [Math.min(area.endRow, used.endRow), Math.min(area.endColumn, used.endColumn)]
   if (endRow < area.startRow || endColumn < area.startColumn) return
   const changed = changedCells(sheet)
-  const rowsAtOnce = Math.max(1, Math.floor(MAX_RANGE_CELLS / (endColumn - area.startColumn + 1)))
-  for (let start = area.startRow; start <= endRow; start += rowsAtOnce) {
-    const end = Math.min(endRow, start + rowsAtOnce - 1)
-    const stored = await storedCells(book, sheet, { startRow: start, endRow: end, startColumn: area.startColumn, endColumn })
-    for (let row = start; row <= end; row++) {
+  const rowsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / (endColumn - area.startColumn + 1)))
+  const pieces = Array.from({ length: Math.ceil((endRow - area.startRow + 1) / rowsAtOnce) }, (_, at): CellArea => {
+    const startRow = area.startRow + at * rowsAtOnce
+    return { startRow, endRow: Math.min(endRow, startRow + rowsAtOnce - 1), startColumn: area.startColumn, endColumn }
+  })
+  for await (const [piece, stored] of readAhead(pieces, one => storedCells(book, sheet, one))) {
+    for (let row = piece.startRow; row <= piece.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
       const inFile = stored.get(rowId)
       const columns = new Set([...(inFile?.keys() ?? []), ...(changed.get(rowId) ?? [])])
@@ -33,6 +39,23 @@ export async function* readRows(book: Book, sheet: Sheet, area: CellArea): Async
         .toSorted((a, b) => a.column - b.column)
       if (cells.length > 0) yield { row, cells }
     }
+  }
+}
+
+/** In order, while the next ones are on their way. */
+async function* readAhead<Piece, Answer>(
+  pieces: readonly Piece[],
+  read: (piece: Piece) => Promise<Answer>,
+): AsyncGenerator<[Piece, Answer]> {
+  const coming: Promise<Answer>[] = []
+  for (const [at, piece] of pieces.entries()) {
+    for (const next of pieces.slice(at + coming.length, at + READ_AHEAD)) {
+      const answer = read(next)
+      // Who waits for an earlier one learns of the failure there.
+      answer.catch(() => undefined)
+      coming.push(answer)
+    }
+    yield [piece, await coming.shift()!]
   }
 }
 
@@ -54,9 +77,11 @@ async function storedCells(book: Book, sheet: Sheet, area: CellArea): Promise<Ma
     for (const { id: startColumn, count: columnCount } of sheet.columns.spans(area.startColumn, area.endColumn)) {
       if (startRow >= sheet.rows.length || startColumn >= sheet.columns.length) continue
       const inFile = { startRow, endRow: startRow + rowCount - 1, startColumn, endColumn: startColumn + columnCount - 1 }
-      for await (const cell of book.file.cells.readArea(source, inFile)) {
-        const row = rows.get(cell.row) ?? new Map<number, WorkbookCellRecord>()
-        rows.set(cell.row, row.set(cell.column, cell))
+      for await (const cells of book.file.cells.readArea(source, inFile)) {
+        for (const cell of cells) {
+          const row = rows.get(cell.row) ?? new Map<number, WorkbookCellRecord>()
+          rows.set(cell.row, row.set(cell.column, cell))
+        }
       }
     }
   }

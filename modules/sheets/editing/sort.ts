@@ -26,7 +26,7 @@ export async function sortSelection(editor: SheetsEditor, isDescending: boolean)
 export async function sortArea(editor: SheetsEditor, area: CellArea, keys: readonly SortKey[]): Promise<void> {
   const { book, sheet, snapshot, calculation } = editor
   if (area.startRow >= area.endRow) return
-  await calculation.settle([{ sheetId: sheet.id, area }])
+  await calculation.settle(keys.map(({ column }) => ({ sheetId: sheet.id, area: { ...area, startColumn: column, endColumn: column } })))
   const rows: { row: number; cells: Map<number, Cell> }[] = []
   for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) rows.push({ row, cells: new Map() })
   for await (const { row, cells } of readRows(book, sheet, area)) {

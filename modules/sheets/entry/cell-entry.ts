@@ -260,6 +260,7 @@ export class CellEntry implements Observed<EntryState> {
   }
 
   #begin(isTyped: boolean): void {
+    this.#editor.calculation.prepare()
     const { sheetId, selection } = this.#editor.snapshot
     this.#home = { sheetId, selection }
     this.store.change({ ...CLOSED, isOpen: true, isTyped })

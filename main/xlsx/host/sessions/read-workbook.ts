@@ -14,7 +14,7 @@ import { readArchiveEntryText } from './read-entry'
 export async function recalculate(
   { helper }: SheetsContext,
   view: SheetsView,
-  { sessionId, edits, reads }: WorkbookRecalcRequest,
+  { sessionId, edits, reads, onlyCalculated }: WorkbookRecalcRequest,
 ): Promise<WorkbookRecalcResult> {
   const { snapshotPath, sheetNames } = sessionOf(view, sessionId)
   const nameOf = (sheetId: string): string => {
@@ -26,6 +26,7 @@ export async function recalculate(
     path: snapshotPath,
     edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
     reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
+    ...(onlyCalculated && { onlyCalculated }),
   }
   const controller = new AbortController()
   view.calculations.add(controller)

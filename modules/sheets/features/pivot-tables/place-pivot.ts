@@ -175,10 +175,12 @@ async function takenCell(
   }
   if (made?.name !== undefined || sheet.source === undefined || (area.endRow <= old.endRow && area.endColumn <= old.endColumn))
     return undefined
-  for await (const { row, column, value } of file.cells.readArea(sheet.source, inFile(sheet, area))) {
-    const [nowRow, nowColumn] = [sheet.rows.placeOf(row), sheet.columns.placeOf(column)]
-    if (value === null || nowRow === undefined || nowColumn === undefined || contains(old, { row: nowRow, column: nowColumn })) continue
-    return { row: nowRow, column: nowColumn }
+  for await (const cells of file.cells.readArea(sheet.source, inFile(sheet, area))) {
+    for (const cell of cells) {
+      const [row, column] = [sheet.rows.placeOf(cell.row), sheet.columns.placeOf(cell.column)]
+      if (cell.value === null || row === undefined || column === undefined || contains(old, { row, column })) continue
+      return { row, column }
+    }
   }
   return undefined
 }
