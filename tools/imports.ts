@@ -162,7 +162,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table', 'main/service/records'],
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
-  'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
+  'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics', 'main/slides/render/geometry'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics', 'main/service/records'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
@@ -175,9 +175,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/xlsx/features/pivots',
     'main/xlsx/number-format',
     'main/xlsx/package',
-    'main/slides/render/geometry',
   ],
-  'modules/slides': [...MODULE, 'main/fonts/page-measuring', 'main/office-graphics'],
+  'modules/slides': [...MODULE, 'main/fonts/page-measuring', 'main/office-graphics', 'main/slides/render/geometry'],
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 

@@ -81,7 +81,7 @@ interface AppliedFieldProps extends AppliedProps {
   stepped?: (text: string, direction: 1 | -1) => string
 }
 
-function AppliedField({ shown = '', apply, stepped, placeholder = '–', ...rest }: AppliedFieldProps) {
+function AppliedField({ shown = '', apply, stepped, placeholder = '–', onFocus, ...rest }: AppliedFieldProps) {
   /** Missing while the field shows what holds. */
   const [draft, setDraft] = useState<string>()
   const [isRefused, setRefused] = useState(false)
@@ -115,7 +115,10 @@ function AppliedField({ shown = '', apply, stepped, placeholder = '–', ...rest
       value={draft ?? shown}
       aria-invalid={isRefused || undefined}
       onChange={event => setDraft(event.target.value)}
-      onFocus={event => event.currentTarget.select()}
+      onFocus={event => {
+        event.currentTarget.select()
+        onFocus?.(event)
+      }}
       onKeyDown={onKeyDown}
       onBlur={event => {
         // What cannot be taken does not stay behind as if it held.

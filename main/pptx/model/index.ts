@@ -52,5 +52,14 @@ export type {
   TextStyle,
 } from './text-style'
 export type { ColorMap, ColorMapName, Theme } from './theme'
-export type { CellBorders, TableCell, TableContent, TableStyleDef, TableStylePart, TableStylePartName } from './table'
+export {
+  TABLE_FLAGS,
+  type CellBorders,
+  type TableCell,
+  type TableContent,
+  type TableFlags,
+  type TableStyleDef,
+  type TableStylePart,
+  type TableStylePartName,
+} from './table'
 export type { ChartAxisModel, ChartBorder, ChartSeriesModel, ChartUserLine, LegendLayout, SlideChartKind, SlideChartModel } from './chart'

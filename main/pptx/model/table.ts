@@ -8,10 +8,15 @@ export interface TableContent {
   rowHeights: number[]
   /** Each row has its cells in document order, also those that a merged cell covers. */
   rows: TableCell[][]
-  styleFlags: { firstRow: boolean; bandRow: boolean }
+  styleFlags: TableFlags
   rtl?: true
   bgFill?: Fill
 }
+
+/** Which parts of its style a table shows. */
+export type TableFlags = Record<(typeof TABLE_FLAGS)[number], boolean>
+
+export const TABLE_FLAGS = ['firstRow', 'lastRow', 'firstCol', 'lastCol', 'bandRow', 'bandCol'] as const
 
 export interface TableCell {
   text?: TextBody

@@ -14,9 +14,6 @@ export interface HeaderFooterState {
   footer: string | null
   slideNum: boolean
   date: string | null
-}
-
-export interface HeaderFooterSettings extends HeaderFooterState {
   /** The date is that of the day on which the slide is shown. */
   dateAuto?: boolean
 }
@@ -41,7 +38,7 @@ const PLACES: Record<Kind, Place> = {
 const LOOK = { fontSize: 12, color: '898989' }
 
 /** On all slides, in the place of what they had. False when nothing was there and nothing came. */
-export function applyHeaderFooter(opened: OpenedDeck, settings: HeaderFooterSettings): boolean {
+export function applyHeaderFooter(opened: OpenedDeck, settings: HeaderFooterState): boolean {
   const changes = opened.deck.slides.map((slide, index) => {
     const removed: SlideElement[] = slide.elements.filter(isHeaderFooter)
     const texts = textsOf(settings, index + 1)
@@ -67,8 +64,11 @@ export function readHeaderFooter({ elements }: Slide): HeaderFooterState {
         .trim() || null
     )
   }
-  const slideNum = elements.filter(isHeaderFooter).some(({ placeholder }) => placeholder === 'sldNum')
-  return { footer: textOf('ftr'), slideNum, date: textOf('dt') }
+  const shapes = elements.filter(isHeaderFooter)
+  const dates = shapes.filter(({ placeholder }) => placeholder === 'dt').flatMap(({ text }) => text?.paragraphs ?? [])
+  const dateAuto = dates.some(({ runs }) => runs.some(({ field }) => field?.startsWith('datetime')))
+  const slideNum = shapes.some(({ placeholder }) => placeholder === 'sldNum')
+  return { footer: textOf('ftr'), slideNum, date: textOf('dt'), ...(dateAuto && { dateAuto }) }
 }
 
 function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
@@ -77,7 +77,7 @@ function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
 
 type Text = Pick<TextRun, 'text' | 'field'>
 
-function textsOf({ date, dateAuto, footer, slideNum }: HeaderFooterSettings, number: number): [kind: Kind, text: Text][] {
+function textsOf({ date, dateAuto, footer, slideNum }: HeaderFooterState, number: number): [kind: Kind, text: Text][] {
   const texts: [Kind, Text | undefined][] = [
     ['dt', date ? { text: date, ...(dateAuto && { field: 'datetime1' }) } : undefined],
     ['ftr', footer ? { text: footer } : undefined],

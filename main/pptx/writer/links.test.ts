@@ -66,8 +66,8 @@ test('a hidden child of a group keeps its link to itself', async () => {
 
 test('footers, dates and slide numbers take the place of what the slides had', async () => {
   const opened = await deckOf(shapeXml({ id: 5, placeholder: 'type="ftr"', text: '<a:p/>' }), shapeXml({ id: 2 }))
-  const state = { footer: 'A & B', slideNum: true, date: '1 May' }
-  expect(applyHeaderFooter(opened, { ...state, dateAuto: true })).toBe(true)
+  const state = { footer: 'A & B', slideNum: true, date: '1 May', dateAuto: true }
+  expect(applyHeaderFooter(opened, state)).toBe(true)
   expect(opened.deck.slides.map(readHeaderFooter)).toEqual([state, state])
   expect(opened.deck.slides.map(({ elements }) => elements.map(({ name }) => name))).toEqual([
     ['Date Placeholder 6', 'Footer Placeholder 7', 'Slide Number Placeholder 8'],

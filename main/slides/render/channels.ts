@@ -1,6 +1,7 @@
 // A slide as pages paint it: a tree of placed records. Everything is resolved and laid out; lengths are pixels of the viewport.
 // Fields without a value are left out.
 
+import type { TableFlags } from '../../pptx/model'
 import type { ChartNode } from './charts/channels'
 import type { Extrusion } from './geometry/channels'
 import type { ImageAdjustments, RenderArrowEnd, RenderEffects, RenderFill, RenderSides, RenderStroke } from './paints/channels'
@@ -101,7 +102,7 @@ export interface TableNode extends RenderNodeBase {
   gridX: number[]
   gridY: number[]
   rtl?: true
-  styleFlags: { firstRow: boolean; bandRow: boolean }
+  styleFlags: TableFlags
 }
 
 export interface RenderTableCell {

@@ -1,7 +1,7 @@
 // The deck as this page shows it. The host has the deck itself; whatever changes it goes there, one after the other.
 
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp, EditRequest, ShownSlide, EditResult } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 
@@ -111,15 +111,15 @@ export class DeckEditor {
   }
 
   /** By the time this resolves the page knows the new deck, and the slide is painted anew. What was refused stands in the status bar. */
-  edit(ops: EditOp[], step?: string): Promise<EditResult> {
-    return this.#inTurn(() => this.#send(ops, step))
+  edit(ops: EditOp[], step?: string, isolation?: EditRequest['isolation']): Promise<EditResult> {
+    return this.#inTurn(() => this.#send({ ops, step, isolation }))
   }
 
   /** For operations that are made of what the slide shows once all earlier edits are there. */
   editShown(make: (shown: ShownSlide) => EditOp[], step?: string): Promise<EditResult> {
     return this.#inTurn(async () => {
       const ops = this.shown ? make(this.shown) : []
-      return ops.length > 0 ? this.#send(ops, step) : { applied: false }
+      return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
     })
   }
 
@@ -187,12 +187,12 @@ export class DeckEditor {
     return true
   }
 
-  async #send(ops: EditOp[], step: string | undefined): Promise<EditResult> {
-    if (this.#isRefused(step)) return { applied: false }
+  async #send(request: EditRequest): Promise<EditResult> {
+    if (this.#isRefused(request.step)) return { applied: false }
     this.#isEditing = true
     try {
-      const result = await this.api.edit({ ops, step })
-      this.store.change({ refusal: result.failures?.[0]?.error.split('\n')[0] })
+      const result = await this.api.edit(request)
+      this.store.change({ refusal: result.applied ? undefined : result.failures?.[0]?.error.split('\n')[0] })
       await this.readShown()
       return result
     } finally {

@@ -5,6 +5,7 @@ import type { Texts } from '../../../page/strings'
 import { dataUrlOf, keptPicture } from '../../shared'
 import type { Point } from '../canvas/handles'
 import type { SlidesKey } from '../strings'
+import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import { coversMiddle, emuRect, isTitle, isUnfilled, nameOf, ownNodes, toEmu, type Rect } from './nodes'
@@ -69,14 +70,21 @@ export async function insertTable(desk: SlidesDesk, rows: number, cols: number):
   await insertInMiddle(desk, { w: TABLE.w, h: rows * TABLE.rowPx }, offset => ({ op: 'addTable', rows, cols, offset }))
 }
 
-export async function insertChart(desk: SlidesDesk, kind: string, t: Texts<SlidesKey>): Promise<void> {
+export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind, t: Texts<SlidesKey>): Promise<void> {
   const categories = [1, 2, 3, 4].map(number => t('categoryName', { number }))
   const series = [
     { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
     { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
   ]
   const isRound = kind === 'pie' || kind === 'doughnut'
-  await insertInMiddle(desk, CHART, offset => ({ op: 'addChart', kind, categories, series: isRound ? series.slice(0, 1) : series, offset }))
+  await insertInMiddle(desk, CHART, offset => ({
+    op: 'addChart',
+    kind,
+    barDir,
+    categories,
+    series: isRound ? series.slice(0, 1) : series,
+    offset,
+  }))
 }
 
 /** As large as it is, unless that is too much for the slide. */

@@ -1,24 +1,27 @@
-import { useEffect, useState } from 'react'
-import type { SlideDetails } from '../../../main/slides/host/channels'
+import type { SlideDetails, TextParagraph } from '../../../main/slides/host/channels'
 import { useStore } from '../../shared'
+import type { SlidesDesk } from '../view/desk'
 import type { DeckEditor } from './deck-editor'
-import { useSettled } from './use-settled'
+import { hasText, nameOf } from './nodes'
+import { useAnswer } from './use-answer'
 
 /** What no drawing tells of the slide on the canvas. Nothing until the host has answered. */
 export function useSlideDetails(editor: DeckEditor): SlideDetails | undefined {
-  const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
-  const settled = useSettled(deck)
-  const [read, setRead] = useState<{ slideId: string; details: SlideDetails }>()
-  useEffect(() => {
-    let isOutdated = false
-    if (slideId !== undefined) {
-      void editor.api.readSlideDetails(slideId).then(details => {
-        if (details && !isOutdated) setRead({ slideId, details })
-      })
-    }
-    return () => {
-      isOutdated = true
-    }
-  }, [editor, slideId, settled])
-  return read?.slideId === slideId ? read?.details : undefined
+  const slideId = useStore(editor.store, snapshot => snapshot.slideId)
+  const answer = useAnswer(editor, '', async id => ({ id, details: await editor.api.readSlideDetails(id) }))
+  return answer?.id === slideId ? (answer?.details ?? undefined) : undefined
+}
+
+/** The paragraph at the cursor, or the first one of what is selected, with all that it inherits. */
+export function useParagraph({ editor, text }: SlidesDesk): TextParagraph | undefined {
+  const written = useStore(text.store, ({ text: open }) => open?.paragraphs[open.range.head.para])
+  const name = useStore(editor.store, () => {
+    const found = editor.selection.find(({ node }) => hasText(node))
+    return found && [nameOf(found.node), found.group ? nameOf(found.group) : ''].join(' ')
+  })
+  const paragraphs = useAnswer(editor, name, (slide, names) => {
+    const [el, group] = names.split(' ') as [string, string]
+    return editor.api.readText({ slide, el, ...(group !== '' && { group }) })
+  })
+  return written ?? paragraphs?.[0]
 }

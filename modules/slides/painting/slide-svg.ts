@@ -55,10 +55,12 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
     case 'text': {
       const text = node.text ? element('g', { transform: readable(box, outside) }, textMarkup(node.text, definitions)) : ''
       const shape = mirrored(shapeMarkup(node, definitions))
-      // Only a shape that shows nothing itself lends its effects to its text.
+      // Only a shape that shows nothing itself lends its effects to its text. Soft edges would leave nothing of thin letters.
       const isBare = node.fill.kind === 'none' && !node.stroke
       const overflow = node.text && (isBare || node.reflection) ? overflowOf(node.text) : 0
-      const drawn = isBare ? withEffects(shape + text, node, box, definitions, overflow) : withEffects(shape, node, box, definitions) + text
+      const drawn = isBare
+        ? withEffects(shape + text, { ...node, softEdgePx: undefined }, box, definitions, overflow)
+        : withEffects(shape, node, box, definitions) + text
       if (!node.reflection) return drawn
       const area = isBare && node.text ? textArea(node.text) : undefined
       return withReflection(drawn, node.reflection, area ?? sizeOf(box), definitions, overflow)

@@ -1,25 +1,36 @@
 // The numbers of a chart, and how it shows them.
 
-import { Plus } from 'lucide-react'
+import { ChevronDown, Ellipsis, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { ChartElementData } from '../../../main/slides/host/channels'
+import type { ChartNode } from '../../../main/slides/render/charts/channels'
+import type { ChartElementData, ChartPalette } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Button, Dropdown, Field, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
-import { useStore } from '../../shared'
-import { useSettled } from '../deck/use-settled'
+import {
+  AppliedText,
+  Button,
+  Checkbox,
+  ColourField,
+  Dropdown,
+  Field,
+  FieldGroup,
+  IconButton,
+  MenuButton,
+  MenuItem,
+  NumberField,
+  Option,
+  PanelGroup,
+  PanelRow,
+  Segments,
+} from '../../../page/ui'
+import { nameOf } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
+import { useAnswer } from '../deck/use-answer'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import { CHART_KINDS } from '../view/charts'
 import type { SlidesDesk } from '../view/desk'
+import { slidePalette } from '../view/palette'
 import './chart-groups.css'
 
-const KINDS: Record<string, SlidesKey> = {
-  bar: 'columns',
-  barStacked: 'bars',
-  line: 'lines',
-  area: 'areas',
-  pie: 'pie',
-  doughnut: 'doughnut',
-}
 const LEGENDS: [string, SlidesKey][] = [
   ['none', 'none'],
   ['b', 'legendBelow'],
@@ -28,123 +39,247 @@ const LEGENDS: [string, SlidesKey][] = [
   ['l', 'legendLeft'],
 ]
 
-export function ChartGroups({ desk: { api, editor }, name }: { desk: SlidesDesk; name: string }) {
+/** A number in the data. */
+interface DataPlace {
+  series: number
+  row: number
+}
+
+export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
-  const settled = useSettled(deck)
-  const [chart, setChart] = useState<ChartElementData | null>(null)
-  useEffect(() => {
-    let isOutdated = false
-    if (slideId !== undefined) void api.readChart(slideId, name).then(read => isOutdated || setChart(read))
-    return () => {
-      isOutdated = true
-    }
-  }, [api, slideId, name, settled])
+  const { api, editor } = desk
+  const chart = useAnswer(editor, nameOf(node), (slideId, name) => api.readChart(slideId, name))
+  const [palettes, setPalettes] = useState<readonly ChartPalette[]>([])
+  useEffect(() => void api.readDeckDetails().then(({ chartPalettes }) => setPalettes(chartPalettes)), [api])
+  const [place, setPlace] = useState<DataPlace>({ series: 0, row: 0 })
   if (!chart) return null
-  const { kind, title, categories, series } = chart
+  const { kind, barDir = 'col', legendPos = 'none', dataLabels, gridlines, catAxisTitle, valAxisTitle, gapWidthPct } = node.styleInfo ?? {}
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })
-  const setSeries = (at: number, change: Partial<(typeof series)[number]>): void =>
-    edit({ categories, series: series.with(at, { ...series[at]!, ...change }) })
-  const choice = (label: SlidesKey, options: readonly [string, SlidesKey][], apply: (value: string) => void) => (
+  const kindNow = CHART_KINDS.findIndex(row => row.kind === kind && (row.barDir ?? barDir) === barDir)
+  const pickKind = (index: number): void => {
+    const { kind: picked, barDir: direction } = CHART_KINDS[index]!
+    edit({ kind: picked, ...(direction && { barDir: direction }) })
+  }
+  const hasAxes = kind !== 'pie' && kind !== 'doughnut' && kind !== 'radar'
+  const hasColumns = kind?.startsWith('bar') || kind === 'comboBarLine'
+  const colourNow = chart.pointColors[place.series]?.[place.row] ?? null
+  const setColour = (color: string | null): void => edit({ pointColors: { [place.series]: { [place.row]: color } } })
+  const text = (label: SlidesKey, value: string | undefined, field: string) => (
     <Field label={t(label)}>
-      <Dropdown
-        ariaLabel={t(label)}
-        value=""
-        // The host does not tell which holds now.
-        options={[{ value: '', label: t('choose'), disabled: true }, ...options.map(([value, key]) => ({ value, label: t(key) }))]}
-        onPick={apply}
-      />
+      <AppliedText value={value ?? ''} placeholder={t('none')} onApply={typed => edit({ [field]: typed })} />
     </Field>
   )
-  const onOrOff: [string, SlidesKey][] = [
-    ['on', 'show'],
-    ['off', 'hide'],
-  ]
   return (
     <>
-      <PanelGroup title={t('chart')}>
-        <Field label={t('chartKind')}>
-          <Dropdown
-            ariaLabel={t('chartKind')}
-            value={kind}
-            options={[
-              ...Object.entries(KINDS).map(([value, key]) => ({ value, label: t(key) })),
-              ...(kind in KINDS ? [] : [{ value: kind, label: kind }]),
-            ]}
-            onPick={picked => edit({ kind: picked })}
+      <PanelGroup title={t('chartKind')}>
+        <div className="chart-kinds">
+          <Segments
+            label={t('chartKind')}
+            value={String(kindNow)}
+            options={CHART_KINDS.flatMap(({ text: name, icon }, index) => (icon ? { value: String(index), label: t(name), icon } : []))}
+            onPick={index => pickKind(Number(index))}
           />
-        </Field>
-        <Field label={t('chartTitle')}>
-          <AppliedText value={title} placeholder={t('none')} onApply={text => edit({ title: text })} />
-        </Field>
-      </PanelGroup>
-      <PanelGroup title={t('chartData')}>
-        <div className="chart-data" style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}>
-          <span />
-          {series.map((one, at) => (
-            <AppliedText
-              key={at}
-              aria-label={t('seriesName', { number: at + 1 })}
-              value={one.name}
-              onApply={text => setSeries(at, { name: text })}
-            />
-          ))}
-          {categories.map((category, row) => [
-            <AppliedText
-              key={`${row}`}
-              aria-label={t('categoryName', { number: row + 1 })}
-              value={category}
-              onApply={text => edit({ categories: categories.with(row, text), series })}
-            />,
-            ...series.map((one, at) => (
-              <NumberField
-                key={`${row} ${at}`}
-                aria-label={t('valueOf', { series: one.name, category })}
-                value={one.values[row] ?? 0}
-                onApply={value =>
-                  setSeries(at, { values: categories.map((_, index) => (index === row ? value : (one.values[index] ?? 0))) })
-                }
-              />
-            )),
-          ])}
+          <MenuButton align="end" button={<IconButton size="small" icon={<Ellipsis />} label={t('otherKinds')} />}>
+            {CHART_KINDS.map(
+              ({ text: name, icon }, index) =>
+                !icon && (
+                  <MenuItem key={name} onPick={() => pickKind(index)}>
+                    {t(name)}
+                  </MenuItem>
+                ),
+            )}
+          </MenuButton>
         </div>
-        <PanelRow>
-          <Button
-            size="small"
-            onClick={() =>
-              edit({
-                categories: [...categories, t('categoryName', { number: categories.length + 1 })],
-                series: series.map(one => ({ ...one, values: [...categories.map((_, index) => one.values[index] ?? 0), 0] })),
-              })
-            }
-          >
-            <Plus aria-hidden />
-            {t('addRow')}
-          </Button>
-          <Button
-            size="small"
-            onClick={() =>
-              edit({
-                categories,
-                series: [...series, { name: t('seriesName', { number: series.length + 1 }), values: categories.map(() => 0) }],
-              })
-            }
-          >
-            <Plus aria-hidden />
-            {t('addColumn')}
-          </Button>
-        </PanelRow>
-        <Button size="small" onClick={() => edit({ switchRowCol: true })}>
-          {t('swapRowsAndColumns')}
-        </Button>
+        {text('chartTitle', chart.title, 'title')}
       </PanelGroup>
+      <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={edit} />
       <PanelGroup title={t('chartLook')}>
         <PanelRow>
-          {choice('legend', LEGENDS, legendPos => edit({ legendPos }))}
-          {choice('labels', onOrOff, value => edit({ dataLabels: value === 'on' }))}
+          <Field label={t('colours')}>
+            <Dropdown
+              ariaLabel={t('colours')}
+              value=""
+              options={[
+                { value: '', label: t('choose'), disabled: true, render: <Swatches colours={coloursOf(node)} /> },
+                ...palettes.map(({ key, colors }, index) => ({
+                  value: key,
+                  label: t('paletteNumber', { number: index + 1 }),
+                  render: colors.length > 0 ? <Swatches colours={colors} /> : t('ofTheme'),
+                })),
+              ]}
+              onPick={key => edit({ colorScheme: palettes.find(palette => palette.key === key)!.colors })}
+            />
+          </Field>
+          <FieldGroup label={t('colourOf', { name: chart.categories[place.row] ?? '' })}>
+            <ColourField
+              label={t('colourOf', { name: chart.categories[place.row] ?? '' })}
+              groups={slidePalette(editor, t)}
+              current={colourNow?.toUpperCase() ?? null}
+              none={{ label: t('likeOthers'), onPick: () => setColour(null) }}
+              onPick={setColour}
+              onPickOther={hex => setColour(`#${hex}`)}
+            />
+          </FieldGroup>
         </PanelRow>
-        {choice('gridLines', onOrOff, value => edit({ gridlines: value === 'on' }))}
+        <PanelRow>
+          <Field label={t('legend')}>
+            <Dropdown
+              ariaLabel={t('legend')}
+              value={legendPos}
+              options={LEGENDS.map(([value, key]) => ({ value, label: t(key) }))}
+              onPick={picked => edit({ legendPos: picked })}
+            />
+          </Field>
+          {hasColumns && (
+            <Field label={t('gap')}>
+              <NumberField
+                value={gapWidthPct ?? 150}
+                unit="%"
+                least={0}
+                most={500}
+                step={10}
+                onApply={percent => edit({ gapWidthPct: percent })}
+              />
+            </Field>
+          )}
+        </PanelRow>
+        <PanelRow>
+          <Option>
+            <Checkbox checked={dataLabels === true} onChange={() => edit({ dataLabels: dataLabels !== true })} />
+            {t('labels')}
+          </Option>
+          {hasAxes && (
+            <Option>
+              <Checkbox checked={gridlines === true} onChange={() => edit({ gridlines: gridlines !== true })} />
+              {t('gridLines')}
+            </Option>
+          )}
+        </PanelRow>
       </PanelGroup>
+      {hasAxes && (
+        <PanelGroup title={t('axes')}>
+          <PanelRow>
+            {text('categoryTitle', catAxisTitle, 'catAxisTitle')}
+            {text('valueTitle', valAxisTitle, 'valAxisTitle')}
+          </PanelRow>
+        </PanelGroup>
+      )}
     </>
   )
+}
+
+interface ChartDataProps {
+  chart: ChartElementData
+  place: DataPlace
+  onPlace: (place: DataPlace) => void
+  onEdit: (patch: object) => void
+}
+
+function ChartData({ chart: { categories, series, pointColors }, place, onPlace, onEdit }: ChartDataProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const setSeries = (at: number, change: Partial<(typeof series)[number]>): void =>
+    onEdit({ categories, series: series.with(at, { ...series[at]!, ...change }) })
+  const valuesOf = (one: (typeof series)[number]): number[] => categories.map((_, row) => one.values[row] ?? 0)
+  const addRow = (): void =>
+    onEdit({
+      categories: [...categories, t('categoryName', { number: categories.length + 1 })],
+      series: series.map(one => ({ ...one, values: [...valuesOf(one), 0] })),
+    })
+  const addColumn = (): void => {
+    const added = { name: t('seriesName', { number: series.length + 1 }), values: categories.map(() => 0) }
+    onEdit({ categories, series: [...series, added] })
+  }
+  /** Colours of single columns stay with them when something before them goes. */
+  const coloursWithout = (gone: Partial<DataPlace>): object => {
+    const before = (at: number, goneAt = Infinity): number => (at < goneAt ? at : at + 1)
+    const ofRow = (at: number) => (_: string, row: number) => [row, pointColors[before(at, gone.series)]?.[before(row, gone.row)] ?? null]
+    return Object.fromEntries(series.map((_, at) => [at, Object.fromEntries(categories.map(ofRow(at)))]))
+  }
+  const deleteRow = (): void =>
+    onEdit({
+      categories: categories.toSpliced(place.row, 1),
+      series: series.map(one => ({ ...one, values: valuesOf(one).toSpliced(place.row, 1) })),
+      pointColors: coloursWithout({ row: place.row }),
+    })
+  const deleteColumn = (): void =>
+    onEdit({ categories, series: series.toSpliced(place.series, 1), pointColors: coloursWithout({ series: place.series }) })
+  return (
+    <PanelGroup title={t('chartData')}>
+      <div className="chart-data" style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}>
+        <span />
+        {series.map((one, at) => (
+          <AppliedText
+            key={at}
+            aria-label={t('seriesName', { number: at + 1 })}
+            value={one.name}
+            onFocus={() => onPlace({ ...place, series: at })}
+            onApply={name => setSeries(at, { name })}
+          />
+        ))}
+        {categories.map((category, row) => [
+          <AppliedText
+            key={`${row}`}
+            aria-label={t('categoryName', { number: row + 1 })}
+            value={category}
+            onFocus={() => onPlace({ ...place, row })}
+            onApply={name => onEdit({ categories: categories.with(row, name), series })}
+          />,
+          ...series.map((one, at) => (
+            <NumberField
+              key={`${row} ${at}`}
+              aria-label={t('valueOf', { series: one.name, category })}
+              value={one.values[row] ?? 0}
+              onFocus={() => onPlace({ series: at, row })}
+              onApply={value => setSeries(at, { values: valuesOf(one).with(row, value) })}
+            />
+          )),
+        ])}
+      </div>
+      <PanelRow>
+        <MenuButton
+          button={
+            <Button size="small">
+              <Plus aria-hidden />
+              {t('add')}
+            </Button>
+          }
+        >
+          <MenuItem onPick={addRow}>{t('addRow')}</MenuItem>
+          <MenuItem onPick={addColumn}>{t('addColumn')}</MenuItem>
+        </MenuButton>
+        <MenuButton
+          button={
+            <Button size="small">
+              {t('deleteWord')}
+              <ChevronDown aria-hidden />
+            </Button>
+          }
+        >
+          <MenuItem isDisabled={categories.length < 2} onPick={deleteRow}>
+            {t('deleteNamed', { name: categories[place.row] ?? '' })}
+          </MenuItem>
+          <MenuItem isDisabled={series.length < 2} onPick={deleteColumn}>
+            {t('deleteNamed', { name: series[place.series]?.name ?? '' })}
+          </MenuItem>
+        </MenuButton>
+      </PanelRow>
+      <Button size="small" onClick={() => onEdit({ switchRowCol: true })}>
+        {t('swapRowsAndColumns')}
+      </Button>
+    </PanelGroup>
+  )
+}
+
+function Swatches({ colours }: { colours: readonly string[] }) {
+  return (
+    <span className="chart-colours">
+      {colours.slice(0, 6).map((colour, index) => (
+        <span key={index} style={{ background: colour }} />
+      ))}
+    </span>
+  )
+}
+
+function coloursOf({ bars, polylines, wedges = [] }: ChartNode): string[] {
+  return [...new Set([...bars, ...polylines, ...wedges].map(({ color }) => color))]
 }

@@ -1,24 +1,39 @@
 // Everything about what is selected; about the slide when nothing is.
 
-import { RotateCw, SlidersHorizontal } from 'lucide-react'
+import { ChevronDown, Layers, Plus, RotateCw, SlidersHorizontal } from 'lucide-react'
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
+import type { RenderStroke } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
-import { ColourField, Field, FieldGroup, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
-import { CommandIcon, SidePanel, useStore, type Observed } from '../../shared'
-import { boxOnSlide, hasText, nameOf, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import {
+  ColourField,
+  Dropdown,
+  Field,
+  FieldGroup,
+  IconButton,
+  MenuButton,
+  NumberField,
+  PanelGroup,
+  PanelRow,
+  PopoverButton,
+} from '../../../page/ui'
+import { CommandIcon, CommandItem, ShapeTable, SidePanel, useStore, type Observed } from '../../shared'
+import { fillSelected } from '../deck/fills'
+import { boxOnSlide, hasText, transformOp, type FoundNode, type Rect } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
 import type { FormatHere } from '../view/format-here'
-import { kindOf } from '../view/labels'
+import { kindOf, shapeName } from '../view/labels'
 import { slidePalette } from '../view/palette'
 import { ChartGroups } from './ChartGroups'
 import { common } from './common'
-import { GeometryGroup, LinkGroup, MediaGroup } from './ElementGroups'
+import { EffectsGroup, isDrawn } from './EffectsGroup'
+import { LinkGroup, MediaGroup, PictureGroup } from './ElementGroups'
+import { FillFields } from './FillFields'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
-import { TextGroup } from './TextGroup'
+import { ParagraphGroup, TextGroup } from './TextGroup'
 import './format-panel.css'
 
 export interface FormatPanelProps {
@@ -28,7 +43,8 @@ export interface FormatPanelProps {
   onClose: () => void
 }
 
-const ARRANGING = ['left-edges', 'middles', 'right-edges', 'tops', 'centres', 'bottoms', 'spread-across', 'spread-down', 'group'] as const
+const ARRANGING = ['left-edges', 'middles', 'right-edges', 'tops', 'centres', 'bottoms', 'spread-across', 'spread-down'] as const
+const ORDERING = ['to-front', 'forward', 'backward', 'to-back'] as const
 const CM_PER_PX = 2.54 / 96
 
 export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProps) {
@@ -37,13 +53,16 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
   const { slide } = desk.editor.shown ?? {}
   const [first] = selection
   const title = !first ? t('slide') : selection.length > 1 ? t('severalElements', { count: selection.length }) : t(kindOf(first.node))
+  const shape = selection.length === 1 && first?.node.type === 'shape' && !first.node.line ? first.node : undefined
+  // The host refuses to change these on an element inside of a group.
+  const isOnSlide = selection.some(({ group }) => !group)
   return (
     <SidePanel
       label={t('format')}
       head={
         <>
           <SlidersHorizontal aria-hidden />
-          <span>{title}</span>
+          {shape ? <ShapeTitle desk={desk} shape={shape} /> : <span>{title}</span>}
         </>
       }
       onClose={onClose}
@@ -56,31 +75,60 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
             {ARRANGING.map(name => (
               <CommandIcon key={name} command={commands[name]} />
             ))}
+            <MenuButton align="end" button={<IconButton size="small" icon={<Layers />} label={t('order')} />}>
+              {ORDERING.map(name => (
+                <CommandItem key={name} command={commands[name]} />
+              ))}
+            </MenuButton>
+            <CommandIcon command={commands[first.node.type === 'group' ? 'ungroup' : 'group']} />
           </div>
-          {first.node.type === 'chart' && !first.group && <ChartGroups desk={desk} name={nameOf(first.node)} />}
-          {first.node.type === 'table' && <TableGroup desk={desk} />}
-          {first.node.type === 'shape' && !first.node.line && first.node.presetGeometry && (
-            <GeometryGroup desk={desk} preset={first.node.presetGeometry} />
-          )}
-          {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
-          {selection.some(({ node }) => isOutlined(node)) && <OutlineGroup desk={desk} selection={selection} slide={slide} />}
-          {selection.some(({ node }) => hasText(node)) && <TextGroup desk={desk} selection={selection} />}
+          {first.node.type === 'chart' && !first.group && <ChartGroups desk={desk} node={first.node} />}
+          {first.node.type === 'table' && !first.group && <TableGroup desk={desk} />}
           {first.node.type === 'picture' && <PictureGroup desk={desk} node={first.node} />}
           {first.node.type === 'picture' && first.node.media && <MediaGroup desk={desk} node={first.node} />}
+          {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
+          {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}
+          {selection.some(({ node }) => hasText(node)) && (
+            <>
+              {isOnSlide && <TextGroup desk={desk} selection={selection} slide={slide} />}
+              <ParagraphGroup desk={desk} commands={commands} />
+            </>
+          )}
           <PlaceGroup desk={desk} selection={selection} slide={slide} commands={commands} />
-          {selection.length === 1 && !first.group && canLead(first.node) && <LinkGroup desk={desk} node={first.node} />}
+          {isOnSlide && selection.some(({ node }) => isDrawn(node)) && <EffectsGroup desk={desk} selection={selection} slide={slide} />}
+          {selection.length === 1 && <LinkGroup desk={desk} found={first} />}
         </>
       )}
     </SidePanel>
   )
 }
 
-function canLead({ type }: RenderNode): boolean {
-  return type === 'shape' || type === 'text' || type === 'picture'
-}
-
-function isOutlined(node: RenderNode): node is ShapeNode {
-  return node.type === 'shape' || node.type === 'text'
+/** Makes another shape of it. */
+function ShapeTitle({ desk: { editor }, shape }: { desk: SlidesDesk; shape: ShapeNode }) {
+  const t = useStrings(SLIDES_STRINGS)
+  return (
+    <PopoverButton
+      label={t('anotherShape')}
+      button={
+        <button type="button" className="format-title" aria-label={t('anotherShape')} data-tip={t('anotherShape')}>
+          {t(shapeName(shape))}
+          <ChevronDown aria-hidden />
+        </button>
+      }
+    >
+      {close => (
+        <div className="shape-choice">
+          <ShapeTable
+            titleOf={t}
+            onPick={prst => {
+              close()
+              void editSelected(editor, { op: 'setShapeGeometry', prst })
+            }}
+          />
+        </div>
+      )}
+    </PopoverButton>
+  )
 }
 
 interface GroupProps {
@@ -88,38 +136,56 @@ interface GroupProps {
   selection: readonly FoundNode[]
 }
 
-function FillGroup({ desk: { editor }, selection }: GroupProps) {
+function FillGroup({ desk, selection }: GroupProps) {
   const t = useStrings(SLIDES_STRINGS)
   const fills = selection.flatMap(({ node }) => (hasText(node) ? [node.fill] : []))
-  const colour = common(
-    fills.map(fill => (fill.kind === 'solid' ? fill.color.slice(0, 7).toUpperCase() : fill.kind === 'none' ? null : undefined)),
-  )
-  const set = (fill: string): void => void editSelected(editor, { op: 'setFill', fill })
+  const isSame = fills.every(fill => JSON.stringify(fill) === JSON.stringify(fills[0]))
   return (
     <PanelGroup title={t('fill')}>
-      <ColourField
+      <FillFields
+        desk={desk}
         label={t('fill')}
-        groups={slidePalette(editor, t)}
-        current={colour}
-        none={{ label: t('noFill'), onPick: () => set('none') }}
-        onPick={set}
-        onPickOther={hex => set(`#${hex}`)}
+        none={t('none')}
+        fill={isSame ? fills[0] : undefined}
+        onPick={choice => void fillSelected(desk.editor, choice)}
       />
     </PanelGroup>
   )
 }
 
 const EMU_PER_PT = 12_700
-const NEW_LINE_PT = 1
+const NEW_LINE = { color: '#17212C', widthPt: 1 }
 
-function OutlineGroup({ desk: { editor }, selection, slide }: GroupProps & { slide: RenderSlide }) {
+/** By the names that files give them, and what a browser draws for a line of two pixels. */
+const DASHES: readonly [string, string][] = [
+  ['solid', ''],
+  ['sysDot', '2 2'],
+  ['sysDash', '6 2'],
+  ['dash', '8 6'],
+  ['lgDash', '16 6'],
+  ['dashDot', '8 6 2 6'],
+  ['lgDashDot', '16 6 2 6'],
+  ['lgDashDotDot', '16 6 2 6 2 6'],
+]
+
+function OutlineGroup({ desk: { editor }, selection }: GroupProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const strokes = selection.flatMap(({ node }) => (isOutlined(node) ? [node.stroke] : []))
+  const strokes = selection.flatMap(({ node }): (RenderStroke | undefined)[] => (isDrawn(node) ? [node.stroke] : []))
   const colour = common(strokes.map(stroke => stroke?.color.slice(0, 7).toUpperCase() ?? null))
   const widthPt = common(strokes.map(stroke => stroke?.widthPt))
-  const set = (change: { color?: string; widthPt?: number }): void => {
-    const { color = colour ?? '#000000', widthPt: points = widthPt ?? NEW_LINE_PT } = change
-    void editSelected(editor, { op: 'setStroke', stroke: { color, widthEmu: Math.round(points * EMU_PER_PT) } })
+  const dash = common(strokes.map(stroke => stroke?.dashPreset ?? 'solid'))
+  const set = (change: { color?: string; widthPt?: number; dash?: string }): void => {
+    const { color = colour ?? NEW_LINE.color, widthPt: points = widthPt ?? NEW_LINE.widthPt, dash: dashes } = change
+    const stroke = { color, widthEmu: Math.round(points * EMU_PER_PT), ...(dashes !== undefined && { dash: dashes }) }
+    void editSelected(editor, { op: 'setStroke', stroke })
+  }
+  if (colour === null) {
+    return (
+      <PanelGroup
+        title={t('outline')}
+        aside={<IconButton size="small" icon={<Plus />} label={t('addOutline')} onClick={() => set({})} />}
+      />
+    )
   }
   return (
     <PanelGroup title={t('outline')}>
@@ -135,33 +201,23 @@ function OutlineGroup({ desk: { editor }, selection, slide }: GroupProps & { sli
           />
         </FieldGroup>
         <Field label={t('width')}>
-          <NumberField
-            value={widthPt}
-            unit="pt"
-            least={0.1}
-            most={100}
-            step={0.5}
-            onApply={points => set({ widthPt: points })}
-            key={slide.scale}
-          />
+          <NumberField value={widthPt} unit="pt" least={0.1} most={100} step={0.5} onApply={points => set({ widthPt: points })} />
         </Field>
       </PanelRow>
-    </PanelGroup>
-  )
-}
-
-function PictureGroup({ desk: { editor }, node }: { desk: SlidesDesk; node: RenderNode & { type: 'picture' } }) {
-  const t = useStrings(SLIDES_STRINGS)
-  return (
-    <PanelGroup title={t('picture')}>
-      <Field label={t('opacity')}>
-        <NumberField
-          value={Math.round((node.opacity ?? 1) * 100)}
-          unit="%"
-          least={0}
-          most={100}
-          step={10}
-          onApply={percent => void editSelected(editor, { op: 'setPictureOpacity', opacity: percent / 100 })}
+      <Field label={t('dashes')}>
+        <Dropdown
+          ariaLabel={t('dashes')}
+          value={dash ?? ''}
+          options={DASHES.map(([value, pattern], index) => ({
+            value,
+            label: t('dashNumber', { number: index + 1 }),
+            render: (
+              <svg className="format-dash" aria-hidden>
+                <line x1={0} x2={120} y1={8} y2={8} strokeDasharray={pattern} />
+              </svg>
+            ),
+          }))}
+          onPick={picked => set({ dash: picked })}
         />
       </Field>
     </PanelGroup>
@@ -197,19 +253,25 @@ function PlaceGroup({ desk: { editor }, selection, slide, commands }: GroupProps
         {field('w', 'W', t('width'))}
         {field('h', 'H', t('height'))}
       </PanelRow>
-      <PanelRow>
-        <NumberField
-          sign={<RotateCw />}
-          aria-label={t('rotation')}
-          unit="°"
-          value={common(selection.map(({ node }) => node.box.rotationDeg))}
-          onApply={degrees => apply({}, degrees)}
-        />
-        <span className="format-arranging">
-          <CommandIcon command={commands['flip-across']} />
-          <CommandIcon command={commands['flip-down']} />
-        </span>
-      </PanelRow>
+      {selection.some(({ node }) => canTurn(node)) && (
+        <PanelRow>
+          <NumberField
+            sign={<RotateCw />}
+            aria-label={t('rotation')}
+            unit="°"
+            value={common(selection.map(({ node }) => node.box.rotationDeg))}
+            onApply={degrees => apply({}, degrees)}
+          />
+          <span className="format-icons">
+            <CommandIcon command={commands['flip-across']} />
+            <CommandIcon command={commands['flip-down']} />
+          </span>
+        </PanelRow>
+      )}
     </PanelGroup>
   )
+}
+
+function canTurn({ type }: RenderNode): boolean {
+  return type !== 'table' && type !== 'chart'
 }

@@ -3,15 +3,16 @@
 import { useEffect, useState } from 'react'
 import type { EditOp, LayoutInfo, SlideDetails } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Button, Checkbox, ColourField, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
+import { AppliedText, Button, Checkbox, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { fillSlides } from '../deck/fills'
 import { layoutName } from '../deck/layout-names'
 import { toggleHidden } from '../deck/slide-edits'
 import { THEMES } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
+import { FillFields } from './FillFields'
 
 const TRANSITIONS: Record<SlideDetails['transition'], SlidesKey> = {
   none: 'none',
@@ -28,12 +29,16 @@ const TRANSITIONS: Record<SlideDetails['transition'], SlidesKey> = {
   random: 'transitionRandom',
 }
 
+/** What a slide waits when nobody has said how long. */
+const USUAL_MS = 20_000
+
 const SIZES: readonly { value: string; key: SlidesKey }[] = [
   { value: '12192000 6858000', key: 'wide' },
   { value: '9144000 6858000', key: 'standard' },
 ]
 
-export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
+export function SlideGroups({ desk }: { desk: SlidesDesk }) {
+  const { api, editor } = desk
   const t = useStrings(SLIDES_STRINGS)
   const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   const details = useSlideDetails(editor)
@@ -44,10 +49,9 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   // A layout of the program's own becomes one of the deck, under another path, once a slide has it.
   useEffect(() => void api.readLayouts().then(setLayouts), [api, details?.layoutPath])
   if (!shown || !details) return null
-  const { background, bgOwn } = shown.slide
+  const { background, bgOwn, bgGraphicsHidden: isBare = false } = shown.slide
   const edit = (...ops: EditOp[]): void =>
     void editor.edit(editor.snapshot.slideIds.flatMap(slide => ops.map(op => ({ ...op, target: { slide } }))))
-  const setColour = (color: string): void => edit({ op: 'setBackground', kind: 'solid', color })
   const { cx: width, cy: height } = editor.snapshot.deck.size
   const sizeNow = SIZES.find(({ value }) => value === `${width} ${height}`)?.value ?? ''
   const { transition, advanceMs, headerFooter, layoutPath = '' } = details
@@ -62,28 +66,32 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   }
   const setFooter = (change: Partial<typeof headerFooter>): void =>
     void editor.edit([{ op: 'applyHeaderFooter', settings: { ...headerFooter, ...change } }])
+  const { date, dateAuto = false } = headerFooter
   return (
     <>
       <PanelGroup title={t('layout')}>
+        <Dropdown
+          ariaLabel={t('layout')}
+          value={layoutPath}
+          options={layouts.map(({ path, name }) => ({ value: path, label: layoutName(name, t) }))}
+          onPick={path => edit({ op: 'setSlideLayout', layoutPath: path })}
+        />
         <PanelRow>
-          <Dropdown
-            ariaLabel={t('layout')}
-            value={layoutPath}
-            options={layouts.map(({ path, name }) => ({ value: path, label: layoutName(name, t) }))}
-            onPick={path => edit({ op: 'setSlideLayout', layoutPath: path })}
-          />
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>
         </PanelRow>
       </PanelGroup>
       <PanelGroup title={t('background')}>
-        <ColourField
+        <FillFields
+          desk={desk}
           label={t('background')}
-          groups={slidePalette(editor, t)}
-          current={bgOwn ? (background.kind === 'solid' ? background.color.slice(0, 7).toUpperCase() : undefined) : null}
-          none={{ label: t('fromLayout'), onPick: () => edit({ op: 'setBackground', kind: 'reset' }) }}
-          onPick={setColour}
-          onPickOther={hex => setColour(`#${hex}`)}
+          none={t('layout')}
+          fill={bgOwn ? background : { kind: 'none' }}
+          onPick={choice => void fillSlides(editor, choice)}
         />
+        <Option>
+          <Checkbox checked={!isBare} onChange={() => edit({ op: 'setBackground', kind: 'graphics', hidden: !isBare })} />
+          {t('layoutGraphics')}
+        </Option>
       </PanelGroup>
       <PanelGroup title={t('transition')}>
         <Dropdown
@@ -92,20 +100,25 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
           options={Object.entries(TRANSITIONS).map(([value, key]) => ({ value, label: t(key) }))}
           onPick={kind => edit({ op: 'setTransition', kind })}
         />
-        <Field label={t('goOnAfter')}>
+        <div className="format-timing">
+          <Option>
+            <Checkbox
+              checked={advanceMs !== null}
+              onChange={() => edit({ op: 'setAdvanceTime', ms: advanceMs === null ? USUAL_MS : null })}
+            />
+            {t('goOnAfter')}
+          </Option>
           <NumberField
-            value={advanceMs === null ? undefined : advanceMs / 1000}
+            aria-label={t('goOnAfter')}
+            value={(advanceMs ?? USUAL_MS) / 1000}
             unit="s"
             least={0}
             most={3600}
-            placeholder={t('onClick')}
+            disabled={advanceMs === null}
             onApply={seconds => edit({ op: 'setAdvanceTime', ms: Math.round(seconds * 1000) })}
-            onClear={() => edit({ op: 'setAdvanceTime', ms: null })}
           />
-        </Field>
-        <Button size="small" onClick={forAll}>
-          {t('forAllSlides')}
-        </Button>
+        </div>
+        <Button onClick={forAll}>{t('forAllSlides')}</Button>
       </PanelGroup>
       <PanelGroup title={t('slideShow')}>
         <Option>
@@ -143,11 +156,32 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
         <Field label={t('footer')}>
           <AppliedText value={headerFooter.footer ?? ''} placeholder={t('none')} onApply={text => setFooter({ footer: text || null })} />
         </Field>
-        <Option>
-          <Checkbox checked={headerFooter.slideNum} onChange={() => setFooter({ slideNum: !headerFooter.slideNum })} />
-          {t('slideNumbers')}
-        </Option>
+        <PanelRow>
+          <Field label={t('date')}>
+            <Dropdown
+              ariaLabel={t('date')}
+              value={date === null ? 'none' : dateAuto ? 'current' : 'fixed'}
+              options={[
+                { value: 'none', label: t('none') },
+                { value: 'current', label: t('currentDate') },
+                { value: 'fixed', label: t('fixedDate') },
+              ]}
+              onPick={kind => setFooter({ date: kind === 'none' ? null : today(), dateAuto: kind === 'current' })}
+            />
+          </Field>
+          <Option>
+            <Checkbox checked={headerFooter.slideNum} onChange={() => setFooter({ slideNum: !headerFooter.slideNum })} />
+            {t('slideNumbers')}
+          </Option>
+        </PanelRow>
+        {date !== null && !dateAuto && (
+          <AppliedText aria-label={t('fixedDate')} value={date} onApply={text => setFooter({ date: text || null })} />
+        )}
       </PanelGroup>
     </>
   )
+}
+
+function today(): string {
+  return new Date().toLocaleDateString(document.documentElement.lang)
 }

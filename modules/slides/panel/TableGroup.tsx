@@ -1,73 +1,249 @@
-// Rows and columns of the table, at the cell that is written in, or at the end.
+// The look of a table, and its rows and columns. Cells are changed at the one that is written in, or all at once.
 
+import { ChevronDown } from 'lucide-react'
+import type { EditOp } from '../../../main/slides/host/channels'
+import type { TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, ColourField, FieldGroup, Option, PanelGroup, PanelRow } from '../../../page/ui'
+import {
+  Button,
+  Checkbox,
+  ColourField,
+  Field,
+  FieldGroup,
+  MenuButton,
+  MenuItem,
+  NumberField,
+  Option,
+  PanelGroup,
+  PanelRow,
+  Segments,
+} from '../../../page/ui'
 import { useStore } from '../../shared'
-import { editSelected } from '../deck/text-formats'
+import { nameOf, targetOf, toEmu } from '../deck/nodes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
 import { slidePalette } from '../view/palette'
+import { AnchorField } from './AnchorField'
+import { common } from './common'
 
-export function TableGroup({ desk: { editor, text } }: { desk: SlidesDesk }) {
+type StyleName = 'none' | 'lightGrid' | 'zebraBlue' | 'zebraGray' | 'headerDarkBlue' | 'headerOrange' | 'noBorder' | 'fullBorder'
+
+/** The host knows the styles by these names. */
+const STYLES: Record<StyleName, { text: SlidesKey; head?: string; band?: string; lines?: string }> = {
+  none: { text: 'stylePlain' },
+  lightGrid: { text: 'styleLightGrid', lines: '#BFBFBF' },
+  zebraBlue: { text: 'styleBlueBands', head: '#4472C4', band: '#D6E4F0' },
+  zebraGray: { text: 'styleGreyBands', head: '#595959', band: '#EDEDED' },
+  headerDarkBlue: { text: 'styleBlueHead', head: '#1F3864' },
+  headerOrange: { text: 'styleOrangeHead', head: '#ED7D31' },
+  noBorder: { text: 'styleBands', band: '#F2F2F2' },
+  fullBorder: { text: 'styleDarkGrid', lines: '#000000' },
+}
+
+const FLAGS = [
+  ['firstRow', 'headingRow'],
+  ['lastRow', 'totalRow'],
+  ['firstCol', 'firstColumn'],
+  ['lastCol', 'lastColumn'],
+  ['bandRow', 'stripedRows'],
+  ['bandCol', 'stripedColumns'],
+] as const
+
+const EMU_PER_CM = 360_000
+const EMU_PER_PT = 12_700
+const NEW_LINE = '#5A6673'
+
+export function TableGroup({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
-  const cell = useStore(text.store, snapshot => snapshot.text?.cell)
-  const [found] = editor.selection
+  const cell = useStore(desk.text.store, snapshot => snapshot.text?.cell)
+  const [found] = desk.editor.selection
   if (found?.node.type !== 'table') return null
-  const last = { row: found.node.gridY.length - 2, col: found.node.gridX.length - 2 }
-  const { row, col } = cell ?? last
-  const change = async (kind: string, index: number, before?: boolean): Promise<void> => {
-    await text.settle()
-    text.close()
-    await editSelected(editor, { op: 'tableStructure', kind, index, ...(before !== undefined && { before }) })
-  }
-  const button = (key: SlidesKey, kind: string, index: number, before?: boolean, isPossible = true) => (
-    <Button size="small" disabled={!isPossible} onClick={() => void change(kind, index, before)}>
-      {t(key)}
-    </Button>
-  )
-  const { firstRow, bandRow } = found.node.styleFlags
-  const style = (edit: object): void => void editSelected(editor, { op: 'setTableStyle', edit })
-  const here = found.node.cells.find(one => one.row === row && one.col === col)
+  const table = found.node
+  const style = (edit: object): void => void editTable(desk, { op: 'setTableStyle', edit })
   return (
     <>
-      <PanelGroup title={t('table')}>
-        <PanelRow>
+      <PanelGroup title={t('tableStyle')}>
+        <Segments
+          label={t('tableStyle')}
+          columns={4}
+          value={undefined}
+          options={(Object.keys(STYLES) as StyleName[]).map(value => ({
+            value,
+            label: t(STYLES[value].text),
+            icon: <StylePicture {...STYLES[value]} />,
+          }))}
+          onPick={styleName => void editTable(desk, { op: 'setTableStyle', styleName })}
+        />
+        <div className="format-options">
+          {FLAGS.map(([name, key]) => (
+            <Option key={name}>
+              <Checkbox checked={table.styleFlags[name]} onChange={() => style({ [name]: !table.styleFlags[name] })} />
+              {t(key)}
+            </Option>
+          ))}
           <Option>
-            <Checkbox checked={firstRow} onChange={() => style({ firstRow: !firstRow })} />
-            {t('headingRow')}
+            <Checkbox checked={table.rtl === true} onChange={() => style({ rtl: !table.rtl })} />
+            {t('rightToLeft')}
           </Option>
-          <Option>
-            <Checkbox checked={bandRow} onChange={() => style({ bandRow: !bandRow })} />
-            {t('stripedRows')}
-          </Option>
-        </PanelRow>
-        {cell && (
-          <FieldGroup label={t('cellFill')}>
-            <ColourField
-              label={t('cellFill')}
-              groups={slidePalette(editor, t)}
-              current={here?.fill.kind === 'solid' ? here.fill.color.slice(0, 7).toUpperCase() : null}
-              none={{ label: t('noFill'), onPick: () => style({ shadingColor: 'none', cells: [cell] }) }}
-              onPick={shadingColor => style({ shadingColor, cells: [cell] })}
-              onPickOther={hex => style({ shadingColor: `#${hex}`, cells: [cell] })}
-            />
-          </FieldGroup>
-        )}
+        </div>
       </PanelGroup>
-      <PanelGroup title={t('rowsAndColumns')}>
-        <PanelRow>
-          {button('rowAbove', 'insert-row', row, true)}
-          {button('rowBelow', 'insert-row', row, false)}
-        </PanelRow>
-        <PanelRow>
-          {button('columnBefore', 'insert-col', col, true)}
-          {button('columnBehind', 'insert-col', col, false)}
-        </PanelRow>
-        <PanelRow>
-          {button('deleteRow', 'delete-row', row, undefined, last.row > 0)}
-          {button('deleteColumn', 'delete-col', col, undefined, last.col > 0)}
-        </PanelRow>
-      </PanelGroup>
+      <CellGroup desk={desk} table={table} cell={cell} />
+      <GridGroup desk={desk} table={table} cell={cell} />
     </>
   )
+}
+
+function StylePicture({ head, band, lines }: { head?: string; band?: string; lines?: string }) {
+  return (
+    <svg className="format-table-style" viewBox="0 0 64 36" preserveAspectRatio="none" aria-hidden>
+      {band && <path d="M0 9H64V18H0ZM0 27H64V36H0Z" fill={band} />}
+      {head && <path d="M0 0H64V9H0Z" fill={head} />}
+      {lines && <path d="M0 .5H64M0 9H64M0 18H64M0 27H64M0 35.5H64M.5 0V36M21 0V36M43 0V36M63.5 0V36" stroke={lines} fill="none" />}
+    </svg>
+  )
+}
+
+interface PartProps {
+  desk: SlidesDesk
+  table: TableNode
+  /** The one that is written in. */
+  cell: Cell | undefined
+}
+
+function CellGroup({ desk, table, cell }: PartProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const cells = cell ? table.cells.filter(({ row, col }) => row === cell.row && col === cell.col) : table.cells
+  const palette = slidePalette(desk.editor, t)
+  const fill = common(cells.map(one => (one.fill.kind === 'solid' ? one.fill.color.slice(0, 7).toUpperCase() : null)))
+  const lines = cells.flatMap(({ borders = {} }) => [borders.l, borders.r, borders.t, borders.b])
+  const line = common(lines.map(one => one?.color.slice(0, 7).toUpperCase() ?? null))
+  const widthPt = common(lines.map(one => one?.widthPt))
+  const style = (edit: object): void =>
+    void editTable(desk, { op: 'setTableStyle', edit: { ...edit, ...(cell && { cells: [{ row: cell.row, col: cell.col }] }) } })
+  const setLines = (borderColor: string, points = widthPt ?? 1): void =>
+    style({ borderPreset: 'all', borderColor, borderWidthEmu: Math.round(points * EMU_PER_PT) })
+  return (
+    <PanelGroup title={cell ? t('cellAt', { row: cell.row + 1, column: cell.col + 1 }) : t('allCells')}>
+      <PanelRow>
+        <FieldGroup label={t('fill')}>
+          <ColourField
+            label={t('fill')}
+            groups={palette}
+            current={fill}
+            none={{ label: t('none'), onPick: () => style({ shadingColor: 'none' }) }}
+            onPick={shadingColor => style({ shadingColor })}
+            onPickOther={hex => style({ shadingColor: `#${hex}` })}
+          />
+        </FieldGroup>
+        <AnchorField
+          value={common(cells.map(one => one.text?.anchor ?? 'top'))}
+          onPick={anchor => void editTable(desk, ...cells.map(({ row, col }) => ({ op: 'setTableCellAnchor', row, col, anchor })))}
+        />
+      </PanelRow>
+      <PanelRow>
+        <FieldGroup label={t('borders')}>
+          <ColourField
+            label={t('borders')}
+            groups={palette}
+            current={line}
+            none={{ label: t('none'), onPick: () => style({ borderPreset: 'none' }) }}
+            onPick={color => setLines(color)}
+            onPickOther={hex => setLines(`#${hex}`)}
+          />
+        </FieldGroup>
+        <Field label={t('width')}>
+          <NumberField value={widthPt} unit="pt" least={0.1} most={20} step={0.5} onApply={points => setLines(line ?? NEW_LINE, points)} />
+        </Field>
+      </PanelRow>
+    </PanelGroup>
+  )
+}
+
+/** Without a cell that is written in, the last row and column are meant. */
+function GridGroup({ desk, table, cell }: PartProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { gridX, gridY, cells } = table
+  const last = { row: gridY.length - 2, col: gridX.length - 2 }
+  const { row, col } = cell ?? last
+  const here = cells.find(one => one.row === row && one.col === col)
+  const canMerge = cell !== undefined
+  const { slide } = desk.editor.shown!
+  const size = (edges: readonly number[], at: number): number =>
+    Math.round((toEmu(edges[at + 1]! - edges[at]!, slide) / EMU_PER_CM) * 100) / 100
+  const structure = (kind: string, index: number, before?: boolean) => () =>
+    void editTable(desk, { op: 'tableStructure', kind, index, ...(before !== undefined && { before }) })
+  const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row, col })
+  const menu = (key: SlidesKey, items: [SlidesKey, () => void, boolean?][]) => (
+    <MenuButton
+      button={
+        <Button size="small">
+          {t(key)}
+          <ChevronDown aria-hidden />
+        </Button>
+      }
+    >
+      {items.map(([text, run, isUsable = true]) => (
+        <MenuItem key={text} isDisabled={!isUsable} onPick={run}>
+          {t(text)}
+        </MenuItem>
+      ))}
+    </MenuButton>
+  )
+  return (
+    <PanelGroup title={t('rowsAndColumns')}>
+      <PanelRow>
+        <Field label={t('rowHeight')}>
+          <NumberField
+            value={size(gridY, row)}
+            unit="cm"
+            least={0.1}
+            most={100}
+            step={0.1}
+            onApply={cm => void editTable(desk, { op: 'setTableRowHeight', row, hEmu: Math.round(cm * EMU_PER_CM) })}
+          />
+        </Field>
+        <Field label={t('columnWidth')}>
+          <NumberField
+            value={size(gridX, col)}
+            unit="cm"
+            least={0.1}
+            most={100}
+            step={0.1}
+            onApply={cm => void editTable(desk, { op: 'setTableColWidth', col, wEmu: Math.round(cm * EMU_PER_CM) })}
+          />
+        </Field>
+      </PanelRow>
+      <PanelRow>
+        {menu('insert', [
+          ['rowAbove', structure('insert-row', row, true)],
+          ['rowBelow', structure('insert-row', row, false)],
+          ['columnBefore', structure('insert-col', col, true)],
+          ['columnBehind', structure('insert-col', col, false)],
+        ])}
+        {menu('deleteWord', [
+          ['deleteRow', structure('delete-row', row), last.row > 0],
+          ['deleteColumn', structure('delete-col', col), last.col > 0],
+        ])}
+        {menu('merge', [
+          ['mergeRight', merge('merge-right'), canMerge && col < last.col],
+          ['mergeDown', merge('merge-down'), canMerge && row < last.row],
+          ['splitCell', merge('split'), canMerge && (here?.gridSpan ?? here?.rowSpan) !== undefined],
+        ])}
+      </PanelRow>
+    </PanelGroup>
+  )
+}
+
+/** The cell that is written in stays open, if it is still there. */
+async function editTable({ editor, text }: SlidesDesk, ...ops: EditOp[]): Promise<void> {
+  await text.settle()
+  const { cell } = text.text ?? {}
+  text.close()
+  await editor.editShown(({ id }) => editor.selection.flatMap(found => ops.map(op => ({ ...op, ...targetOf(id, found) }))))
+  const [found] = editor.selection
+  if (!cell || found?.node.type !== 'table') return
+  const { cells } = found.node
+  const next = cells.find(({ row, col }) => row === cell.row && col === cell.col) ?? cells.findLast(({ row }) => row <= cell.row)
+  if (next) await text.open(nameOf(found.node), { row: next.row, col: next.col })
 }

@@ -9,7 +9,12 @@ export interface EditedParagraph {
   runs: EditedRun[]
   align?: Alignment
   bullet?: 'none' | 'char' | 'number'
+  bulletChar?: string
   level?: number
+  lineSpacingPct?: number
+  spaceBeforePt?: number
+  spaceAfterPt?: number
+  rtl?: boolean
 }
 
 export interface EditedRun {
@@ -29,7 +34,13 @@ export interface TextLook {
   fontSize?: number
   fontFamily?: string
   color?: string
+  /** Percent: 30 raises, negative values lower. */
+  baseline?: number
+  /** Null takes a link away. */
+  link?: LinkTarget | null
 }
+
+export type LinkTarget = { kind: 'url'; url: string } | { kind: 'slide'; slideIndex: number }
 
 export type Alignment = 'left' | 'center' | 'right' | 'justify'
 
@@ -54,6 +65,13 @@ export function editedText(paragraphs: readonly TextParagraph[]): EditedParagrap
 
 export function textOf({ runs }: Pick<TextParagraph | EditedParagraph, 'runs'>): string {
   return runs.map(({ text }) => text).join('')
+}
+
+/** The run in which the letter before the place stands. */
+export function runAt({ runs }: Pick<TextParagraph | EditedParagraph, 'runs'>, offset: number): number {
+  let at = 0
+  const index = runs.findIndex(({ text }) => (at += text.length) >= Math.max(1, offset))
+  return index < 0 ? runs.length - 1 : index
 }
 
 export function compare(a: TextPlace, b: TextPlace): number {
@@ -126,8 +144,8 @@ export function selectedText(paragraphs: readonly Pick<EditedParagraph, 'runs'>[
     .join('\n')
 }
 
-export function lookOf({ bold, italic, underline, strike, fontSize, fontFamily, color }: TextRun): TextLook {
-  const look = { bold, italic, underline, strike, fontSize, fontFamily, color: color?.slice(0, 7) }
+export function lookOf({ bold, italic, underline, strike, fontSize, fontFamily, color, baseline }: TextRun): TextLook {
+  const look = { bold, italic, underline, strike, fontSize, fontFamily, color: color?.slice(0, 7), baseline }
   return Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined))
 }
 

@@ -8,8 +8,10 @@ import {
   formatText,
   inOrder,
   replaceText,
+  runAt,
   textOf,
   type EditedParagraph,
+  type LinkTarget,
   type TextLook,
   type TextPlace,
   type TextRange,
@@ -87,7 +89,7 @@ export function editOfKey(event: Key): TextEdit | undefined {
     case 'Enter':
       return typing(shiftKey ? '\v' : '\n')
     case 'Tab':
-      return paragraphFormat(({ level = 0 }) => ({ level: Math.min(8, Math.max(0, level + (shiftKey ? -1 : 1))) }))
+      return indenting(shiftKey ? -1 : 1)
     default:
       return undefined
   }
@@ -109,11 +111,35 @@ export function paragraphFormat(change: (paragraph: EditedParagraph) => Partial<
   return { run: ({ paragraphs, range }) => ({ paragraphs: formatParagraphs(paragraphs, range, change) }) }
 }
 
+/** Of what is selected, or of the link or the word at the cursor. */
+export function linking(link: LinkTarget | null, isLinked: boolean): TextEdit {
+  return {
+    run: ({ paragraphs, range }) => {
+      const { para, offset } = range.head
+      const paragraph = paragraphs[para]!
+      const around = isLinked ? runRange(paragraph, para, offset) : wordAt(textOf(paragraph), para, offset)
+      return { paragraphs: formatText(paragraphs, compare(range.anchor, range.head) === 0 ? around : range, { link }) }
+    },
+  }
+}
+
+/** Into the next level of the list, or out of it. */
+export function indenting(by: 1 | -1): TextEdit {
+  return paragraphFormat(({ level = 0 }) => ({ level: Math.min(8, Math.max(0, level + by)) }))
+}
+
 export function wordAt(text: string, para: number, offset: number): TextRange {
   const words = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)]
   const word = words.find(({ index, segment }) => offset >= index && offset < index + segment.length) ?? words.at(-1)
   if (!word) return at({ para, offset })
   return { anchor: { para, offset: word.index }, head: { para, offset: word.index + word.segment.length } }
+}
+
+function runRange(paragraph: EditedParagraph, para: number, offset: number): TextRange {
+  const { runs } = paragraph
+  const index = runAt(paragraph, offset)
+  const from = textOf({ runs: runs.slice(0, index) }).length
+  return { anchor: { para, offset: from }, head: { para, offset: from + (runs[index]?.text.length ?? 0) } }
 }
 
 function at(place: TextPlace): TextRange {

@@ -10,39 +10,41 @@ import {
   MenuItem,
   MenuLine,
   PopoverButton,
-  Submenu,
   ToolbarButton,
   ToolbarDropdown,
   ToolbarGroup,
   ToolbarRoom,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, TableSizePanel, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
+import {
+  CommandButton,
+  CommandItem,
+  HistoryButtons,
+  ShapeTable,
+  TableSizePanel,
+  fontOptions,
+  sizeOptions,
+  useStore,
+  type Observed,
+} from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
 import { layoutName } from '../deck/layout-names'
 import { addSlide } from '../deck/slide-edits'
 import { setLook } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import { CHART_KINDS } from './charts'
 import type { SlidesCommands } from './commands'
 import type { InsertTool, SlidesDesk } from './desk'
 import type { FormatHere } from './format-here'
 import { slidePalette } from './palette'
-import { SHAPES } from './shapes'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
-const LINES: [string, SlidesKey][] = [
-  ['line', 'straightLine'],
-  ['lineArrow', 'arrow'],
-  ['lineArrowDouble', 'arrowBoth'],
-  ['lineBent', 'elbow'],
-  ['lineCurved', 'curve'],
-]
-const CHARTS: [string, SlidesKey][] = [
-  ['bar', 'columns'],
-  ['barStacked', 'bars'],
-  ['line', 'lines'],
-  ['area', 'areas'],
-  ['pie', 'pie'],
-  ['doughnut', 'doughnut'],
+/** With what their buttons show. */
+const LINES: [string, SlidesKey, string][] = [
+  ['line', 'straightLine', 'M2 18L24 2'],
+  ['lineArrow', 'arrow', 'M2 18L24 2M17 3L24 2L22 9'],
+  ['lineArrowDouble', 'arrowBoth', 'M2 18L24 2M17 3L24 2L22 9M4 11L2 18L9 17'],
+  ['lineBent', 'elbow', 'M2 18H13V2H24'],
+  ['lineCurved', 'curve', 'M2 18C22 18 4 2 24 2'],
 ]
 
 interface ToolbarProps {
@@ -56,7 +58,8 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
   const { editor, canvas, text } = desk
   const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
   const tool = useStore(canvas, snapshot => snapshot.tool)
-  const use = (next: InsertTool) => () => {
+  const use = (next: InsertTool, close: () => void) => () => {
+    close()
     text.close()
     canvas.change({ tool: next })
   }
@@ -69,7 +72,7 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
       </ToolbarGroup>
       <ToolbarGroup label={t('insert')}>
         <CommandButton command={commands['text-box']} />
-        <MenuButton
+        <PopoverButton
           label={t('shape')}
           button={
             <ToolbarButton
@@ -80,20 +83,24 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
             />
           }
         >
-          {SHAPES.map(([shape, key]) => (
-            <MenuItem key={shape} onPick={use({ kind: 'shape', shape })}>
-              {t(key)}
-            </MenuItem>
-          ))}
-          <MenuLine />
-          <Submenu label={t('line')}>
-            {LINES.map(([line, key]) => (
-              <MenuItem key={line} onPick={use({ kind: 'line', line })}>
-                {t(key)}
-              </MenuItem>
-            ))}
-          </Submenu>
-        </MenuButton>
+          {close => (
+            <div className="shape-choice">
+              <section className="shape-group" aria-label={t('linesAndConnectors')}>
+                <h3>{t('linesAndConnectors')}</h3>
+                <div>
+                  {LINES.map(([line, key, path]) => (
+                    <button key={line} type="button" aria-label={t(key)} data-tip={t(key)} onClick={use({ kind: 'line', line }, close)}>
+                      <svg viewBox="-1 -1 28 22" width={28} height={22} fill="none" stroke="currentColor" aria-hidden>
+                        <path d={path} />
+                      </svg>
+                    </button>
+                  ))}
+                </div>
+              </section>
+              <ShapeTable titleOf={t} onPick={shape => use({ kind: 'shape', shape }, close)()} />
+            </div>
+          )}
+        </PopoverButton>
         <CommandButton command={commands.picture} />
         <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} disabled={!hasSlide} />}>
           {close => (
@@ -107,9 +114,9 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
           )}
         </PopoverButton>
         <MenuButton label={t('chart')} button={<ToolbarButton icon={<ChartColumn />} label={t('chart')} disabled={!hasSlide} />}>
-          {CHARTS.map(([kind, key]) => (
-            <MenuItem key={kind} onPick={() => void insertChart(desk, kind, t)}>
-              {t(key)}
+          {CHART_KINDS.map(row => (
+            <MenuItem key={row.text} icon={row.icon} onPick={() => void insertChart(desk, row, t)}>
+              {t(row.text)}
             </MenuItem>
           ))}
         </MenuButton>

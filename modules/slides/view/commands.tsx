@@ -32,6 +32,8 @@ import {
   SlidersHorizontal,
   Sparkles,
   Strikethrough,
+  Subscript,
+  Superscript,
   Trash2,
   Type,
   Underline,
@@ -86,6 +88,16 @@ export function slidesCommands(desk: SlidesDesk) {
     run: () => setLook(desk, { [name]: here.snapshot.look[name] !== true }),
     ...more,
   })
+  const raise = (key: SlidesKey, baseline: number, icon: Row['icon']): Row => {
+    const isOn = ({ look }: FormatHere): boolean => Math.sign(look.baseline ?? 0) === Math.sign(baseline)
+    return {
+      text: key,
+      icon,
+      isUsable: ({ hasText }) => hasText,
+      isOn,
+      run: () => setLook(desk, { baseline: isOn(here.snapshot) ? 0 : baseline }),
+    }
+  }
   const list = (key: SlidesKey, bullet: 'char' | 'number', icon: Row['icon']): Row => ({
     text: key,
     icon,
@@ -201,6 +213,14 @@ export function slidesCommands(desk: SlidesDesk) {
     italic: toggle('italic', 'italic', { icon: <Italic />, shortcut: 'Control+I' }),
     underline: toggle('underline', 'underline', { icon: <Underline />, shortcut: 'Control+U' }),
     strike: toggle('strike', 'strike', { icon: <Strikethrough /> }),
+    superscript: raise('superscript', 30, <Superscript />),
+    subscript: raise('subscript', -25, <Subscript />),
+    link: {
+      text: 'link',
+      shortcut: 'Control+K',
+      isUsable: ({ selection }) => selection.length === 1,
+      run: () => view.change({ panel: 'format', isLinking: true }),
+    },
     'align-left': alignText('alignLeft', 'left', <AlignLeft />),
     'align-center': alignText('alignCentre', 'center', <AlignCenter />),
     'align-right': alignText('alignRight', 'right', <AlignRight />),

@@ -60,6 +60,8 @@ export interface ViewState {
   finding: number
   /** The slide with which the show has begun. */
   showFrom: string | undefined
+  /** The field of the link has the keys. */
+  isLinking: boolean
   /** The audience has a window of its own. */
   hasPresenterView: boolean
   /** Nobody has said yet whether to keep it. */
@@ -90,6 +92,7 @@ export function createViewState(): Store<ViewState> {
     hasNotes: true,
     finding: 0,
     showFrom: undefined,
+    isLinking: false,
     hasPresenterView: false,
     drawnInShow: [],
     stopAssistant: undefined,

@@ -5,7 +5,7 @@ import type { TextLayout, TextRun } from '../../../main/slides/render/text/chann
 import type { Observed } from '../../shared'
 import type { DeckEditor, DeckView } from '../deck/deck-editor'
 import type { FoundNode } from '../deck/nodes'
-import { inOrder, lookOf, type TextLook } from '../text/edited-text'
+import { inOrder, lookOf, runAt, type TextLook } from '../text/edited-text'
 import { layoutOf, type OpenText, type TextEditing } from '../text/text-editing'
 
 export interface FormatHere {
@@ -44,8 +44,7 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
   if (open) {
     const [{ para, offset }] = inOrder(open.range)
     const paragraph = open.paragraphs[para]
-    let at = 0
-    const run = paragraph?.runs.find(({ text }) => (at += text.length) >= Math.max(1, offset)) ?? paragraph?.runs.at(-1)
+    const run = paragraph?.runs[runAt(paragraph, offset)]
     return {
       ...base,
       hasText: true,
@@ -73,7 +72,16 @@ function firstText(node: RenderNode): TextLayout | undefined {
 }
 
 function paintedLook(run: TextRun, { fontScale }: TextLayout, { scale }: RenderSlide): TextLook {
-  const { bold, italic, underline, strike = false, srcFontFamily, fontFamily, fontSizePx, color } = run
+  const { bold, italic, underline, strike = false, srcFontFamily, fontFamily, fontSizePx, color, baselinePct } = run
   const fontSize = Math.round((fontSizePx / scale / fontScale) * PT_PER_PX * 10) / 10
-  return { bold, italic, underline, strike, fontFamily: srcFontFamily ?? fontFamily, fontSize, color: color.slice(0, 7) }
+  return {
+    bold,
+    italic,
+    underline,
+    strike,
+    fontFamily: srcFontFamily ?? fontFamily,
+    fontSize,
+    color: color.slice(0, 7),
+    baseline: baselinePct ?? 0,
+  }
 }

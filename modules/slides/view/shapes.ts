@@ -1,7 +1,7 @@
 import type { SlidesKey } from '../strings'
 
 /** By the names that files give them. */
-export const SHAPES: readonly [string, SlidesKey][] = [
+export const SHAPES: ReadonlyMap<string, SlidesKey> = new Map<string, SlidesKey>([
   ['rect', 'rectangle'],
   ['roundRect', 'roundedRectangle'],
   ['ellipse', 'ellipse'],
@@ -12,4 +12,4 @@ export const SHAPES: readonly [string, SlidesKey][] = [
   ['rightArrow', 'arrowRight'],
   ['wedgeRoundRectCallout', 'callout'],
   ['star5', 'star'],
-]
+])

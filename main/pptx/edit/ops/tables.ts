@@ -1,5 +1,6 @@
 // Tables and charts that are there.
 
+import { TABLE_FLAGS, type TableFlags } from '../../model'
 import { editChartElement, editTableStyle, ensureTableStyle, markChartEditable, type TableStyleEdit } from '../../writer'
 import { ANCHORS } from '../elements/body-properties'
 import { refreshElement } from '../elements/edit-element'
@@ -15,6 +16,7 @@ import {
   requireBoolean,
   requireHexColor,
   requireText,
+  type FieldCheck,
   type Fields,
 } from '../script/fields'
 import { MAX_LINE } from '../script/paints'
@@ -132,8 +134,7 @@ function readTableStyle(op: EditOp, edit: Fields): TableStyleEdit {
   return {
     ...readFields<TableStyleEdit>(op, edit, 'edit.', {
       tblPrXml: requireText,
-      firstRow: requireBoolean,
-      bandRow: requireBoolean,
+      ...(Object.fromEntries(TABLE_FLAGS.map(name => [name, requireBoolean])) as Record<keyof TableFlags, FieldCheck>),
       rtl: requireBoolean,
       shadingColor: shadingColor === 'none' || shadingColor === '' ? requireText : requireHexColor,
       borderPreset: oneOf('all', 'none'),

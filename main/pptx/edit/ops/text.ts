@@ -58,6 +58,7 @@ export const setFont: Operation = (op, ctx) => {
     italic: requireBoolean,
     underline: requireBoolean,
     strike: requireBoolean,
+    baseline: between(-100, 100),
   })
   return formatTexts(op, ctx, 'has no editable text to format', paragraph => withParagraphFont(paragraph, patch), font)
 }

@@ -23,7 +23,7 @@ const DOCS = {
   },
   setFont: {
     group: 'text',
-    sig: '{font:{fontFamily?,fontSizePt?,bold?,italic?,underline?,strike?,color?}} — merges onto every run of the element',
+    sig: '{font:{fontFamily?,fontSizePt?,bold?,italic?,underline?,strike?,color?,baseline?:percent}} — merges onto every run of the element',
   },
   setParagraphFormat: { group: 'text', sig: '{format:{align?,bullet?,lineSpacingPct?,spaceBeforePt?,spaceAfterPt?}}' },
   setTransform: { group: 'element', sig: '{box:{x,y,cx,cy},rotDeg?} (group children: absBox instead of box, plus group:"<group id>")' },

@@ -22,8 +22,6 @@ export interface EditRun extends Omit<FontPatch, 'fontSizePt'> {
   srcRun?: number
   /** Points. */
   fontSize?: number
-  /** Percent: 30 raises, negative values lower. */
-  baseline?: number
   /** Null takes a link away. */
   link?: LinkTarget | null
 }
@@ -62,14 +60,12 @@ function sourceRun(source: TextParagraph | undefined, { srcRun }: EditRun, index
 }
 
 function editedRun(source: TextRun | undefined, edit: EditRun): TextRun {
-  const { text, fontSize, baseline, link, ...look } = edit
+  const { text, fontSize, link, ...look } = edit
   const run = withFont({ ...source, text }, changedLook(source, { ...look, fontSizePt: fontSize }))
   if (!isSameField(source, edit)) {
     delete run.field
     delete run.fieldId
   }
-  // Pages know only whether a text is raised or lowered, not how far.
-  if (baseline !== undefined && Math.sign(baseline) !== Math.sign(source?.baseline ?? 0)) run.baseline = baseline
   return link === undefined ? run : withLink(run, link)
 }
 
@@ -80,7 +76,7 @@ function isSameField(source: TextRun | undefined, { text, srcRun }: EditRun): bo
 
 /** What repeats the old look goes on inheriting it. */
 function changedLook(source: TextRun | undefined, look: FontPatch): FontPatch {
-  const { fontFamily, fontSizePt, bold, italic, underline = source?.underline, strike = source?.strike, color } = look
+  const { fontFamily, fontSizePt, bold, italic, underline = source?.underline, strike = source?.strike, color, baseline } = look
   return present<FontPatch>({
     fontFamily: fontFamily !== undefined && fontKey(fontFamily) === fontKey(source?.fontFamily) ? undefined : fontFamily,
     fontSizePt: fontSizePt === source?.fontSize ? undefined : fontSizePt,
@@ -88,6 +84,7 @@ function changedLook(source: TextRun | undefined, look: FontPatch): FontPatch {
     italic: italic === source?.italic ? undefined : italic,
     underline: Boolean(underline) === Boolean(source?.underline) ? undefined : underline,
     strike: Boolean(strike) === Boolean(source?.strike) ? undefined : strike,
+    baseline,
     color: color !== undefined && source?.color !== undefined && hex6(color) === hex6(source.color) ? undefined : color,
   })
 }

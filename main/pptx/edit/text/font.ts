@@ -12,6 +12,8 @@ export interface FontPatch {
   underline?: boolean
   strike?: boolean
   color?: string
+  /** Percent: 30 raises, negative values lower. */
+  baseline?: number
 }
 
 /** What the format allows, in points. */
@@ -23,7 +25,7 @@ export function withParagraphFont(paragraph: TextParagraph, patch: FontPatch): T
   return { ...paragraph, runs: runs.map(run => withFont(run, patch)) }
 }
 
-export function withFont(old: TextRun, { fontFamily, fontSizePt, bold, italic, underline, strike, color }: FontPatch): TextRun {
+export function withFont(old: TextRun, { fontFamily, fontSizePt, bold, italic, underline, strike, color, baseline }: FontPatch): TextRun {
   const run = { ...old }
   const set = (values: Partial<TextRun>, ...outdated: (keyof TextRun)[]): void => {
     for (const name of outdated) delete run[name]
@@ -38,5 +40,7 @@ export function withFont(old: TextRun, { fontFamily, fontSizePt, bold, italic, u
   if (strike) set({ strike }, 'strikeExplicitNone')
   if (strike === false) set({ strike, strikeExplicitNone: true }, 'strikeStyle')
   if (color !== undefined) set({ color }, 'colorFollowsTheme', 'colorInherited', 'colorNodeXml')
+  // Pages know only whether a text is raised or lowered, not how far.
+  if (baseline !== undefined && Math.sign(baseline) !== Math.sign(old.baseline ?? 0)) set({ baseline })
   return run
 }

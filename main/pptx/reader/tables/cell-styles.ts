@@ -1,16 +1,7 @@
 // Where a cell stands decides which parts of its table's style it takes.
 
 import { joined } from '../../../../common'
-import type { CellBorders, TableStyleDef, TableStylePart, TableStylePartName } from '../../model'
-
-export interface TableFlags {
-  firstRow: boolean
-  lastRow: boolean
-  firstCol: boolean
-  lastCol: boolean
-  bandRow: boolean
-  bandCol: boolean
-}
+import type { CellBorders, TableFlags, TableStyleDef, TableStylePart, TableStylePartName } from '../../model'
 
 /** The first grid column that the cell covers counts. */
 export interface CellPlace {

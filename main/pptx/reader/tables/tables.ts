@@ -2,7 +2,18 @@
 
 import { present, presentOrNone } from '../../../../common'
 import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
-import type { CellBorders, ElementAnchor, Fill, Stroke, TableCell, TableElement, TableStylePart, TextBody } from '../../model'
+import {
+  TABLE_FLAGS,
+  type CellBorders,
+  type ElementAnchor,
+  type Fill,
+  type Stroke,
+  type TableCell,
+  type TableElement,
+  type TableFlags,
+  type TableStylePart,
+  type TextBody,
+} from '../../model'
 import { at, attr, intAttr, isOn, stated } from '../nodes'
 import { parseFill } from '../paint/fills'
 import { parseLine } from '../paint/strokes'
@@ -13,7 +24,7 @@ import { anchorOf } from '../text/placeholders'
 import { DEFAULT_BODY_INSETS, parseTextBody, verticalOf } from '../text/text-body'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
-import { cellPartStyle, cellStyleBorders, tableRowGridCols, type TableFlags } from './cell-styles'
+import { cellPartStyle, cellStyleBorders, tableRowGridCols } from './cell-styles'
 import { resolveTableStyle } from './table-styles'
 
 const EDGES = [
@@ -53,22 +64,14 @@ export function parseTable(frame: XNode, table: XNode, anchor: ElementAnchor, ct
     colWidths: columns.map(column => intAttr(column, 'w') ?? 0),
     rowHeights: rows.map(row => intAttr(row, 'h') ?? 0),
     rows: cells,
-    styleFlags: { firstRow: flags.firstRow, bandRow: flags.bandRow },
+    styleFlags: flags,
     rtl: isOn(attr(tblPr, 'rtl')) || undefined,
     bgFill: background?.type === 'none' ? undefined : background,
   })
 }
 
 function flagsOf(tblPr: XNode): TableFlags {
-  const flag = (name: string): boolean => attr(tblPr, name) === '1'
-  return {
-    firstRow: flag('firstRow'),
-    lastRow: flag('lastRow'),
-    firstCol: flag('firstCol'),
-    lastCol: flag('lastCol'),
-    bandRow: flag('bandRow'),
-    bandCol: flag('bandCol'),
-  }
+  return Object.fromEntries(TABLE_FLAGS.map(name => [name, attr(tblPr, name) === '1'])) as TableFlags
 }
 
 function spansOf(cell: XNode): Pick<TableCell, 'gridSpan' | 'rowSpan' | 'merged'> {

@@ -61,6 +61,9 @@ function ownStyle(
   const parts =
     partXml('a:wholeTbl', { fill, insideH, text: '000000' }) +
     partXml('a:band1H', { fill: band }) +
+    partXml('a:lastCol', { isBold: true }) +
+    partXml('a:firstCol', { isBold: true }) +
+    partXml('a:lastRow', { isBold: true }) +
     partXml('a:firstRow', { fill: header?.fill, text: header?.text, isBold: true })
   return {
     tblPrXml: tblPr(styleId, flags),

@@ -3,7 +3,7 @@
 import { ElementFinder, appendChildren, editChild, editFirst, element, hasTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
-import { PRESENTATION_PATH, type PackageArchive, type Slide } from '../../model'
+import { PRESENTATION_PATH, TABLE_FLAGS, type PackageArchive, type Slide, type TableFlags } from '../../model'
 import { setElementXml } from '../durable-ids'
 import { declareTypes, relatePart } from '../parts'
 import { hex6, solidFill } from '../shapes/colors'
@@ -11,12 +11,10 @@ import { FILL_TAGS } from '../shapes/shape-parts'
 import { DEFAULT_TABLE_STYLE_ID, edgeXml } from './new-tables'
 import type { TableStylePreset } from './table-presets'
 
-export interface TableStyleEdit {
+export interface TableStyleEdit extends Partial<TableFlags> {
   /** In the place of what the table says; a table from right to left stays one. */
   tblPrXml?: string
-  /** These count only without `tblPrXml`. */
-  firstRow?: boolean
-  bandRow?: boolean
+  /** Counts only without `tblPrXml`, as the flags do. */
   rtl?: boolean
   /** "none" for cells without a fill; an empty text gives them that of the table again. */
   shadingColor?: string
@@ -68,10 +66,11 @@ function ensureTableStyleXml(old: string | null, styleId: string, definition: st
 }
 
 function patchTableStyleXml(table: string, edit: TableStyleEdit): string {
-  const { tblPrXml, firstRow, bandRow, rtl, cells, shadingColor, borderPreset, clearDirectFormatting } = edit
+  const { tblPrXml, cells, shadingColor, borderPreset, clearDirectFormatting } = edit
   const flag = (value: boolean | undefined): 1 | null | undefined => (value === undefined ? undefined : value ? 1 : null)
+  const flags = Object.fromEntries([...TABLE_FLAGS, 'rtl' as const].map(name => [name, flag(edit[name])]))
   const styled = editChild(table, TABLE_ORDER, 'a:tblPr', (old = '<a:tblPr/>') => {
-    if (tblPrXml === undefined) return setAttrs(old, { firstRow: flag(firstRow), bandRow: flag(bandRow), rtl: flag(rtl) })
+    if (tblPrXml === undefined) return setAttrs(old, flags)
     const isRtl = ['1', 'true'].includes(rawAttr(old, 'rtl') ?? '') && rawAttr(tblPrXml, 'rtl') === undefined
     return isRtl ? setAttrs(tblPrXml, { rtl: 1 }) : tblPrXml
   })

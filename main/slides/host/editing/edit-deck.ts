@@ -4,7 +4,7 @@ import { userInfo } from 'node:os'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { OP_DOCS, isOpName, runTxn, type OpRecord, type TxnResult } from '../../../pptx/edit'
 import type { OpenedDeck } from '../../../pptx/model'
-import { BUILTIN_LAYOUT_PREFIX, ensureBuiltinLayout } from '../../../pptx/writer'
+import { BUILTIN_LAYOUT_PREFIX, TABLE_STYLE_PRESETS, ensureBuiltinLayout, type TableStylePreset } from '../../../pptx/writer'
 import type { EditOp, EditRequest, EditResult } from '../channels'
 import type { Touched } from '../sessions/deck-history'
 import type { DeckSession } from '../sessions/deck-session'
@@ -27,12 +27,23 @@ export function editDeck(session: DeckSession, { step, ...request }: EditRequest
   return resultOf(result)
 }
 
-/** Comments bear the name of the user's account, and a layout that every presentation can have is made when it is first used. */
+/**
+ * Comments bear the name of the user's account, tables get the looks of this program by their names, and a layout that every
+ * presentation can have is made when it is first used.
+ */
 function completed({ archive, deck }: OpenedDeck, op: EditOp): EditOp {
   if (op?.op === 'addComment') return { ...op, author: accountName() }
+  if (op?.op === 'setTableStyle' && Object.hasOwn(TABLE_STYLE_PRESETS, String(op.styleName))) {
+    return { ...op, ...tableStyle(TABLE_STYLE_PRESETS[op.styleName as keyof typeof TABLE_STYLE_PRESETS]) }
+  }
   const { layoutPath } = op ?? {}
   if (typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op
   return { ...op, layoutPath: ensureBuiltinLayout(archive, deck.size, layoutPath.slice(BUILTIN_LAYOUT_PREFIX.length)) ?? layoutPath }
+}
+
+function tableStyle({ tblPrXml, styleId, styleDefXml, border }: TableStylePreset): object {
+  const lines = border && { borderPreset: 'all', borderColor: border.color, borderWidthEmu: border.widthEmu }
+  return { edit: { tblPrXml, clearDirectFormatting: true, ...lines }, ...(styleId && { stylePart: { styleId, styleDefXml } }) }
 }
 
 function accountName(): string {

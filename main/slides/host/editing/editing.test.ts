@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { shapeXml, pptxBytes } from '../../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../../test/fakes/slides-desk'
 import { openPptx } from '../../../pptx'
-import type { PictureNode, RenderNode, ShapeNode } from '../../render/channels'
+import type { PictureNode, RenderNode, ShapeNode, TableNode } from '../../render/channels'
 
 /** One pixel. */
 const PNG = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR4nGNgYGBgAAAABQABh6FO1AAAAABJRU5ErkJggg==', 'base64')
@@ -65,6 +65,21 @@ test('what only the program knows is added: who comments, and layouts that every
   const { failures } = await tab.ask('edit', { ops: [{ op: 'setSlideLayout', target: { slide: 's_9' }, layoutPath: 'builtin:blank' }] })
   expect(failures).toHaveLength(1)
   expect((await tab.ask('readLayouts')).map(({ path }) => path)).toContain('builtin:blank')
+})
+
+test('a table takes one of the looks of this program, and the deck defines it', async () => {
+  const tab = await openDeck()
+  const target = { slide: 's_1', el: '' }
+  await tab.edit({ op: 'addTable', target, rows: 2, cols: 2, offset: { x: 0, y: 0, cx: 5e6, cy: 1e6 } })
+  const table = async (): Promise<TableNode> => (await nodes(tab))[0] as TableNode
+  target.el = (await table()).durableId!
+  await tab.edit({ op: 'setTableStyle', target, edit: { shadingColor: '#FF0000' } })
+  await tab.edit({ op: 'setTableStyle', target, styleName: 'headerOrange' })
+  const { cells, styleFlags } = await table()
+  expect([cells.map(({ fill }) => fill), styleFlags.firstRow]).toEqual([
+    ['#ED7D31', '#ED7D31', '#FFFFFF', '#FFFFFF'].map(color => ({ kind: 'solid', color })),
+    true,
+  ])
 })
 
 test('a chart of another program changes with the consent of the user, who is asked once', async () => {

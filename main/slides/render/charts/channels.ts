@@ -108,6 +108,8 @@ export interface ChartPlotRect {
 /** What the page's controls show of a chart's look. */
 export interface ChartStyleInfo {
   kind: string
+  /** Bars that lie on their sides. */
+  barDir?: 'bar'
   legendPos: string
   dataLabels: boolean
   gridlines: boolean

@@ -44,6 +44,7 @@ function chartStyleInfo(model: SlideChartModel): ChartStyleInfo {
   const { legendPos = 'none', dataLabels = false, valAxis, catAxis, title, gapWidthPct } = model
   return present<ChartStyleInfo>({
     kind: kindOf(model),
+    barDir: model.kind === 'bar' && model.barDir === 'bar' ? 'bar' : undefined,
     legendPos: legendPos === 'tr' ? 'r' : legendPos,
     dataLabels,
     gridlines: valAxis?.gridColor !== undefined,

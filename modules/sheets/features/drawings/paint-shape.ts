@@ -1,10 +1,9 @@
 // Shapes and text boxes.
 
 import type { VisualObject } from '../../../../main/xlsx/contract'
-import { fontStack } from '../../../shared'
+import { fontStack, outlineOf } from '../../../shared'
 import type { Box } from '../../grid/layout'
 import { frameOf } from './place'
-import { outlineOf } from './shape-outline'
 import { textPath } from './text-path'
 
 const POINT_PX = 96 / 72

@@ -1,6 +1,6 @@
-// The outlines of preset shapes, as SVG paths: for the sheet, and for the pictures from which one is chosen.
+// The outlines of preset shapes, as SVG paths: for sheets, and for the pictures from which one is chosen.
 
-import { isPillPreset, presetPath, presetPolygon } from '../../../../main/slides/render/geometry'
+import { isPillPreset, presetPath, presetPolygon } from '../../../main/slides/render/geometry'
 
 export interface ShapeOutline {
   fill: string

@@ -1,0 +1,63 @@
+// Pictures of preset shapes, to choose one.
+
+import { outlineOf } from './shape-outline'
+import './shape-table.css'
+
+export type ShapeGroup = 'basicShapes' | 'arrows' | 'starsAndBanners' | 'flowchart' | 'callouts'
+
+const words = (text: string): string[] => text.trim().split(/\s+/)
+
+const GROUPS: [ShapeGroup, string[]][] = [
+  [
+    'basicShapes',
+    words(`rect roundRect ellipse triangle rtTriangle diamond parallelogram trapezoid pentagon hexagon octagon plus
+      snip1Rect snip2SameRect snip2DiagRect snipRoundRect round1Rect round2SameRect round2DiagRect
+      frame halfFrame corner diagStripe donut noSmoking blockArc pie chord teardrop foldedCorner bevel cube can
+      lightningBolt heart sun moon cloud arc plaque smileyFace mathPlus leftBracket rightBracket leftBrace rightBrace`),
+  ],
+  [
+    'arrows',
+    words(`rightArrow leftArrow upArrow downArrow leftRightArrow upDownArrow quadArrow bentArrow uturnArrow
+      curvedRightArrow stripedRightArrow notchedRightArrow chevron homePlate`),
+  ],
+  [
+    'starsAndBanners',
+    words(`star4 star5 star6 star7 star8 star10 star12 star16 star24 star32 irregularSeal1 irregularSeal2 ribbon ribbon2 wave doubleWave`),
+  ],
+  [
+    'flowchart',
+    words(`flowChartProcess flowChartAlternateProcess flowChartDecision flowChartPredefinedProcess flowChartInternalStorage
+      flowChartDocument flowChartMultidocument flowChartTerminator flowChartPreparation flowChartManualInput flowChartManualOperation
+      flowChartConnector flowChartOffpageConnector flowChartMagneticDisk flowChartMagneticDrum flowChartDisplay flowChartDelay
+      flowChartOr flowChartCollate flowChartSort flowChartExtract flowChartMerge flowChartSummingJunction flowChartPunchedTape`),
+  ],
+  ['callouts', words('wedgeRectCallout wedgeRoundRectCallout wedgeEllipseCallout cloudCallout')],
+]
+
+export function ShapeTable({ titleOf, onPick }: { titleOf: (group: ShapeGroup) => string; onPick: (type: string) => void }) {
+  return GROUPS.map(([group, types]) => {
+    const title = titleOf(group)
+    return (
+      <section key={group} className="shape-group" aria-label={title}>
+        <h3>{title}</h3>
+        <div>
+          {types.map((type, at) => (
+            <button key={type} type="button" aria-label={`${title} ${at + 1}`} onClick={() => onPick(type)}>
+              <ShapePicture type={type} />
+            </button>
+          ))}
+        </div>
+      </section>
+    )
+  })
+}
+
+function ShapePicture({ type }: { type: string }) {
+  const { fill, stroke } = outlineOf(type, 26, 20)
+  return (
+    <svg viewBox="-1 -1 28 22" width={28} height={22} overflow="visible" aria-hidden>
+      <path d={fill} fill="currentColor" opacity={0.15} />
+      <path d={stroke} fill="none" stroke="currentColor" />
+    </svg>
+  )
+}

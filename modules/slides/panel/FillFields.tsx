@@ -1,0 +1,108 @@
+// A colour, a gradient or a picture, for elements and for the background of slides.
+
+import { RotateCw } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { RenderFill } from '../../../main/slides/render/paints/channels'
+import { useStrings } from '../../../page/strings'
+import { Button, Checkbox, ColourField, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import type { FillChoice, GradientChoice } from '../deck/fills'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+import { slidePalette } from '../view/palette'
+
+const NEW_COLOUR = '#D9E2EF'
+const DOWNWARDS_DEG = 90
+
+interface FillFieldsProps {
+  desk: SlidesDesk
+  label: string
+  /** Missing while the selected things differ. */
+  fill: RenderFill | undefined
+  /** How it is called to have no fill of one's own. */
+  none: string
+  onPick: (choice: FillChoice) => void
+}
+
+export function FillFields({ desk: { api, editor }, label, fill, none, onPick }: FillFieldsProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const colour = colourOf(fill)
+  const kinds = [
+    { value: 'none', label: none },
+    { value: 'solid', label: t('colour') },
+    { value: 'gradient', label: t('gradient') },
+    { value: 'image', label: t('picture') },
+  ] as const
+  const pickPicture = async (): Promise<void> => {
+    const picture = await api.pickPicture()
+    if (picture) onPick({ kind: 'image', picture })
+  }
+  const pickKind = (kind: (typeof kinds)[number]['value']): void => {
+    if (kind === 'none') onPick({ kind })
+    else if (kind === 'solid') onPick({ kind, color: colour })
+    else if (kind === 'image') void pickPicture()
+    else {
+      const stops = [colour, '#FFFFFF'].map((color, pos) => ({ pos, color }))
+      onPick({ kind, stops, angleDeg: DOWNWARDS_DEG, isRadial: false })
+    }
+  }
+  const field = (name: string, current: string, set: (color: string) => void) => (
+    <ColourField
+      label={name}
+      groups={slidePalette(editor, t)}
+      current={current.slice(0, 7).toUpperCase()}
+      onPick={set}
+      onPickOther={hex => set(`#${hex}`)}
+    />
+  )
+  return (
+    <>
+      <Segments label={label} options={kinds} value={kinds.find(({ value }) => value === fill?.kind)?.value} onPick={pickKind} />
+      {fill?.kind === 'solid' && field(t('colour'), fill.color, color => onPick({ kind: 'solid', color }))}
+      {fill?.kind === 'gradient' && <GradientFields fill={fill} field={field} onPick={onPick} />}
+      {fill?.kind === 'image' && <Button onClick={() => void pickPicture()}>{t('anotherPicture')}</Button>}
+    </>
+  )
+}
+
+interface GradientFieldsProps {
+  fill: Extract<RenderFill, { kind: 'gradient' }>
+  field: (name: string, current: string, set: (color: string) => void) => ReactNode
+  onPick: (choice: GradientChoice) => void
+}
+
+/** Colours between the first and the last one stay. */
+function GradientFields({ fill, field, onPick }: GradientFieldsProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const stops = fill.stops.toSorted((a, b) => a.pos - b.pos)
+  const now: GradientChoice = { kind: 'gradient', stops, angleDeg: fill.angleDeg, isRadial: fill.radial === true }
+  const setStop = (at: number) => (color: string) => onPick({ ...now, stops: stops.with(at, { ...stops.at(at)!, color }) })
+  return (
+    <>
+      <PanelRow>
+        {field(t('gradientFrom'), stops[0]!.color, setStop(0))}
+        {field(t('gradientTo'), stops.at(-1)!.color, setStop(-1))}
+      </PanelRow>
+      <PanelRow>
+        <NumberField
+          sign={<RotateCw />}
+          aria-label={t('direction')}
+          unit="°"
+          disabled={now.isRadial}
+          value={now.angleDeg}
+          step={15}
+          onApply={angleDeg => onPick({ ...now, angleDeg })}
+        />
+        <Option>
+          <Checkbox checked={now.isRadial} onChange={() => onPick({ ...now, isRadial: !now.isRadial })} />
+          {t('fromMiddle')}
+        </Option>
+      </PanelRow>
+    </>
+  )
+}
+
+/** What another kind of fill begins with. */
+function colourOf(fill: RenderFill | undefined): string {
+  const colour = fill?.kind === 'solid' ? fill.color : fill?.kind === 'gradient' ? fill.stops[0]?.color : undefined
+  return colour?.slice(0, 7) ?? NEW_COLOUR
+}
