@@ -183,6 +183,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
   })
   shell.events.on('saved', (page, path) => service.fileSaved(page, path))
   shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
+  shell.events.on('renamed', (oldPath, newPath) => service.documents.fileRenamed(oldPath, newPath))
 
   const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }] = await Promise.all([
     import('./ai'),
@@ -239,9 +240,6 @@ function serviceShell(shell: Shell, projects: ProjectStore, documents: () => Leg
       documents().cloudMetaFor(path) !== null ||
       (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
     openUrl: url => openOutside(shell.runtime.desktop, url),
-    accountChanged() {
-      shell.recent.hide(path => documents().isOfOtherAccount(path))
-      shell.filesExamined()
-    },
+    accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }
 }

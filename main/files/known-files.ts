@@ -18,6 +18,7 @@ export class KnownFiles {
   readonly #examined = new Map<string, Promise<void>>()
   readonly #waiting: (() => void)[] = []
   #running = 0
+  #isHidden: (path: string) => boolean = () => false
 
   constructor(
     /** A list went by old answers, or without files that were never examined, and the new answers are there now. */
@@ -26,14 +27,23 @@ export class KnownFiles {
     private readonly patienceMs = PATIENCE_MS,
   ) {}
 
-  /** In the order of the paths. */
+  /** These are shown to nobody: they belong to another account than the one that is signed in. */
+  hide(isHidden: (path: string) => boolean): void {
+    this.#isHidden = isHidden
+  }
+
+  isHidden(path: string): boolean {
+    return this.#isHidden(path)
+  }
+
+  /** In the order of the paths; nothing for one that is hidden. */
   async examine(paths: readonly string[]): Promise<(KnownFile | undefined)[]> {
     const all = Promise.all(paths.map(path => this.#examine(path)))
     const stopped = new AbortController()
     const isInTime = await Promise.race([all.then(() => true), wait(this.patienceMs, false, { signal: stopped.signal })])
     stopped.abort()
     if (!isInTime) void all.then(() => this.lateAnswers())
-    return paths.map(path => this.#known.get(path))
+    return paths.map(path => (this.#isHidden(path) ? undefined : this.#known.get(path)))
   }
 
   /** Whoever asks while a file is being examined waits for the same answer. */

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeRuntime } from '../../test/fakes/runtime'
+import { KnownFiles } from '../files'
 import { CHAT, PROJECT_CHANNELS, type ChatRef } from './channels'
 import { ProjectStore } from './project-store'
 import { answerChatRequests, answerProjectRequests } from './requests'
@@ -54,6 +55,18 @@ test('a chat follows its file, and a later file of the old name begins its own',
   store.fileRenamed('/b.docx', '/c.docx')
   expect([heard(store.resolveChatForFile('/b.docx')), heard(store.resolveChatForFile('/a.docx'))]).toEqual([[], []])
   expect(heard(store.resolveChatForFile('/c.docx'))).toEqual(['0 About the second.'])
+})
+
+test('files of another account are in no project until he is back', async () => {
+  const files = new KnownFiles()
+  store = new ProjectStore(folder, files)
+  const [own, other] = [file('own.docx'), file('other.docx')]
+  for (const path of [own, other]) store.resolveProjectForFile(path)
+  const listed = async () => [(await store.listProjectsSummary())[0]!.fileCount, await store.listProjectFiles('default')]
+  files.hide(path => path === other)
+  expect(await listed()).toEqual([1, [own]])
+  files.hide(() => false)
+  expect(await listed()).toEqual([2, [own, other]])
 })
 
 test('a chat follows its file to another project, and back', () => {

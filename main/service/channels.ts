@@ -116,6 +116,8 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
+    /** This save of a copy is not to be sent. */
+    keepHere: form<(localPath: string) => void>(),
     uploadNew: form<(localPath: string) => CloudUploadResult>(),
     delete: form<(docId: string) => { deleted: boolean }>(),
     librarySearch: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),

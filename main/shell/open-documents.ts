@@ -50,6 +50,11 @@ export abstract class OpenDocuments {
     return this.tabs.find(tab => tab.kind === kind && tab.filePath === path)
   }
 
+  /** Of the documents that have a file. */
+  paths(): string[] {
+    return [...new Set(this.tabs.flatMap(({ filePath }) => filePath ?? []))]
+  }
+
   tabsOfFile(path: string): EditorTab[] {
     return this.tabs.filter(tab => tab.filePath === path)
   }

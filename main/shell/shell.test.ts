@@ -197,16 +197,17 @@ test('a file that does not reach the trash stays in the list, and the user is to
   expect(await recent()).toEqual(['b.docx'])
 })
 
-test('files of another account are in no list until he is back', async () => {
+test('files of another account are in no tab and no list until he is back', async () => {
   const [own, other] = ['own.docx', 'other.docx'].map(file) as [string, string]
   for (const path of [own, other]) {
-    shell.recent.recordRecentFile(path)
+    await shell.openDocument(path)
     await ask('toggleStar', path)
   }
-  shell.recent.hide(path => path === other)
+  await shell.hideFiles(path => path === other)
+  expect(tabs()).toEqual(['[own.docx]'])
   expect([await recent(), await shell.recentFiles(), shell.recent.starredPaths()]).toEqual([['own.docx'], [own], [own]])
   shell.recent.removeRecentFiles([own])
-  shell.recent.hide(() => false)
+  await shell.hideFiles(() => false)
   expect(await recent()).toEqual(['other.docx'])
 })
 

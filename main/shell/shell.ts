@@ -48,6 +48,7 @@ export interface Happenings {
   shown: [page: Page, path: string]
   /** Told before `shown`. */
   saved: [page: Page, path: string]
+  renamed: [oldPath: string, newPath: string]
 }
 
 /** What the shell needs of the local projects. */
@@ -464,6 +465,16 @@ export class Shell implements EditorShell, MenuActions {
   private followRename(oldPath: string, newPath: string): void {
     listed(() => this.parts.projects.fileRenamed(oldPath, newPath))
     listed(() => this.recent.replaceRecentFile(oldPath, newPath))
+    listed(() => this.events.emit('renamed', oldPath, newPath))
+  }
+
+  /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */
+  async hideFiles(isHidden: (path: string) => boolean): Promise<void> {
+    this.recent.known.hide(isHidden)
+    this.menuChanged()
+    this.filesExamined()
+    const shown = this.current?.paths().filter(isHidden) ?? []
+    for (const path of shown) await this.closeDocument(path)
   }
 
   private moveToProject(path: string, projectId: string): void {

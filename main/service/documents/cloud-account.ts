@@ -10,6 +10,7 @@ import { readJson } from '../../web'
 import type { CallOptions, KestroClient } from '../client'
 import { KestroNotSignedInError } from '../errors'
 import { canonicalKestroPath } from '../paths'
+import { COPIES_FOLDER } from '../records/cloud-documents'
 import { KnownCopies } from './known-copies'
 
 export type UserId = string | number
@@ -46,7 +47,7 @@ export class CloudAccount {
 
 /** Pages name copies by their real path, and what is kept here must be found by it. */
 export function cloudFolder(userDataFolder: string): string {
-  return join(canonicalKestroPath(userDataFolder)!, 'kestro-cloud')
+  return join(canonicalKestroPath(userDataFolder)!, COPIES_FOLDER)
 }
 
 /** Its name does not tell others on this computer who the user is. Users of two servers may have the same number. */

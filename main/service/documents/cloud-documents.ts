@@ -1,7 +1,7 @@
 // The user's documents at the service, with their copies on this computer. One account is served at a time; what was begun for another
 // ends as "signed-out".
 
-import { sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import type { KestroClient } from '../client'
@@ -129,6 +129,13 @@ export class CloudDocuments {
     )
   }
 
+  /** The user does not want this save to be sent. He is asked again after the next one. */
+  keepHere(localPath: string): void {
+    const meta = this.cloudMetaFor(localPath)
+    const keptHere = fileState(localPath)
+    if (meta && keptHere) this.account().copies.remember({ ...meta, keptHere })
+  }
+
   /** A local file becomes a document of its own, in a project or outside of all. */
   uploadNew(localPath: string, target?: CloudUploadTarget): Promise<CloudUploadResult> {
     return this.#answer<CloudUploadResult>('upload', async account => {
@@ -175,6 +182,14 @@ export class CloudDocuments {
     return localPath.startsWith(this.cloudFolder + sep) && !localPath.startsWith(this.cloudAccountRoot() + sep)
   }
 
+  /** The file still stands for its document. A copy is known in the account whose it is, also when nobody is signed in. */
+  fileRenamed(oldPath: string, newPath: string): void {
+    const isCopy = oldPath.startsWith(this.cloudFolder + sep)
+    const [owner] = relative(this.cloudFolder, oldPath).split(sep)
+    if (isCopy) this.#accountIn(join(this.cloudFolder, owner!)).copies.rename(oldPath, newPath)
+    else if (this.#userId !== null) this.account().copies.rename(oldPath, newPath)
+  }
+
   /** The document that this file stands for. */
   cloudMetaFor(localPath: string): CloudFileMeta | null {
     return this.#userId === null ? null : (this.account().copies.find(localPath) ?? null)
@@ -196,7 +211,10 @@ export class CloudDocuments {
 
   #openAccount(): CloudAccount {
     if (this.#userId === null) throw new KestroNotSignedInError()
-    const folder = accountFolder(this.userDataFolder, this.#userId)
+    return this.#accountIn(accountFolder(this.userDataFolder, this.#userId))
+  }
+
+  #accountIn(folder: string): CloudAccount {
     const known = this.#accounts.get(folder)
     if (known) return known
     const account: CloudAccount = new CloudAccount(folder, this.client, () => (this.#account === account ? this.#token : undefined))

@@ -251,6 +251,45 @@ test('pruning removes what no document needs, and never unsent work', async () =
   expect(existsSync(`${registry()}.damaged`)).toBe(true)
 })
 
+test('a copy that the user renames is his document still, and no file that lies beside a copy is removed', async () => {
+  const lease = await stored('Lease.docx')
+  const path = await opened(lease)
+  const [renamed, duplicate] = ['Final.docx', 'Lease copy.docx'].map(name => join(dirname(path), name)) as [string, string]
+  writeFileSync(duplicate, 'a draft')
+  renameSync(path, renamed)
+  // Nobody is signed in just then.
+  documents.setCloudAccount(null)
+  documents.fileRenamed(path, renamed)
+  documents.setCloudAccount(7)
+  await documents.pruneCloudCache()
+  writeFileSync(renamed, 'not sent yet')
+  expect([await opened(lease), textOf(renamed), textOf(duplicate)]).toEqual([renamed, 'not sent yet', 'a draft'])
+  expect(await documents.uploadVersion(renamed)).toEqual({ status: 'uploaded', versionNumber: 2 })
+
+  // Its own program has renamed it, and nobody has told.
+  const unknown = join(dirname(path), 'Other.docx')
+  renameSync(renamed, unknown)
+  rmSync(duplicate)
+  await startDocuments().pruneCloudCache()
+  expect(textOf(unknown)).toBe('not sent yet')
+})
+
+test('a save that the program has not asked about before its end is told at the next start, unless it is to stay here', async () => {
+  const paths = [
+    await opened(await stored('Lease.docx')),
+    await opened(await stored('Mandate.docx')),
+    await opened(await stored('Read.docx')),
+  ]
+  for (const path of paths.slice(0, 2)) writeFileSync(path, 'changed')
+  documents.keepHere(paths[1]!)
+  documents = startDocuments()
+  const saves: string[] = []
+  documents.watchCloudCache(({ name }) => saves.push(name))
+  await expect.poll(() => saves, { timeout: 5000 }).toEqual(['Lease.docx'])
+  writeFileSync(paths[1]!, 'changed again')
+  await expect.poll(() => saves, { timeout: 5000 }).toEqual(['Lease.docx', 'Mandate.docx'])
+})
+
 test('every save of a copy is told once, also when the file is replaced, and also one made while an older one is sent', async () => {
   const lease = await stored('Lease.docx')
   const saves: unknown[] = []

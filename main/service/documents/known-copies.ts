@@ -2,7 +2,7 @@
 // All of it is in "registry.json", which is read once and written whole after every change.
 
 import { readdirSync, statSync } from 'node:fs'
-import { join, sep } from 'node:path'
+import { basename, join, sep } from 'node:path'
 import { errorCode, recordOf, textOf } from '../../../common'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { readStateFile, writeStateFile } from '../../files'
@@ -20,6 +20,8 @@ export interface CloudFileMeta {
   downloadedMtimeMs: number
   /** The project that the file was opened from or sent into. */
   projectUuid?: string
+  /** As the file was when the user did not want it to be sent. */
+  keptHere?: FileState
 }
 
 export interface FileState {
@@ -50,6 +52,13 @@ export class KnownCopies {
   remember(meta: CloudFileMeta): void {
     this.#known().set(pathKey(meta.localPath), meta)
     this.#write()
+  }
+
+  rename(oldPath: string, newPath: string): void {
+    const copy = this.find(oldPath)
+    if (!copy) return
+    this.#known().delete(pathKey(copy.localPath))
+    this.remember({ ...copy, name: basename(newPath), localPath: newPath })
   }
 
   forget(paths: readonly string[]): void {
@@ -106,7 +115,11 @@ export function fileState(path: string): FileState | undefined {
 }
 
 export function isAsExchanged(meta: CloudFileMeta, state: FileState | undefined): boolean {
-  return state?.size === meta.downloadedSize && state.mtimeMs === meta.downloadedMtimeMs
+  return isSameState(state, { size: meta.downloadedSize, mtimeMs: meta.downloadedMtimeMs })
+}
+
+export function isSameState(one: FileState | undefined, other: FileState | undefined): boolean {
+  return one !== undefined && one.size === other?.size && one.mtimeMs === other.mtimeMs
 }
 
 export function foldersIn(folder: string): string[] {

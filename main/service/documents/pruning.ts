@@ -1,7 +1,8 @@
-// What no document needs any more leaves the disk. Copies that a document needs, and those that may hold unsent work, stay.
+// What no document needs any more leaves the disk. Every whole file stays: it may hold unsent work, and one that is not known may be the
+// user's own, since he saves and duplicates documents beside their copies.
 
 import { existsSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { readdir, rm, rmdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isLegacyDocumentId } from '../../../common/service-input'
 import type { CloudAccount } from './cloud-account'
@@ -26,21 +27,19 @@ export async function prune(account: CloudAccount): Promise<void> {
       .map(docId => rm(join(texts, docId), { recursive: true, force: true })),
   )
   for (const docId of foldersIn(copies.filesFolder)) {
-    // Not while the document is being downloaded: its file is known a moment after it is there.
+    // Not while the document is being downloaded.
     await account.turns.take(docId, async () => {
-      for (const version of foldersIn(join(copies.filesFolder, docId))) {
-        const place = join(copies.filesFolder, docId, version)
-        if (!(await isNeeded(account, place))) await rm(place, { recursive: true, force: true })
-      }
+      for (const version of foldersIn(join(copies.filesFolder, docId))) await clear(join(copies.filesFolder, docId, version))
     })
   }
 }
 
-async function isNeeded({ copies }: CloudAccount, folder: string): Promise<boolean> {
-  for (const name of await readdir(folder)) {
-    const path = join(folder, name)
-    if (copies.find(path)) return true
-    if (name.endsWith('.part') && (await stat(path)).mtimeMs > Date.now() - PART_FRESH_MS) return true
-  }
-  return false
+/** Of downloads that were broken off, and with them the folder when nothing else is in it. */
+async function clear(folder: string): Promise<void> {
+  const names = await readdir(folder)
+  const isLeft = async (name: string): Promise<boolean> =>
+    name.endsWith('.part') && (await stat(join(folder, name))).mtimeMs < Date.now() - PART_FRESH_MS
+  const left = await Promise.all(names.map(isLeft))
+  await Promise.all(names.filter((_, index) => left[index]).map(name => rm(join(folder, name), { force: true })))
+  if (left.every(Boolean)) await rmdir(folder)
 }

@@ -3,7 +3,7 @@
 import { watch, type FSWatcher } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { CloudSaveEvent } from '../records/cloud-documents'
-import { fileState, isAsExchanged, type FileState, type KnownCopies } from './known-copies'
+import { fileState, isAsExchanged, isSameState, type CloudFileMeta, type FileState, type KnownCopies } from './known-copies'
 
 /** Programs write a file in several steps. */
 const SAVE_DEBOUNCE_MS = 1200
@@ -22,7 +22,11 @@ export class SaveWatch {
     private readonly copies: KnownCopies,
     private readonly tell: (event: CloudSaveEvent) => void,
   ) {
-    for (const { localPath } of copies.all()) this.follow(localPath)
+    for (const copy of copies.all()) {
+      this.follow(copy.localPath)
+      // The program may have ended before the user was asked.
+      if (copies.isOwnCopy(copy.localPath) && isFromService(copy)) this.#touched(copy.localPath)
+    }
   }
 
   /** Files outside the program's own folder are the user's business. */
@@ -60,9 +64,14 @@ export class SaveWatch {
   #examine(path: string): void {
     const meta = this.copies.find(path)
     const state = fileState(path)
-    const told = this.#told.get(path)
-    if (!meta || !state || isAsExchanged(meta, state) || (told?.size === state.size && told.mtimeMs === state.mtimeMs)) return
+    if (!meta || !state || isAsExchanged(meta, state) || isSameState(state, meta.keptHere) || isSameState(state, this.#told.get(path)))
+      return
     this.#told.set(path, state)
     this.tell({ docId: meta.docId, name: meta.name, localPath: meta.localPath })
   }
+}
+
+/** When the registry was lost, nobody knows which copies were changed: all would be asked about. */
+function isFromService({ downloadedMtimeMs }: CloudFileMeta): boolean {
+  return downloadedMtimeMs > 0
 }

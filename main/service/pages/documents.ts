@@ -38,6 +38,10 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       const file = desk.authorizedPath(page, path)
       return file ? documents.uploadVersion(file, { force: recordOf(options).force === true }) : FAILED
     }),
+    keepHere: taken([asGiven], (page, path) => {
+      const file = desk.authorizedPath(page, path)
+      if (file) documents.keepHere(file)
+    }),
     uploadNew: taken([asGiven], async (page, path) => {
       const file = desk.authorizedPath(page, path)
       return file ? documents.uploadNew(file) : FAILED

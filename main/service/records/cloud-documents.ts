@@ -1,5 +1,8 @@
 // The user's documents at the service, and their copies on this computer.
 
+/** In the user-data folder. */
+export const COPIES_FOLDER = 'kestro-cloud'
+
 export interface CloudDocumentEntry {
   id: string
   name: string

@@ -9,7 +9,6 @@ const RECENT_LIMIT = 100
 /** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */
 export class RecentFiles {
   private readonly unlisted = new Set<string>()
-  private isHidden: (path: string) => boolean = () => false
   private readonly recentPath: string
   private readonly starredPath: string
 
@@ -38,15 +37,9 @@ export class RecentFiles {
     this.unlisted.add(path)
   }
 
-  /** These stay in the lists, but are shown to nobody: they belong to another account than the one that is signed in. */
-  hide(isHidden: (path: string) => boolean): void {
-    this.isHidden = isHidden
-    this.recentChanged()
-  }
-
-  /** Newest first, with those that have gone. */
+  /** Newest first, with those that have gone. Hidden files stay in the list and are not told. */
   recentPaths(): string[] {
-    return readPaths(this.recentPath).filter(path => !this.isHidden(path))
+    return readPaths(this.recentPath).filter(path => !this.known.isHidden(path))
   }
 
   isListed(path: string): boolean {
@@ -73,7 +66,7 @@ export class RecentFiles {
 
   /** In the order in which they were starred, with those that have gone. */
   starredPaths(): string[] {
-    return readPaths(this.starredPath).filter(path => !this.isHidden(path))
+    return readPaths(this.starredPath).filter(path => !this.known.isHidden(path))
   }
 
   toggleStarredFile(path: string): void {

@@ -1,6 +1,6 @@
 // After the user has saved the local copy of a document of the service: whether to send it there as a new version, one after the other.
 
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
 import { useI18n } from '../../strings'
 import { Button, Dialog, Spinner } from '../../ui'
@@ -56,16 +56,26 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     }
   }
   const upload = (force: boolean): void => void send(() => kestroDocs.uploadVersion(save.localPath, { force }))
+  const overwrite = (event: MouseEvent): void => {
+    // "Upload" stood in the same place, and may have been pressed twice.
+    if (event.detail < 2) upload(true)
+  }
+  const keepHere = (): void => {
+    void kestroDocs.keepHere(save.localPath).catch((failure: unknown) => console.warn('The user will be asked again.', failure))
+    onDone()
+  }
   const uploadCopy = (): void => void send(() => kestroDocs.uploadNew(save.localPath))
 
   return (
+    // The conflict is a question of its own, so that its first button has the focus again.
     <Dialog
+      key={conflict ? 'conflict' : 'upload'}
       title={t(conflict ? 'ktConflictTitle' : 'ktUploadTitle')}
       initialFocus={no}
       onClose={isBusy ? () => undefined : onDone}
       actions={
         <>
-          <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : onDone}>
+          <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : conflict ? onDone : keepHere}>
             {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
           </Button>
           {conflict && (
@@ -73,7 +83,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
               {t('ktConflictCopy')}
             </Button>
           )}
-          <Button look={conflict ? 'danger' : 'primary'} aria-disabled={isBusy} onClick={() => upload(conflict !== undefined)}>
+          <Button look={conflict ? 'danger' : 'primary'} aria-disabled={isBusy} onClick={conflict ? overwrite : () => upload(false)}>
             {isBusy && <Spinner />}
             {t(isBusy ? 'ktUploading' : conflict ? 'ktConflictOverwrite' : 'ktUploadYes')}
           </Button>

@@ -88,6 +88,25 @@ test('a version that somebody else has sent is covered only when the user says s
   ])
 })
 
+test('nobody covers a version by pressing twice, and a save that is not to be sent is remembered', async () => {
+  const save: CloudSaveEvent = { docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }
+  kestroDocs.uploadVersion = vi.fn(async () => ({ status: 'conflict' as const, serverVersion: 7, localVersion: 6 }))
+  kestroDocs.keepHere = vi.fn(async () => undefined)
+  show(<SavePrompts isVisible />)
+  act(() => tellSave(save))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }), { detail: 1 })
+  fireEvent.click(await screen.findByRole('button', { name: 'Overwrite' }), { detail: 2 })
+  expect(kestroDocs.uploadVersion).toHaveBeenCalledOnce()
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Cancel'))
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(kestroDocs.keepHere).not.toHaveBeenCalled()
+
+  act(() => tellSave(save))
+  fireEvent.click(await screen.findByRole('button', { name: 'Not now' }))
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(vi.mocked(kestroDocs.keepHere).mock.calls).toEqual([[save.localPath]])
+})
+
 test('a file that is saved again is asked about in its old place', () => {
   const saves = ['a', 'b', 'a'].map((localPath, index) => ({ localPath, docId: `${index}`, name: '' }))
   expect(saves.reduce<CloudSaveEvent[]>(enqueueSave, []).map(({ docId }) => docId)).toEqual(['2', '1'])

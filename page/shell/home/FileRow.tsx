@@ -2,10 +2,11 @@
 
 import { Ellipsis, Star } from 'lucide-react'
 import { memo, type MouseEvent } from 'react'
+import { brandParams } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
 import { Checkbox, FileBadge, IconButton } from '../../ui'
-import { baseName, formatModified, formatSize, parentDir } from './file-texts'
+import { baseName, formatModified, formatSize, placeOf } from './file-texts'
 import { NameField } from './NameField'
 
 export interface RowHandlers {
@@ -31,7 +32,7 @@ export interface FileRowProps {
 }
 
 export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, isMenuOpen, isTabStop, handlers }: FileRowProps) {
-  const { t, dateLocale } = useI18n()
+  const { t, lang, dateLocale } = useI18n()
   const { path, name, ext, starred } = entry
   const openMenuHere = (event: MouseEvent): void => {
     // The field for the name has a menu of its own.
@@ -69,7 +70,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
         )}
       </div>
       <div role="gridcell" className="file-place" dir="auto" title={path}>
-        {parentDir(path)}
+        {placeOf(path, brandParams(lang).service!)}
       </div>
       <div role="gridcell" className="file-modified">
         {formatModified(entry.mtimeMs, t, dateLocale)}

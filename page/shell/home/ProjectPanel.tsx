@@ -56,7 +56,8 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh, onSend
       </div>
       {isCreating && <NameField label={t('projectName')} placeholder={t('projectName')} onEnd={create} />}
       <ul>
-        {projects.map(({ id, name, fileCount, isDefault }) => {
+        {projects.map(({ id, name: storedName, fileCount, isDefault }) => {
+          const name = isDefault ? t('ktFolderDefault') : storedName
           const isSelected = id === selectedId
           const choose = (): void => onSelect(isSelected ? undefined : id)
           const onKeyDown = (event: KeyboardEvent): void => {
@@ -72,7 +73,7 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh, onSend
                   <NameField label={t('rename')} initial={name} onEnd={newName => rename(id, newName)} />
                 ) : (
                   <span className="side-text" dir="auto">
-                    {isDefault ? t('ktFolderDefault') : name}
+                    {name}
                   </span>
                 )}
                 <span className="side-count">{fileCount}</span>
@@ -80,7 +81,7 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh, onSend
               <MenuButton
                 button={<IconButton className="project-more" size="small" icon={<Ellipsis />} label={t('projMoreActions', { name })} />}
               >
-                <MenuItem icon={<CloudUpload />} onPick={() => onSend({ id, name: isDefault ? t('ktFolderDefault') : name })}>
+                <MenuItem icon={<CloudUpload />} onPick={() => onSend({ id, name })}>
                   {t('ktSendFolder')}
                 </MenuItem>
                 {!isDefault && (

@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest'
 import { createI18n } from '../../../common'
 import { SHELL_STRINGS } from '../../strings'
-import { baseName, formatModified, formatSize, parentDir } from './file-texts'
+import { baseName, formatModified, formatSize, placeOf } from './file-texts'
 import { greetingAt } from './Greeting'
 
 test('sizes, folders and names', () => {
   expect([0, 1536, 1_048_575, 1_048_576, 1_572_864].map(formatSize)).toEqual(['1 KB', '2 KB', '1024 KB', '1.0 MB', '1.5 MB'])
-  expect(['C:\\Users\\ana\\Docs\\contract.docx', '/contract.docx', 'contract.docx'].map(parentDir)).toEqual(['Docs', '', ''])
+  for (const [path, place] of [
+    ['C:\\Users\\ana\\Docs\\contract.docx', 'Docs'],
+    ['/home/ana/.config/Tarvon Office/kestro-cloud/9f3a/files/0f8f/1027/contract.docx', 'Tarvon'],
+    ['/contract.docx', ''],
+    ['contract.docx', ''],
+  ] as const)
+    expect(placeOf(path, 'Tarvon'), path).toBe(place)
   expect(baseName({ name: 'report.final.pdf', ext: 'pdf' })).toBe('report.final')
   expect(baseName({ name: 'README', ext: '' })).toBe('README')
 })

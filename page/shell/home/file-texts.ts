@@ -1,5 +1,6 @@
 // What a row says of its file.
 
+import { COPIES_FOLDER } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
 import type { ShellKey, Texts } from '../../strings'
 
@@ -10,9 +11,10 @@ export function formatSize(bytes: number): string {
   return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
 }
 
-/** The folder that holds the file. */
-export function parentDir(path: string): string {
-  return path.split(/[/\\]/).filter(Boolean).at(-2) ?? ''
+/** The folder that holds the file, or the service whose document it is a copy of. */
+export function placeOf(path: string, service: string): string {
+  const names = path.split(/[/\\]/).filter(Boolean)
+  return names.includes(COPIES_FOLDER) ? service : (names.at(-2) ?? '')
 }
 
 /** The name that the user may change; the extension stays. */
