@@ -22,7 +22,7 @@ import type { RenderSlide } from '../render/channels'
 
 export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
-export type { LayoutInfo } from '../../pptx/reader'
+export type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
 export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
 export interface DeckState {
@@ -112,6 +112,7 @@ export interface ChartPalette {
 
 /** An element by its `durableId`, or a child of `group`. */
 export interface TextTarget {
+  /** Or the path of a layout or master. */
   slide: string
   el: string
   group?: string

@@ -212,6 +212,7 @@ test('masters are edited like slides, at any time: all that follow them change, 
   expect(await texts()).toEqual(['Tarvon', 'Tarvon', 'Tarvon'])
   await tab.edit({ op: 'setText', target: { part, el: 'e_7' }, paragraphs: [{ runs: [{ text: 'Ostberg' }] }] })
   expect(await texts()).toEqual(['Ostberg', 'Ostberg', 'Ostberg'])
+  expect(await tab.ask('readText', { slide: part, el: 'e_7' })).toMatchObject([{ runs: [{ text: 'Ostberg' }] }])
   await tab.ask('undo')
   expect(await texts()).toEqual(['Tarvon', 'Tarvon', 'Tarvon'])
 })

@@ -1,7 +1,7 @@
 // Keys on the canvas. While a text is open they belong to it.
 
 import type { KeyboardEvent } from 'react'
-import { boxOnSlide, findNode, nameOf, ownNodes, toPx, transformOp } from '../deck/nodes'
+import { boxOnSlide, findNode, nameOf, ownNodes, targetOf, toPx, transformOp } from '../deck/nodes'
 import type { TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
 import { layoutOf } from '../text/text-editing'
@@ -77,16 +77,16 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
 }
 
 export function showNeighbour({ editor }: SlidesDesk, direction: 1 | -1): void {
-  const { deck, slideId } = editor.snapshot
-  const next = deck.slides[deck.slides.findIndex(({ id }) => id === slideId) + direction]
-  if (next) editor.showSlide(next.id)
+  const { order } = editor
+  const next = order[order.indexOf(editor.snapshot.slideId ?? '') + direction]
+  if (next !== undefined) editor.showSlide(next)
 }
 
 export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
   const { shown, selection } = editor
   const deleted = selection.filter(({ group }) => !group)
   if (!shown || deleted.length === 0) return
-  await editor.edit(deleted.map(({ node }) => ({ op: 'deleteElement', target: { slide: shown.id, el: nameOf(node) } })))
+  await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
   editor.select([])
 }
 

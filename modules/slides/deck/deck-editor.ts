@@ -1,12 +1,14 @@
 // The deck as this page shows it. The host has the deck itself; whatever changes it goes there, one after the other.
 
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp, EditRequest, ShownSlide, EditResult } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp, EditRequest, EditResult, MasterPartEntry, ShownSlide } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 
 export interface DeckView {
   deck: DeckState
+  /** While masters and layouts are edited, these stand in the place of the slides, with their paths as ids. */
+  parts: readonly MasterPartEntry[] | undefined
   /** The slide on the canvas; missing in a deck without slides. */
   slideId: string | undefined
   /** Those that are selected in the list. */
@@ -30,6 +32,8 @@ export class DeckEditor {
   readonly #renamed = new Map<string, string>()
   readonly #drafts = new Set<() => void>()
   #isReading = false
+  /** The slide that was shown before the layouts. */
+  #slideBefore: string | undefined
   #reserved: { step: string; reason: string } | undefined
   #turn: Promise<unknown> = Promise.resolve()
   #steps = 0
@@ -43,6 +47,7 @@ export class DeckEditor {
     const slideId = deck.slides[0]?.id
     this.store = new Store<DeckView>({
       deck,
+      parts: undefined,
       slideId,
       slideIds: slideId === undefined ? [] : [slideId],
       drawings: new Map(),
@@ -70,6 +75,12 @@ export class DeckEditor {
     return shown ? this.snapshot.selected.flatMap(name => findNode(shown.slide, name) ?? []) : []
   }
 
+  /** What can be shown, in its order. */
+  get order(): string[] {
+    const { parts, deck } = this.snapshot
+    return parts?.map(({ partPath }) => partPath) ?? deck.slides.map(({ id }) => id)
+  }
+
   /** An element gets its name for good when it is first edited. What it was called before leads there. */
   nameNow(name: string): string {
     const next = this.#renamed.get(name)
@@ -93,6 +104,26 @@ export class DeckEditor {
     const isOther = slideId !== this.snapshot.slideId
     this.store.change({ slideId, slideIds, ...(isOther && { selected: NOTHING }) })
     this.want(slideId)
+  }
+
+  /** Begins with the layout of the slide that is shown. */
+  async openLayouts(): Promise<void> {
+    const { slideId } = this.snapshot
+    const { masters } = await this.api.readDeckDetails()
+    const layout = slideId === undefined ? undefined : (await this.api.readSlideDetails(slideId))?.layoutPath
+    const first = masters.find(({ partPath }) => partPath === layout) ?? masters[0]
+    if (!first) return
+    this.#slideBefore = slideId
+    this.store.change({ parts: masters })
+    this.showSlide(first.partPath)
+  }
+
+  closeLayouts(): void {
+    this.store.change({ parts: undefined })
+    const { order } = this
+    const next = order.find(id => id === this.#slideBefore) ?? order[0]
+    if (next === undefined) this.store.change({ slideId: undefined, slideIds: [], selected: NOTHING })
+    else this.showSlide(next)
   }
 
   select(names: readonly string[]): void {
@@ -217,7 +248,7 @@ export class DeckEditor {
         const { slideId, deck, drawings } = this.snapshot
         const next = slideId !== undefined && this.#wanted.has(slideId) ? slideId : [...this.#wanted][0]!
         this.#wanted.delete(next)
-        const version = deck.slides.find(({ id }) => id === next)?.version
+        const version = versionOf(deck, next)
         if (version !== undefined && drawings.get(next)?.version !== version) this.#keep(await this.api.readSlides([next], SLIDE_WIDTH_PX))
       }
     } finally {
@@ -249,6 +280,10 @@ export class DeckEditor {
     const ids = new Set(deck.slides.map(({ id }) => id))
     const left = slideIds.filter(id => ids.has(id))
     this.store.change({ deck })
+    if (this.snapshot.parts) {
+      if (!this.#isEditing) this.want(slideId!)
+      return
+    }
     if (slideId === undefined || !ids.has(slideId)) {
       // The slide that stands in its place now.
       const at = Math.max(
@@ -261,4 +296,9 @@ export class DeckEditor {
     } else if (left.length < slideIds.length) this.store.change({ slideIds: left })
     if (this.snapshot.slideId !== undefined && !this.#isEditing) this.want(this.snapshot.slideId)
   }
+}
+
+/** Layouts and masters change with the whole deck. */
+export function versionOf({ slides }: DeckState, id: string): number | undefined {
+  return id.endsWith('.xml') ? Math.max(0, ...slides.map(({ version }) => version)) : slides.find(slide => slide.id === id)?.version
 }

@@ -48,9 +48,14 @@ export function findNode(slide: RenderSlide, name: string): FoundNode | undefine
   return undefined
 }
 
+/** Of a slide by its id, of a layout or master by its path. */
+export function placeOf(id: string): { slide: string } | { part: string } {
+  return id.endsWith('.xml') ? { part: id } : { slide: id }
+}
+
 /** Where an operation finds the element. */
 export function targetOf(slideId: string, { node, group }: FoundNode): Pick<EditOp, 'target' | 'group'> {
-  return { target: { slide: slideId, el: nameOf(node) }, ...(group && { group: nameOf(group) }) }
+  return { target: { ...placeOf(slideId), el: nameOf(node) }, ...(group && { group: nameOf(group) }) }
 }
 
 /** The box on the slide, before anything turns it. */

@@ -30,7 +30,8 @@ export function FillFields({ desk: { api, editor }, label, fill, none, onPick }:
     { value: 'none', label: none },
     { value: 'solid', label: t('colour') },
     { value: 'gradient', label: t('gradient') },
-    { value: 'image', label: t('picture') },
+    // Layouts take none.
+    { value: 'image', label: t('picture'), isDisabled: editor.snapshot.parts !== undefined },
   ] as const
   const pickPicture = async (): Promise<void> => {
     const picture = await api.pickPicture()

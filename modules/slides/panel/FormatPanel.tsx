@@ -52,10 +52,15 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
   const selection = useStore(format, snapshot => snapshot.selection)
   const { slide } = desk.editor.shown ?? {}
   const [first] = selection
-  const title = !first ? t('slide') : selection.length > 1 ? t('severalElements', { count: selection.length }) : t(kindOf(first.node))
-  const shape = selection.length === 1 && first?.node.type === 'shape' && !first.node.line ? first.node : undefined
-  // The host refuses to change these on an element inside of a group.
-  const isOnSlide = selection.some(({ group }) => !group)
+  const isOnLayouts = useStore(desk.editor.store, ({ parts }) => parts !== undefined)
+  // The host refuses to change the rest on an element inside of a group.
+  const isOnSlide = !isOnLayouts && selection.some(({ group }) => !group)
+  const title = !first
+    ? t(isOnLayouts ? 'layout' : 'slide')
+    : selection.length > 1
+      ? t('severalElements', { count: selection.length })
+      : t(kindOf(first.node))
+  const shape = isOnSlide && selection.length === 1 && first?.node.type === 'shape' && !first.node.line ? first.node : undefined
   return (
     <SidePanel
       label={t('format')}
@@ -68,7 +73,11 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
       onClose={onClose}
     >
       {!first || !slide ? (
-        <SlideGroups desk={desk} />
+        isOnLayouts ? (
+          <p className="format-hint">{t('selectOnLayout')}</p>
+        ) : (
+          <SlideGroups desk={desk} />
+        )
       ) : (
         <>
           <div className="format-arranging">
@@ -82,21 +91,21 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
             </MenuButton>
             <CommandIcon command={commands[first.node.type === 'group' ? 'ungroup' : 'group']} />
           </div>
-          {first.node.type === 'chart' && !first.group && <ChartGroups desk={desk} node={first.node} />}
-          {first.node.type === 'table' && !first.group && <TableGroup desk={desk} />}
-          {first.node.type === 'picture' && <PictureGroup desk={desk} node={first.node} />}
+          {first.node.type === 'chart' && isOnSlide && <ChartGroups desk={desk} node={first.node} />}
+          {first.node.type === 'table' && isOnSlide && <TableGroup desk={desk} />}
+          {first.node.type === 'picture' && isOnSlide && <PictureGroup desk={desk} node={first.node} />}
           {first.node.type === 'picture' && first.node.media && <MediaGroup desk={desk} node={first.node} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => hasText(node)) && (
             <>
               {isOnSlide && <TextGroup desk={desk} selection={selection} slide={slide} />}
-              <ParagraphGroup desk={desk} commands={commands} />
+              {!isOnLayouts && <ParagraphGroup desk={desk} commands={commands} />}
             </>
           )}
           <PlaceGroup desk={desk} selection={selection} slide={slide} commands={commands} />
           {isOnSlide && selection.some(({ node }) => isDrawn(node)) && <EffectsGroup desk={desk} selection={selection} slide={slide} />}
-          {selection.length === 1 && <LinkGroup desk={desk} found={first} />}
+          {selection.length === 1 && !isOnLayouts && <LinkGroup desk={desk} found={first} />}
         </>
       )}
     </SidePanel>

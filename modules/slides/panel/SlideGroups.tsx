@@ -7,6 +7,7 @@ import { AppliedText, Button, Checkbox, Dropdown, Field, NumberField, Option, Pa
 import { useStore } from '../../shared'
 import { fillSlides } from '../deck/fills'
 import { layoutName } from '../deck/layout-names'
+import { finishWork } from '../deck/open-deck'
 import { toggleHidden } from '../deck/slide-edits'
 import { THEMES } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
@@ -64,6 +65,11 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
       ]),
     )
   }
+  const openLayouts = async (): Promise<void> => {
+    await finishWork(desk)
+    desk.text.close()
+    await editor.openLayouts()
+  }
   const setFooter = (change: Partial<typeof headerFooter>): void =>
     void editor.edit([{ op: 'applyHeaderFooter', settings: { ...headerFooter, ...change } }])
   const { date, dateAuto = false } = headerFooter
@@ -78,6 +84,7 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
         />
         <PanelRow>
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>
+          <Button onClick={() => void openLayouts()}>{t('editLayouts')}…</Button>
         </PanelRow>
       </PanelGroup>
       <PanelGroup title={t('background')}>

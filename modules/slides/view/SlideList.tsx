@@ -104,7 +104,7 @@ function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; se
 interface ThumbnailProps {
   editor: DeckEditor
   entry: SlideEntry
-  number: number
+  number?: number
   isNear: boolean
   /** Tells the slide from others on the page. */
   prefix: string
@@ -120,10 +120,12 @@ export function Thumbnail({ editor, entry: { id, version, isHidden, commentCount
   }, [editor, id, isNear, version])
   return (
     <div className="slide-thumbnail" data-hidden={isHidden ? '' : undefined}>
-      <span>
-        {number}
-        {commentCount !== undefined && <MessageSquare aria-hidden />}
-      </span>
+      {number !== undefined && (
+        <span>
+          {number}
+          {commentCount !== undefined && <MessageSquare aria-hidden />}
+        </span>
+      )}
       <div className="ui-thumbnail" style={{ aspectRatio: `${cx} / ${cy}` }}>
         {isNear && shown && <PaintedSlide slide={shown.slide} prefix={prefix} />}
       </div>

@@ -34,6 +34,7 @@ import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
 import { FindBar } from './FindBar'
 import { formatHere, type FormatHere } from './format-here'
+import { LayoutList } from './LayoutList'
 import { NotesField } from './NotesField'
 import { PrintDialog } from './PrintDialog'
 import { SlideList } from './SlideList'
@@ -60,7 +61,10 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, text, view, work } = desk
   const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView, stopAssistant } = useStore(view, snapshot => snapshot)
-  const hasSlides = useStore(editor.store, ({ slideId }) => slideId !== undefined)
+  const { hasSlides, isOnLayouts } = useStore(editor.store, ({ slideId, parts }) => ({
+    hasSlides: slideId !== undefined,
+    isOnLayouts: parts !== undefined,
+  }))
   const format = useMemo(() => formatHere(editor, text), [editor, text])
   useEffect(() => focusWhenActive(focusCanvas), [])
   useEffect(() => {
@@ -89,8 +93,22 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
         commands={commands}
         focusContent={focusCanvas}
       >
-        <SlideList desk={desk} commands={commands} />
+        {isOnLayouts ? <LayoutList desk={desk} /> : <SlideList desk={desk} commands={commands} />}
         <div className="slide-desk">
+          {isOnLayouts && (
+            <div className="slide-desk-message">
+              {t('editingLayouts')}
+              <Button
+                size="small"
+                onClick={() => {
+                  text.close()
+                  editor.closeLayouts()
+                }}
+              >
+                {t('done')}
+              </Button>
+            </div>
+          )}
           {stopAssistant && (
             <div className="slide-desk-message" role="status">
               {t('assistantChanges')}
@@ -101,7 +119,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
           )}
           <div inert={stopAssistant !== undefined}>
             {hasSlides ? <SlideCanvas desk={desk} commands={commands} /> : <Notice>{t('noSlides')}</Notice>}
-            {hasNotes && hasSlides && <NotesField desk={desk} />}
+            {hasNotes && hasSlides && !isOnLayouts && <NotesField desk={desk} />}
           </div>
         </div>
         {finding > 0 && (

@@ -56,7 +56,7 @@ interface ToolbarProps {
 export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, canvas, text } = desk
-  const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
+  const hasSlide = useStore(editor.store, ({ slideId, parts }) => slideId !== undefined && !parts)
   const tool = useStore(canvas, snapshot => snapshot.tool)
   const use = (next: InsertTool, close: () => void) => () => {
     close()
@@ -162,6 +162,7 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
 function LayoutsButton({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, api } = desk
+  const isOnLayouts = useStore(editor.store, ({ parts }) => parts !== undefined)
   const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   return (
     <MenuButton
@@ -170,6 +171,7 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
         <ToolbarButton
           icon={<ChevronDown />}
           label={t('withLayout')}
+          disabled={isOnLayouts}
           onPointerDown={() => void api.readLayouts().then(setLayouts)}
           onFocus={() => void api.readLayouts().then(setLayouts)}
         />

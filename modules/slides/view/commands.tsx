@@ -155,7 +155,7 @@ export function slidesCommands(desk: SlidesDesk) {
     view.change({ showFrom: slideId })
   }
 
-  return commandsOf(SLIDES_STRINGS, now, {
+  const rows = {
     undo: {
       text: 'undo',
       icon: <Undo2 />,
@@ -314,5 +314,20 @@ export function slidesCommands(desk: SlidesDesk) {
     'export-images': { text: 'exportImages', isUsable: hasSlide, run: () => output(() => api.exportImages()) },
     print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
+  } satisfies Record<string, Row>
+  return commandsOf(SLIDES_STRINGS, now, withLayouts(rows))
+}
+
+/** While masters and layouts are edited, all other commands wait for the slides. */
+const ON_LAYOUTS =
+  /^(?:undo|redo|save|bold|italic|underline|strike|superscript|subscript|align-.*|bullets|numbers|delete|.*-edges|middles|tops|centres|bottoms|spread-.*|format|zoom-.*|shortcuts)$/
+
+function withLayouts<Name extends string>(rows: Record<Name, Row>): Record<Name, Row> {
+  const waiting = (row: Row): Row => ({
+    ...row,
+    isUsable: now => !now.view.parts && (row.isUsable?.(now) ?? true),
+    whyNot: now => (now.view.parts ? 'worksAfterDone' : row.whyNot?.(now)),
   })
+  const entries = Object.entries<Row>(rows).map(([name, row]) => [name, ON_LAYOUTS.test(name) ? row : waiting(row)])
+  return Object.fromEntries(entries) as Record<Name, Row>
 }

@@ -58,7 +58,8 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
   const run = line?.runs.find(({ isBullet }) => !isBullet)
   return {
     ...base,
-    hasText: layout !== undefined,
+    // The text of a layout changes only where it is written in.
+    hasText: layout !== undefined && !view.parts,
     look: run && shown ? paintedLook(run, layout!, shown.slide) : {},
     align: line && (line.align ?? 'left'),
     bullet: line && (line.runs.some(({ isBullet }) => isBullet) ? 'char' : 'none'),

@@ -2,7 +2,7 @@
 
 import { resolveGroupChildId } from '../../../pptx/edit'
 import type { OpenedDeck, Slide, SlideElement, TextParagraph, Theme } from '../../../pptx/model'
-import { listMasterParts, listSlideLayouts, parseTheme, type LayoutInfo } from '../../../pptx/reader'
+import { listMasterParts, listSlideLayouts, parseSlideFromArchive, parseTheme, type LayoutInfo } from '../../../pptx/reader'
 import {
   builtinLayoutInfos,
   elementSpid,
@@ -25,8 +25,12 @@ import { chartPalettes } from './chart-palettes'
 import { findElement, findSlide } from './find-element'
 
 /** The paragraphs as the file has them: a layout leaves out blanks, and shows small letters as capitals. Nothing for what has no text. */
-export function readText({ deck }: OpenedDeck, { slide: slideId, el: name, group: groupName, cell }: TextTarget): TextParagraph[] | null {
-  const slide = findSlide(deck.slides, slideId)
+export function readText(
+  { deck, archive }: OpenedDeck,
+  { slide: slideId, el: name, group: groupName, cell }: TextTarget,
+): TextParagraph[] | null {
+  const isPart = listMasterParts(archive).some(({ partPath }) => partPath === slideId)
+  const slide = isPart ? parseSlideFromArchive(archive, slideId) : findSlide(deck.slides, slideId)
   const group = groupName === undefined ? undefined : slide?.elements.find(element => matchesElementRef(element, groupName))
   const element = group ? childOf(slide!, group, name) : slide?.elements.find(candidate => matchesElementRef(candidate, name))
   if (element?.type === 'text' || element?.type === 'shape') return element.text?.paragraphs ?? []
