@@ -35,6 +35,8 @@ export interface DrawingEdit {
   zOrder?: number
   /** Of its paragraph. */
   align?: 'left' | 'center' | 'right'
+  /** Of a text box: paragraphs that stay, by their places, and new ones by their words, which look like those they stand for. */
+  lines?: readonly (number | string)[]
 }
 
 /** Fields that a block takes over from its picture or drawing. */

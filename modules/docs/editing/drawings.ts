@@ -9,7 +9,7 @@ import { turnOf } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { PieceFields } from '../model/runs'
 
-export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder'>> {
+export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder' | 'lines'>> {
   kind: 'picture' | 'piece' | 'box'
   align: 'left' | 'center' | 'right'
   zOrder: number

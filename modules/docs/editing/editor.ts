@@ -28,6 +28,7 @@ import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
 import { followReferences } from '../references/follow'
+import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
 import type { Comments } from './comments'
@@ -123,6 +124,7 @@ export class DocsEditor {
         keymap(KEY_BINDINGS),
         lineKeys(),
         navigation(),
+        selectOnPress(),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),

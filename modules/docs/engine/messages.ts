@@ -26,6 +26,7 @@ import type {
   TableEdit,
   ThemedFormat,
 } from '../../../main/docx'
+import type { ChartModel } from '../../../main/office-graphics/charts'
 import type { Bookmark } from '../model/bookmarks'
 
 /**
@@ -53,7 +54,7 @@ export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | '
 }
 
 /** A paragraph that is new or was changed. Without a source it begins with no properties. */
-export interface SavedParagraph {
+export interface SavedParagraph extends SavedChange {
   kind: 'paragraph'
   source?: Source
   edit: ParagraphEdit
@@ -112,7 +113,11 @@ export type SavedPicture = SavedChange &
     | { kind: 'redrawn'; source: Source; edit: DrawingEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
   )
 
-export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
+/** Charts and text boxes that the page has made. */
+export type SavedObject = SavedChange &
+  ({ kind: 'chart'; chart: ChartModel } | { kind: 'text-box'; widthPx: number; heightPx: number; edit: DrawingEdit })
+
+export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture | SavedObject
 
 /** What the user changed of which headers and footers there are. */
 export interface HeaderChoices {
@@ -136,6 +141,7 @@ export type DocumentSettings = Pick<
   | 'removePersonalInfo'
   | 'isNameless'
   | 'inks'
+  | 'sources'
 >
 
 /** What the user changed of styles, of lists that the file has, and of the theme. */

@@ -1,6 +1,7 @@
 // The page's blocks made into those that the engine saves. Elements that the page names as kept are never read again.
 
 import {
+  buildAnchoredTextboxParagraphXml,
   editCell,
   editDrawing,
   editParagraphProperties,
@@ -24,6 +25,8 @@ import {
   type ParsedDocx,
   type TablePart,
 } from '../../../main/docx'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import { BOX_BORDER } from '../model/made-blocks'
 import type {
   SavedBlock,
   SavedCell,
@@ -120,7 +123,7 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   if (!('revision' in block) || block.revision === undefined) return final
   if (block.revision) return { ...final, revision: block.revision }
   // It stays because its insertion was accepted, or its deletion rejected.
-  const old = 'source' in block ? elements.block(block.source) : undefined
+  const old = 'source' in block && block.source !== undefined ? elements.block(block.source) : undefined
   const isAccepted = old?.blockRevision?.kind === 'ins'
   const xml = final.kind === 'xml' ? final.xml : (old?.originalXml ?? '')
   return old ? { kind: 'xml', xml: settleRevisions(xml, isAccepted), docxIndex: old.docxIndex } : final
@@ -141,11 +144,22 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
     }
     case 'picture':
       return { kind: 'image', image: block.image }
+    case 'chart': {
+      const { widthPx: w, heightPx: h } = block.chart
+      return { kind: 'chart', chart: block.chart, ...(w && h && { extentPx: { w, h } }) }
+    }
+    case 'text-box':
+      return { kind: 'xml', xml: editDrawing(textBoxXml(block), block.edit) }
     case 'redrawn': {
       const { originalXml, docxIndex } = elements.block(block.source)
       return { kind: 'xml', xml: editDrawing(elements.settle(originalXml), block.edit), docxIndex, replaceImage: block.replaceImage }
     }
   }
+}
+
+function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box' }>): string {
+  const [widthEmu, heightEmu] = [Math.round(widthPx * EMU_PER_PX), Math.round(heightPx * EMU_PER_PX)]
+  return buildAnchoredTextboxParagraphXml({ paragraphs: [{ runs: [] }], xEmu: 0, yEmu: 0, widthEmu, heightEmu, borderHex: BOX_BORDER })
 }
 
 function paragraphBlock(

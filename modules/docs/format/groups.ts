@@ -1,5 +1,6 @@
 // What the Format panel holds, tab by tab and from top to bottom. Whatever can be adjusted has its row here.
 
+import { SourcesGroup, SourcesState } from '../contents/SourcesGroup'
 import type { DocsDesk } from '../view/desk'
 import type { FormatTab } from '../view/view-state'
 import { BackgroundGroup, BackgroundState } from './BackgroundGroup'
@@ -42,6 +43,7 @@ export const FORMAT_GROUPS: Readonly<Record<FormatTab, readonly FormatGroup[]>> 
     { id: 'headers', title: 'headerAndFooter', State: HeaderState, Fields: HeaderGroup },
     { id: 'background', title: 'background', State: BackgroundState, Fields: BackgroundGroup },
     { id: 'theme', title: 'fontsAndColours', State: ThemeState, Fields: ThemeGroup },
+    { id: 'sources', title: 'sources', State: SourcesState, Fields: SourcesGroup },
     { id: 'protection', title: 'protection', isAlwaysUsable: true, State: ProtectionState, Fields: ProtectionGroup },
     { id: 'sending', title: 'beforeSending', isAlwaysUsable: true, State: SendingState, Fields: SendingGroup },
   ],

@@ -183,7 +183,7 @@ function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {
   return settings.pageBorder === true && (display === undefined || (display === 'firstPage') === (pageOfSection === 0))
 }
 
-function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number: number): string {
+export function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number: number): string {
   return formatNumber(number, NUMBER_FORMATS.has(pageNumberFormat) ? pageNumberFormat : 'decimal')
 }
 

@@ -11,7 +11,7 @@ import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
-import { PageFrames, type PageFoot } from './page-frames'
+import { pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
 import { nextFrame, type PageFrame } from './next-frame'
@@ -277,6 +277,12 @@ export class PagedView {
     if (!dom.isConnected || (isFar && !copy)) return undefined
     const { top, bottom, left } = isFar && copy ? copy.getBoundingClientRect() : this.#view.coordsAtPos(at, 1)
     return { top: top - origin.top, bottom: bottom - origin.top, left: left - origin.left }
+  }
+
+  /** What the page with this place has for a number; call it when the layout is `whole`. */
+  pageNumberAt(at: number): string {
+    const frame = this.#geometry().pages[pageAt(pagesOf(this.#view.state).starts, at)]!
+    return pageNumber(frame.part.section, frame.number)
   }
 
   /** Before a key: what the browser is to change must be there. */

@@ -4,6 +4,7 @@ import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, Settlement, ShownDocument, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
+import type { MadeBlock } from './made-blocks'
 import { NO_BOOKMARKS } from './bookmarks'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
@@ -111,7 +112,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
       kept: {
         group: 'block',
         atom: true,
-        attrs: { source, block: { default: null }, edit },
+        /** `made` says how one that the page has made is saved. */
+        attrs: { source, block: { default: null }, made: { default: null as MadeBlock | null }, edit },
         toDOM: node => drawings.block(node),
       },
       table: {

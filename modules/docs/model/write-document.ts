@@ -31,6 +31,7 @@ import { blockChange } from './block-change'
 import { bookmarkPlaces, type Bookmark, type BookmarkPlace } from './bookmarks'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
+import { savedMade } from './made-blocks'
 import { newPicture, pictureFile } from './new-picture'
 import { allStories, bodyOf, noteReferences, referencesIn, storyAt } from './stories'
 
@@ -121,6 +122,7 @@ class Writer {
         if (source === null || this.#isFromElsewhere(node, at)) return { ...newPicture(node), ...this.#change(node) }
         return this.#drawing(node, source)
       default:
+        if (node.attrs.made) return { ...savedMade(node, this.#doc.resolve(at)), ...this.#change(node) }
         if (this.#isFromElsewhere(node, at)) return { kind: 'paragraph', edit: {}, runs: [{ text: node.attrs.block.previewText ?? '' }] }
         return this.#drawing(node, source!)
     }

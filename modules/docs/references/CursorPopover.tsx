@@ -2,6 +2,7 @@
 
 import { useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
+import { NodeSelection } from 'prosemirror-state'
 import { Popover } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 
@@ -15,7 +16,7 @@ export interface CursorPopoverProps {
 export function CursorPopover({ editor, label, onClose, children }: CursorPopoverProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   // The place of the moment when it opens: what is done in the panel may change the line.
-  const [line] = useState(() => editor.paged.lineAt(editor.view.state.selection.from) ?? { top: 0, bottom: 0, left: 0 })
+  const [line] = useState(() => placeHere(editor))
   const style = { position: 'absolute', top: line.top, left: line.left, height: line.bottom - line.top, width: 1 } as const
   return (
     <>
@@ -27,4 +28,13 @@ export function CursorPopover({ editor, label, onClose, children }: CursorPopove
       )}
     </>
   )
+}
+
+/** The line with the cursor, or all of what is selected as one piece. */
+function placeHere({ view, paged, book }: DocsEditor): { top: number; bottom: number; left: number } {
+  const { selection } = view.state
+  const element = selection instanceof NodeSelection ? view.nodeDOM(selection.from) : null
+  if (!(element instanceof HTMLElement)) return paged.lineAt(selection.from) ?? { top: 0, bottom: 0, left: 0 }
+  const [box, origin] = [element.getBoundingClientRect(), book.getBoundingClientRect()]
+  return { top: box.top - origin.top, bottom: box.bottom - origin.top, left: box.left - origin.left }
 }

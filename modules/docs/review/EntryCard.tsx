@@ -5,11 +5,11 @@ import { useContext, useState, type KeyboardEvent } from 'react'
 import { LocaleContext, useStrings } from '../../../page/strings'
 import { Button, IconButton, TextArea } from '../../../page/ui'
 import type { CommentRecord } from '../../../main/docx'
-import { addComment, answerComment, deleteComment, resolveComment } from '../editing/comments'
+import { addComment, answerComment, commentsOf, deleteComment, resolveComment } from '../editing/comments'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
 import { ChangeWords } from './ChangeWords'
-import type { ChangeEntry, CommentEntry, Entry } from './entries'
+import { commentEntryId, type ChangeEntry, type CommentEntry, type Entry } from './entries'
 
 export function EntryCard({ desk, entry }: { desk: DocsDesk; entry: Entry }) {
   return (
@@ -102,6 +102,8 @@ export function NewComment({ desk: { editor, view } }: { desk: DocsDesk }) {
         isFirst
         onSend={text => {
           editor.run(addComment(text, editor.comments))
+          const added = commentsOf(editor.view.state.doc, editor.shown.comments).at(-1)
+          view.change({ entry: added && commentEntryId(added) })
           end()
         }}
         onCancel={end}

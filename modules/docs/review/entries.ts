@@ -17,6 +17,10 @@ export type ChangeEntry = Place & { change: Change }
 export type CommentEntry = Place & { comment: CommentRecord; answers: readonly CommentRecord[] }
 export type Entry = ChangeEntry | CommentEntry
 
+export function commentEntryId({ id }: CommentRecord): string {
+  return `comment-${id}`
+}
+
 let known: { doc: Node; entries: readonly Entry[] } | undefined
 
 export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly Entry[] {
@@ -60,7 +64,7 @@ function commentEntries(doc: Node, comments: readonly CommentRecord[]): Entry[] 
   return comments.flatMap(comment => {
     const place = comment.parentId === undefined && places.get(comment.id)
     const answers = comments.filter(({ parentId }) => parentId === comment.id)
-    return place ? [{ id: `comment-${comment.id}`, ...place, comment, answers }] : []
+    return place ? [{ id: commentEntryId(comment), ...place, comment, answers }] : []
   })
 }
 

@@ -22,6 +22,9 @@ import { hearNumberPresses } from '../editing/number-press'
 import { insertPictures } from '../editing/pictures'
 import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
+import { CitationPopover } from '../contents/CitationPopover'
+import { ContentsBar } from '../contents/ContentsBar'
+import { EquationPopover, ObjectPopover, useOpening } from '../objects/ObjectPopover'
 import { BookmarkPopover } from '../references/BookmarkPopover'
 import { LinkPopover } from '../references/LinkPopover'
 import { ReferencePopover } from '../references/ReferencePopover'
@@ -49,6 +52,9 @@ const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void
   link: LinkPopover,
   reference: ReferencePopover,
   bookmark: BookmarkPopover,
+  citation: CitationPopover,
+  equation: EquationPopover,
+  object: ObjectPopover,
   'word-count': WordCountDialog,
   shortcuts: ShortcutsDialog,
   templates: TemplatesDialog,
@@ -82,7 +88,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   const desk = useMemo(() => {
     if (!editor) return undefined
     const pictureFailed = (error: string): void => showMessage(t('pictureFailed', { error }))
-    const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed })
+    const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed, noHeadings: () => t('noHeadings') })
     const parts = { api, editor, session, actions, view, review: new Review(editor, view), format: formatHere(editor) }
     return { ...parts, commands: docsCommands(parts) }
   }, [api, session, editor, view, t])
@@ -142,9 +148,17 @@ export function DocsPage({ api }: { api: DocsApi }) {
       {editor && finding > 0 && <FindBar key={finding} editor={editor} onClose={() => view.change({ finding: 0 })} />}
       {desk && <Margin desk={desk} />}
       {desk && <StoryBar desk={desk} />}
+      {desk && <ContentsBar desk={desk} />}
+      {desk && <ObjectOpening desk={desk} />}
       {desk && Dialog && <Dialog {...desk} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )
+}
+
+/** A double click or Enter opens what the text only shows. */
+function ObjectOpening({ desk }: { desk: DocsDesk }) {
+  useOpening(desk)
+  return null
 }
 
 /** Where the user is, whether the work is saved, and how large the pages are shown. */

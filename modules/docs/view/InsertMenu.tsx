@@ -12,8 +12,13 @@ const PLACES: readonly (readonly (readonly (keyof DocsCommands)[])[])[] = [
   [
     ['insert-comment', 'insert-footnote', 'insert-endnote'],
     ['insert-link', 'insert-reference', 'insert-bookmark'],
+    ['insert-contents', 'insert-citation', 'insert-bibliography'],
   ],
-  [['insert-image'], ['edit-header', 'edit-footer', 'insert-page-number'], ['insert-page-break', 'insert-column-break']],
+  [
+    ['insert-image', 'insert-text-box', 'insert-chart', 'insert-equation'],
+    ['edit-header', 'edit-footer', 'insert-page-number'],
+    ['insert-page-break', 'insert-column-break'],
+  ],
 ]
 
 export function InsertMenu({ commands }: { commands: DocsCommands }) {

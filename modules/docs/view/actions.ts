@@ -4,6 +4,7 @@ import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
 import { errorText } from '../../../common'
 import { nextZoom, type Store } from '../../shared'
+import { contentsAt, putContents } from '../contents/contents'
 import { replacePicture } from '../editing/drawings'
 import type { DocsEditor } from '../editing/editor'
 import { changeLevel } from '../editing/lists'
@@ -23,6 +24,7 @@ export interface ActionOptions {
   view: Store<ViewState>
   showError: (message: string) => void
   pictureFailed: (type: string) => void
+  noHeadings: () => string
 }
 
 export type DocsActions = ReturnType<typeof createActions>
@@ -92,6 +94,13 @@ export function createActions(options: ActionOptions) {
         changeLevel(direction)(state, dispatch, view) || changeIndent(direction)(state, dispatch, view),
     insertTable: (rows: number, columns: number): Command =>
       insertTable(rows, columns, textWidth(editor.paged.sections.mainBox) * TWIPS_PER_PX),
+    /** And opens it, so that it can be filled at once. */
+    insertObject: (command: Command) => {
+      if (editor.run(command)) view.change({ dialog: 'object' })
+    },
+    putContents: async () => {
+      if (!(await putContents(editor, contentsAt(editor.view.state)))) showError(options.noHeadings())
+    },
     insertPicture: async () => {
       const picked = await pickPicture()
       if (picked) run(insertPicture(picked.url, picked.size))

@@ -48,6 +48,9 @@ import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { settleChanges } from '../editing/tracked-changes'
+import { insertBibliography } from '../contents/sources'
+import { insertChart } from '../objects/chart'
+import { insertTextBox } from '../objects/text-box'
 import type { Review } from '../review/review'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import type { DocsActions } from './actions'
@@ -65,6 +68,14 @@ export interface CommandParts {
   view: Store<ViewState>
   review: Review
 }
+
+/** Something to write over. */
+const FIRST_DATA = [
+  ['', '2025', '2026'],
+  ['A', '4', '6'],
+  ['B', '3', '5'],
+  ['C', '5', '4'],
+]
 
 type Row = CommandRow<DocsKey, FormatHere>
 
@@ -170,6 +181,21 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isUsable: now => now.canEdit,
       run: actions.open('bookmark'),
     },
+    'insert-contents': { text: 'contents', isUsable: now => now.canEdit && now.isInText, run: () => void actions.putContents() },
+    'insert-citation': { text: 'citation', asksMore: true, isUsable: now => now.canEdit, run: actions.open('citation') },
+    'insert-bibliography': edit('bibliography', insertBibliography(shown), { isUsable: now => now.canEdit && now.isInText }),
+    'insert-text-box': {
+      text: 'textBox',
+      isUsable: now => now.canEdit && now.isInText,
+      run: () => actions.insertObject(insertTextBox),
+    },
+    'insert-chart': {
+      text: 'chart',
+      asksMore: true,
+      isUsable: now => now.canEdit && now.isInText,
+      run: () => actions.insertObject(insertChart(FIRST_DATA)),
+    },
+    'insert-equation': { text: 'equation', asksMore: true, isUsable: now => now.canEdit, run: actions.open('equation') },
     'insert-comment': {
       text: 'comment',
       icon: <MessageSquare />,

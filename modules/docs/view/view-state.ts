@@ -3,7 +3,17 @@
 import { Store } from '../../shared'
 
 /** What opens over the document. */
-export type OpenDialog = 'link' | 'reference' | 'bookmark' | 'word-count' | 'shortcuts' | 'templates' | 'save-template'
+export type OpenDialog =
+  | 'link'
+  | 'reference'
+  | 'bookmark'
+  | 'citation'
+  | 'equation'
+  | 'object'
+  | 'word-count'
+  | 'shortcuts'
+  | 'templates'
+  | 'save-template'
 
 export type FormatTab = 'selection' | 'styles' | 'document'
 

@@ -1,0 +1,63 @@
+// Text boxes: put into the document, and their words written anew.
+
+import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
+import type { DocTextbox, DrawingEdit, PassthroughBlock } from '../../../main/docx'
+import { withBlock } from '../editing/insert-block'
+import type { ShownBlock } from '../engine/messages'
+import { BOX_BORDER, type MadeBlock } from '../model/made-blocks'
+
+const SIZE = { widthPx: 240, heightPx: 96 }
+const INSETS = { insetLeftPx: 10, insetTopPx: 5, insetRightPx: 10, insetBottomPx: 5 }
+
+export const insertTextBox: Command = (state, dispatch) => {
+  const box: DocTextbox = { paras: [{ runs: [] }], ...SIZE, ...INSETS, borderColor: BOX_BORDER, borderWidthPx: 1 }
+  const block: Partial<ShownBlock> & { type: 'passthrough' } = { type: 'passthrough', textboxes: [box], drawing: { wrap: 'topBottom' } }
+  const { tr, at } = withBlock(state, state.schema.node('kept', { block, made: { kind: 'text-box' } satisfies MadeBlock }))
+  dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
+  return true
+}
+
+/** Of the selected box; nothing for shapes without text. */
+export function boxText({ selection }: EditorState): string | undefined {
+  const block =
+    selection instanceof NodeSelection ? (selection.node.attrs.block as (ShownBlock & PassthroughBlock) | null | undefined) : null
+  const box = block?.drawing ? block.textboxes![0]! : undefined
+  return box && !box.readOnly && box.paras.length > 0 ? textOf(box) : undefined
+}
+
+/** Lines that stay the same keep their format. */
+export function setBoxText(text: string): Command {
+  return (state, dispatch) => {
+    const { selection, tr } = state
+    const old = boxText(state)
+    if (old === undefined || !(selection instanceof NodeSelection)) return false
+    const { node, from } = selection
+    const box = (node.attrs.block as PassthroughBlock).textboxes![0]!
+    const edit = node.attrs.edit as DrawingEdit | null
+    const known = edit?.lines ?? box.paras.map((_, index) => index)
+    const wanted = text.split('\n')
+    const kept = keptLines(old.split('\n'), wanted)
+    const lines = wanted.map((line, index) => (kept[index] === undefined ? line : known[kept[index]]!))
+    const paras = wanted.map((line, index) => {
+      const like = box.paras[kept[index] ?? Math.min(index, box.paras.length - 1)]!
+      return kept[index] === undefined ? { ...like, runs: [{ ...like.runs[0], text: line }] } : like
+    })
+    const attrs = { ...node.attrs, block: { ...node.attrs.block, textboxes: [{ ...box, paras }] }, edit: { ...edit, lines } }
+    dispatch?.(tr.setNodeMarkup(from, undefined, attrs).setSelection(NodeSelection.create(tr.doc, from)))
+    return true
+  }
+}
+
+/** For each new line the place of the old one that it is, from both ends. */
+function keptLines(old: readonly string[], wanted: readonly string[]): (number | undefined)[] {
+  const most = Math.min(old.length, wanted.length)
+  let head = 0
+  while (head < most && old[head] === wanted[head]) head++
+  let tail = 0
+  while (tail < most - head && old.at(-1 - tail) === wanted.at(-1 - tail)) tail++
+  return wanted.map((_, index) => (index < head ? index : index >= wanted.length - tail ? index + old.length - wanted.length : undefined))
+}
+
+function textOf({ paras }: DocTextbox): string {
+  return paras.map(({ runs }) => runs.map(run => run.text.replaceAll(/[\n\v\f]/g, ' ')).join('')).join('\n')
+}
