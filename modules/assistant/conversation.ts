@@ -9,6 +9,7 @@ import type { Texts } from '../../page/strings'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
 import { History, type Attachment, type ChatMessage } from './history'
 import { instructions, startOf } from './instructions'
+import { streamAnswer } from './pieces'
 import { programTools } from './program-tools'
 import { serviceTools } from './service-tools'
 import type { AssistantStrings } from './strings'
@@ -183,18 +184,15 @@ export class Conversation {
     const { text: textBefore, reasoning: reasoningBefore = '' } = answer
     const round: Round = { text: '', reasoning: '', calls: [] }
     this.#requestId = requestId
-    const endTaking = api.answerTakePieces((id, pieces) => {
-      if (id !== requestId) return
-      for (const piece of pieces) addPiece(round, piece)
-      answer.text = textBefore + round.text
-      answer.reasoning = reasoningBefore + round.reasoning
-      this.#showSoon()
-    })
     try {
-      await api.streamAnswer({ requestId, ...request })
+      await streamAnswer(api, { requestId, ...request }, pieces => {
+        for (const piece of pieces) addPiece(round, piece)
+        answer.text = textBefore + round.text
+        answer.reasoning = reasoningBefore + round.reasoning
+        this.#showSoon()
+      })
       return round
     } finally {
-      endTaking()
       this.#requestId = undefined
     }
   }

@@ -1,2 +1,3 @@
+export { wholeAnswer } from './pieces'
 export { AssistantSide } from './AssistantSide'
 export type { AssistantDocument, AssistantTool, RunningAnswer } from './document-tools'

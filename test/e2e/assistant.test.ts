@@ -102,3 +102,14 @@ test('a question may show the assistant the screen', async () => {
   await page.getByText('I see it.').waitFor()
   expect(JSON.stringify(provider.server.requests.at(-1)!.body)).toContain('data:image/png;base64,')
 })
+
+test('proofreading suggests corrections as tracked changes of its own', async () => {
+  const page = await program.page('docs')
+  await page.getByText('The rent is 900 euros.').first().click()
+  provider.say({ text: ['[{"paragraph": 0, "wrong": "rent is 900", ', '"right": "rent was 900"}]'] })
+  await program.window.getByText('Tools', { exact: true }).click()
+  await program.window.getByText('AI Proofread').click()
+  await page.getByText('Corrections suggested: 1').waitFor()
+  expect(await page.locator('.text .deleted').textContent()).toBe('is')
+  expect(await page.locator('.text .inserted').textContent()).toBe('was')
+})

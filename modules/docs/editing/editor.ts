@@ -43,7 +43,7 @@ import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
 import { formatOf, keepNextFormat } from './text-format'
-import { recorded } from './tracked-changes'
+import { recorded, suggested } from './tracked-changes'
 
 export interface EditorPages {
   page: number
@@ -320,6 +320,11 @@ export class DocsEditor {
 
   get comments(): Comments {
     return { stored: this.shown.comments, author: () => this.#change() }
+  }
+
+  /** An edit of somebody else's, which the user is to decide on. */
+  suggest(tr: Transaction, author: string): void {
+    this.view.dispatch(suggested(tr, this.view.state, { ...this.#change(), author }))
   }
 
   setRecording(isRecording: boolean): void {

@@ -53,6 +53,11 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   return tr.scrolledIntoView ? next.scrollIntoView() : next
 }
 
+/** The same whether or not edits are recorded now. */
+export function suggested(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
+  return recorded(tr, state, change).setMeta(SETTLING, true)
+}
+
 /** It comes with the number of a note, which is recorded. */
 function isNewStory({ slice }: ReplaceStep): boolean {
   return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'

@@ -4,7 +4,7 @@ import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'r
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
-import { Spinner, showMessage } from '../../../page/ui'
+import { Button, Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
@@ -87,8 +87,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   )
   const desk = useMemo(() => {
     if (!editor) return undefined
-    const pictureFailed = (error: string): void => showMessage(t('pictureFailed', { error }))
-    const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed, noHeadings: () => t('noHeadings') })
+    const actions = createActions({ api, session, editor, view, showError: showMessage, words: t })
     const parts = { api, editor, session, actions, view, review: new Review(editor, view), format: formatHere(editor) }
     return { ...parts, commands: docsCommands(parts) }
   }, [api, session, editor, view, t])
@@ -162,16 +161,25 @@ function ObjectOpening({ desk }: { desk: DocsDesk }) {
 }
 
 /** Where the user is, whether the work is saved, and how large the pages are shown. */
-function Status({ editor, session, view, commands }: CommandParts & { commands: DocsCommands }) {
+function Status({ editor, session, view, commands, actions }: CommandParts & { commands: DocsCommands }) {
   const t = useStrings(DOCS_STRINGS)
   const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
   const isRecording = useStore(editor, snapshot => snapshot.isRecording)
-  const isPrinting = useStore(view, snapshot => snapshot.isPrinting)
+  const { isPrinting, proofreading, note } = useStore(view, snapshot => snapshot)
   return (
     <>
       <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
       {isPrinting ? <span role="status">{t('printing')}</span> : <SaveState work={session.work} />}
       {isRecording && <span>{t('changesTracked')}</span>}
+      {proofreading && (
+        <>
+          <span role="status">{t('proofreading', proofreading)}</span>
+          <Button look="quiet" size="small" onClick={() => actions.stopProofreading()}>
+            {t('stop')}
+          </Button>
+        </>
+      )}
+      {note && <span role="status">{note}</span>}
       <StatusRoom />
       <ZoomControl
         zoom={zoom}

@@ -2,7 +2,7 @@
 
 import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
-import { errorText } from '../../../common'
+import { errorText, type TextParams } from '../../../common'
 import { nextZoom, type Store } from '../../shared'
 import { contentsAt, putContents } from '../contents/contents'
 import { replacePicture } from '../editing/drawings'
@@ -14,6 +14,8 @@ import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { textWidth } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
+import { proofread } from '../proofread/proofread'
+import type { DocsKey } from '../strings'
 import type { DocsSession } from './session'
 import { openGroup, type FormatTab, type OpenDialog, type ViewState } from './view-state'
 
@@ -23,8 +25,8 @@ export interface ActionOptions {
   editor: DocsEditor
   view: Store<ViewState>
   showError: (message: string) => void
-  pictureFailed: (type: string) => void
-  noHeadings: () => string
+  /** In the language of the page. */
+  words: (key: DocsKey, params?: TextParams) => string
 }
 
 export type DocsActions = ReturnType<typeof createActions>
@@ -32,9 +34,15 @@ export type DocsActions = ReturnType<typeof createActions>
 const ZOOM_RANGE = [0.5, 3] as const
 const TWIPS_PER_PX = 15
 const MARGIN_PX = 32
+const NOTE_MS = 8000
 
 export function createActions(options: ActionOptions) {
-  const { api, session, editor, view, showError } = options
+  const { api, session, editor, view, showError, words } = options
+  let stopProofreading: AbortController | undefined
+  const showNote = (note: string): void => {
+    view.change({ note })
+    setTimeout(() => view.change({ note: undefined }), NOTE_MS)
+  }
   const run = (command: Command): void => {
     editor.run(command)
     editor.view.focus()
@@ -66,7 +74,7 @@ export function createActions(options: ActionOptions) {
     if (!picked) return undefined
     const url = `data:${picked.mime};base64,${picked.base64}`
     const size = await sizeOf(url)
-    if (!size) options.pictureFailed(picked.mime)
+    if (!size) showError(words('pictureFailed', { error: picked.mime }))
     return size && { url, size }
   }
 
@@ -99,8 +107,26 @@ export function createActions(options: ActionOptions) {
       if (editor.run(command)) view.change({ dialog: 'object' })
     },
     putContents: async () => {
-      if (!(await putContents(editor, contentsAt(editor.view.state)))) showError(options.noHeadings())
+      if (!(await putContents(editor, contentsAt(editor.view.state)))) showError(words('noHeadings'))
     },
+    proofread: async () => {
+      if (stopProofreading) return
+      const { ready, reason = '' } = await api.assistantReadiness()
+      if (!ready) return showError(reason)
+      const { signal } = (stopProofreading = new AbortController())
+      const onProgress = (done: number, total: number): void => view.change({ proofreading: { done, total } })
+      try {
+        const count = await proofread({ api, editor, author: words('assistant'), onProgress, signal })
+        if (count > 0) view.change({ isReviewing: true })
+        if (!signal.aborted) showNote(words('proofreadDone', { count }))
+      } catch (error) {
+        showError(words('proofreadFailed', { error: errorText(error) }))
+      } finally {
+        stopProofreading = undefined
+        view.change({ proofreading: undefined })
+      }
+    },
+    stopProofreading: () => stopProofreading?.abort(),
     insertPicture: async () => {
       const picked = await pickPicture()
       if (picked) run(insertPicture(picked.url, picked.size))

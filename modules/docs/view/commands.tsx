@@ -123,6 +123,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isOn: now => now.isReviewing,
       run: () => view.change({ isReviewing: !view.snapshot.isReviewing }),
     },
+    'ai-proofread': { text: 'proofread', isUsable: () => !editor.isReadOnly, run: () => void actions.proofread() },
     'word-count': { text: 'wordCount', asksMore: true, run: actions.open('word-count') },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: actions.open('shortcuts') },
   })

@@ -34,6 +34,10 @@ export interface ViewState {
   entry: string | undefined
   /** A new comment is written on what is selected. */
   isCommenting: boolean
+  /** While the assistant proofreads. */
+  proofreading: { done: number; total: number } | undefined
+  /** What a long work came to, for a while. */
+  note: string | undefined
   isDark: boolean
   /** While pages are made ready, which may take a moment. */
   isPrinting: boolean
@@ -50,6 +54,8 @@ export function createViewState(): Store<ViewState> {
     isReviewing: false,
     entry: undefined,
     isCommenting: false,
+    proofreading: undefined,
+    note: undefined,
     isDark: false,
     isPrinting: false,
   })
