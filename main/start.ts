@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { activeBrand } from '../common'
 import { type RuntimeOptions, begin } from '../runtime/begin'
-import { SHELL_SIZE } from './shell/window-size'
 
 // Tried by the updater before a new version takes the place of the old one.
 if (process.argv.includes('--self-test')) {
@@ -16,7 +15,7 @@ const { productName, userDataDirName } = activeBrand()
 const options: RuntimeOptions = {
   resources: fileURLToPath(new URL('../resources', import.meta.url)),
   name: productName,
-  windowSize: SHELL_SIZE,
+  windowSize: { width: 1360, height: 900 },
   userDataFolder: (appData, isPackaged) =>
     isPackaged ? join(appData, userDataDirName) : process.env.DOVETRAIL_USER_DATA || join(appData, `${userDataDirName} Dev`),
 }

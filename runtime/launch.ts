@@ -13,7 +13,7 @@ export interface LaunchOptions {
   /** Without any window, for tests. */
   isHeadless: boolean
   /** Of the window that opens with the browser, which makes it smaller where the screen is. */
-  firstWindowSize?: Size
+  firstWindowSize: Size
   /** More flags for the browser. */
   flags?: readonly string[]
 }
@@ -33,7 +33,7 @@ export function launchBrowser({ resources, profileFolder, isHeadless, firstWindo
   return startBrowser({
     profileFolder,
     isHeadless,
-    flags: [`--app=${frameAddress(resources)}`, ...(size ? [`--window-size=${size.width},${size.height}`] : []), ...FLAGS, ...flags],
+    flags: [`--app=${frameAddress(resources)}`, `--window-size=${size.width},${size.height}`, ...FLAGS, ...flags],
   })
 }
 

@@ -18,7 +18,10 @@ const LAST_WORK_MS = 1_000
 
 const SIGNALS = { SIGHUP: 1, SIGINT: 2, SIGTERM: 15 } as const
 
-export function createProgram(screen: Screen, { isPackaged, userData, lock, launch: { resources } }: Beginning): OwnProgram {
+export function createProgram(
+  screen: Screen,
+  { isPackaged, userData, lock, launch: { resources, firstWindowSize } }: Beginning,
+): OwnProgram {
   const questions: (() => Promise<boolean>)[] = []
   const quitting = emitter()
   const commandLine = process.argv.slice(2)
@@ -61,6 +64,7 @@ export function createProgram(screen: Screen, { isPackaged, userData, lock, laun
     isPackaged,
     version: String(manifest.version),
     manifest,
+    windowSize: firstWindowSize,
     commandLine,
     workingFolder,
     folders: findFolders(resources, userData),

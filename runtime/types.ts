@@ -30,6 +30,8 @@ export interface Program {
   readonly version: string
   /** Its package.json, to which packaging may add. */
   readonly manifest: Readonly<Record<string, unknown>>
+  /** Of the window that opens with the program, and of others like it. */
+  readonly windowSize: Size
   /** What the user gave on the command line, without the program itself. */
   readonly commandLine: readonly string[]
   readonly workingFolder: string

@@ -28,7 +28,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Engines: bytes, text and records in, new ones out.
   // It packs faster with Node's library, where there is one.
   'main/files/zip': [SYSTEM],
-  'main/files/compound': [SYSTEM],
+  'main/files/compound': [],
   'main/office-graphics': ['main/files/zip'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
@@ -49,14 +49,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   // Entered by itself, because edits of pages measure with it too.
   'main/pdf/layout/measures': [],
-  'main/pdf/edit': [
-    'main/pdf/pdfium',
-    'main/pdf/png',
-    'main/pdf/layout/measures',
-    'main/fonts/embedding',
-    'main/fonts/text-metrics',
-    'main/office-graphics',
-  ],
+  'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/pdf/layout/measures', 'main/fonts/embedding'],
   'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
   'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
@@ -71,7 +64,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
-  'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
+  'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
   // Entered by themselves, because pages follow the same rules for names and compute pivot tables.
   'main/xlsx/features/names': ['main/xlsx/contract', 'main/xlsx/package', 'main/office-graphics'],
@@ -85,7 +78,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
   // Entered by themselves, because edits of PDF pages need no more of the fonts.
   'main/fonts/embedding': ['main/fonts'],
-  'main/fonts/edit-fonts': [SYSTEM, 'main/files', 'main/fonts', 'main/fonts/embedding', 'main/fonts/system'],
+  'main/fonts/edit-fonts': ['main/fonts', 'main/fonts/embedding', 'main/fonts/system'],
   'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],
   'main/pdf/installed-pdf-tools': [
     SYSTEM,
@@ -95,7 +88,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/edit',
     'main/pdf/installed-pdfium',
   ],
-  'main/pdf/analysis': [SYSTEM, 'main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
+  'main/pdf/analysis': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
   'main/pdf/convert': [
     SYSTEM,
     'main/files',
@@ -143,9 +136,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
   'main/shell': [SYSTEM, 'runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.
-  'main/shell/printing': [SYSTEM, 'runtime'],
+  'main/shell/printing': ['runtime'],
   'main/projects': [SYSTEM, 'runtime', 'main/files'],
-  'main/shell/window-size': [],
   'main/start': [SYSTEM, 'runtime', 'main'],
   'main/suite': [SYSTEM, 'runtime', 'main'],
   helpers: [
@@ -160,7 +152,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   ],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
-  bridge: ['runtime/bridge', 'runtime/channel-table', 'main/service/records'],
+  bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics', 'main/slides/render/geometry'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
@@ -180,7 +172,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 
-  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/prepare', 'tools/readers'],
+  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/measure', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
   tools: [SYSTEM, 'main', 'modules/slides/painting', 'test'],
 }

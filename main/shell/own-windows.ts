@@ -4,7 +4,7 @@ import type { AppWindow, Page, Runtime } from '../../runtime/types'
 import type { TabInfo } from './channels'
 import type { DocumentStart, EditorHost } from './editor-host'
 import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
-import { SHELL_SIZE } from './window-size'
+import { openProgramWindow } from './program-window'
 
 export class OwnWindows extends OpenDocuments {
   private active?: EditorTab
@@ -30,14 +30,8 @@ export class OwnWindows extends OpenDocuments {
   }
 
   async openTab(host: EditorHost, document: DocumentStart, untitled: string): Promise<EditorTab> {
-    const window = await this.runtime.windows.open({
-      title: untitled,
-      ...SHELL_SIZE,
-      minWidth: 980,
-      minHeight: 600,
-      icon: 'icons/program.svg',
-      page: { kind: 'alone', folder: 'pages/alone', bridge: 'bridge/alone.js', channels: [] },
-    })
+    const page = { kind: 'alone', folder: 'pages/alone', bridge: 'bridge/alone.js', channels: [] }
+    const window = await openProgramWindow(this.runtime, untitled, page)
     const view = host.openView(window, document)
     const tab = this.newTab(host, view, document, untitled)
     const fill = (): void => view.setBounds({ x: 0, y: 0, ...window.contentSize })

@@ -18,10 +18,10 @@ import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
 import type { EditorTab, TabEvents } from './open-documents'
 import { OwnWindows } from './own-windows'
+import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
 import { runtimeTexts, tm, type TextKey } from './texts'
 import { UserSettings } from './user-settings'
-import { SHELL_SIZE } from './window-size'
 
 export interface ShellParts {
   runtime: Runtime
@@ -117,21 +117,14 @@ export class Shell implements EditorShell, MenuActions {
       creates: this.kindsForNew().join(),
       introduces: this.settings.isOnboardingSeen ? '' : 'yes',
     }
-    const window = await this.runtime.windows.open({
-      title: brandProductName(getUiLang()),
-      ...SHELL_SIZE,
-      minWidth: 980,
-      minHeight: 600,
-      icon: 'icons/program.svg',
-      page: {
-        kind: 'shell',
-        folder: 'pages/shell',
-        // One for each language, with its first picture in it.
-        file: `${query.lang}.html`,
-        query: { ...query },
-        bridge: 'bridge/shell.js',
-        channels: this.parts.channels,
-      },
+    const window = await openProgramWindow(this.runtime, brandProductName(getUiLang()), {
+      kind: 'shell',
+      folder: 'pages/shell',
+      // One for each language, with its first picture in it.
+      file: `${query.lang}.html`,
+      query: { ...query },
+      bridge: 'bridge/shell.js',
+      channels: this.parts.channels,
     })
     this.current = new TabManager(window, this.tabEvents)
     window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))

@@ -166,6 +166,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       isPackaged: true,
       version: '0.0.0',
       manifest: {},
+      windowSize: { width: 1360, height: 900 },
       commandLine: [],
       workingFolder: root,
       folders,

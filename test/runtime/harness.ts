@@ -27,6 +27,8 @@ export interface TestScreen {
   end(): Promise<void>
 }
 
+const SIZE = { width: 900, height: 700 }
+
 /** Built once for all tests of the process. */
 let resources: Promise<string> | undefined
 
@@ -37,6 +39,7 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
   const client = port.then(attach)
   const screen = new LiveScreen({
     resources: built,
+    firstWindowSize: SIZE,
     profileFolder: profile,
     isHeadless: true,
     flags: ['--remote-debugging-port=0'],
@@ -45,7 +48,7 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
   })
   screen.start()
   const openWindow = (page?: Partial<PageOptions>): Promise<AppWindow> =>
-    screen.windows.open({ title: 'Test', width: 900, height: 700, minWidth: 500, minHeight: 400, page: testPage(page) })
+    screen.windows.open({ title: 'Test', ...SIZE, minWidth: 500, minHeight: 400, page: testPage(page) })
   return {
     screen,
     port,
