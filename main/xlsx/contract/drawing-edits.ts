@@ -199,6 +199,8 @@ export const workbookPivotAddSchema = z.strictObject({
   sheetId: nonEmptyText,
   sourceSheetId: nonEmptyText,
   sourceArea: cellAreaSchema,
+  /** The defined name or table that has these cells: the source grows with it. */
+  sourceName: z.string().min(1).max(255).optional(),
   location: cellAreaSchema,
   name: z.string().min(1).max(255),
   fieldNames: z.array(z.string().min(1).max(255)).min(1).max(200),

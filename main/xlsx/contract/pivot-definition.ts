@@ -85,6 +85,8 @@ export const workbookPivotDefinitionSchema = z.strictObject({
   /** Both empty when the source is no range of a sheet. */
   sourceSheet: name,
   sourceRef: z.string().max(64),
+  /** The defined name or table that stands for the source instead. */
+  sourceName: name.optional(),
   /** What the page cannot compute, a sentence each. Without any, the record alone is enough to fill the pivot table again. */
   unsupported: z.array(name).max(100),
 })

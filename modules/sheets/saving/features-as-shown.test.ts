@@ -15,8 +15,9 @@ import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
 import { definedNames } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
-import { addPivot } from '../features/pivot-tables/place-pivot'
-import { firstDesign, readSource } from '../features/pivot-tables/source'
+import { addPivot, changePivot } from '../features/pivot-tables/place-pivot'
+import { readDesign } from '../features/pivot-tables/read-design'
+import { firstDesign, readSource, sourceOf } from '../features/pivot-tables/source'
 import { addSparklines } from '../features/sparklines/add-sparklines'
 import { addTable } from '../features/tables/add-table'
 import { withTheme } from '../features/theme/change-theme'
@@ -36,6 +37,7 @@ const CELLS = { startRow: 0, startColumn: 0, endRow: 4, endColumn: 2 }
 const AMOUNTS = { startRow: 1, startColumn: 2, endRow: 4, endColumn: 2 }
 const START = { fromRow: 8, fromColumn: 1, fromRowOffset: 0, fromColumnOffset: 9525 }
 const ANCHOR: DrawingAnchor = { ...START, toRow: 14, toColumn: 4, toRowOffset: 19_050, toColumnOffset: 0, explicitTo: true }
+const WORDS = { grandTotal: 'Total', total: (name: string) => `${name} total`, blank: '-', all: '(all)' }
 const RULES: RuleKind[] = ['greaterThan', 'containsText', 'top', 'duplicateValues', 'expression', 'colorScale', 'dataBar', 'iconSet']
 
 test('all that panels and dialogs make comes back from the file, and follows rows that come in above', async () => {
@@ -49,6 +51,27 @@ test('all that panels and dialogs make comes back from the file, and follows row
   expect(shown.pivotTables[1]).toEqual(['A3:B6'])
   await saveSheetsEditor(editor)
   expect(contentOf(await openSheetsEditor(desk, path))).toEqual(shown)
+})
+
+test('a pivot table of a table reads its cells, and goes on doing so after it has changed', async () => {
+  const path = desk.file('named.xlsx', await startBook())
+  let editor = await openSheetsEditor(desk, path)
+  const dataId = editor.sheet.id
+  const fees = { name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }
+  await addTable(editor, { area: CELLS, ...fees }, 'Column')
+  const source = sourceOf(editor.book, { sheetId: dataId, area: CELLS }, 'Fees')
+  const table = await readSource(editor, dataId, CELLS, 'Column')
+  addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Sums' }, WORDS)
+  for (const office of [1, 0]) {
+    await saveSheetsEditor(editor)
+    editor = await openSheetsEditor(desk, path)
+    editor.showSheet(editor.snapshot.workbook.sheets[1]!.id)
+    const [pivot] = editor.book.feature(editor.sheet, 'pivotTables')
+    const found = await readDesign(editor, pivot!.record)
+    expect(found?.source).toMatchObject({ reference: 'Data!A1:C5', name: 'Fees' })
+    const design = { ...found!.design, rows: [{ field: office }] }
+    await changePivot(editor, pivot!, { was: found!.design, design, source: found!.source, table, isOnlyFilled: false }, WORDS)
+  }
 })
 
 async function startBook(): Promise<Uint8Array> {
@@ -103,8 +126,7 @@ async function makeAll(editor: SheetsEditor): Promise<void> {
 
   const table = await readSource(editor, data.id, CELLS, 'Column')
   const source = { sheetId: data.id, reference: 'Data!$A$1:$C$5', fileArea: CELLS }
-  const words = { grandTotal: 'Total', total: (name: string) => `${name} total`, blank: '-', all: '(all)' }
-  addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Sums' }, words)
+  addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Sums' }, WORDS)
   editor.showSheet(data.id)
 
   await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')

@@ -54,7 +54,7 @@ export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { member
 
 /** `recordsId` is the relationship to the part with the records. */
 export function cacheDefinitionXml(layout: PivotLayout, { members, rows }: PivotData, recordsId: string): string {
-  const { fieldNames, sourceArea, sourceSheet, values } = layout
+  const { fieldNames, sourceArea, sourceSheet, sourceName, values } = layout
   const fields = fieldNames.map((name, field) => {
     const labels = members.get(field)
     const items = labels ? labelsXml(labels) : element('sharedItems', kindsOf(rows, field))
@@ -74,7 +74,7 @@ export function cacheDefinitionXml(layout: PivotLayout, { members, rows }: Pivot
     minRefreshableVersion: 3,
     recordCount: rows.length,
   }
-  const place = element('worksheetSource', { ref: toRef(sourceArea), sheet: sourceSheet })
+  const place = element('worksheetSource', sourceName === undefined ? { ref: toRef(sourceArea), sheet: sourceSheet } : { name: sourceName })
   const all = [...fields, ...calculated]
   const content = element('cacheSource', { type: 'worksheet' }, place) + element('cacheFields', { count: all.length }, all.join(''))
   return `${XML_DECLARATION}\n${element('pivotCacheDefinition', attributes, content)}`

@@ -21,6 +21,8 @@ export interface PivotLayout {
   location: CellArea
   sourceSheet: string
   sourceArea: CellArea
+  /** A defined name or a table that stands for them. */
+  sourceName?: string
   /** Columns of the source. */
   fieldNames: readonly string[]
   rows: PivotAxis
@@ -42,6 +44,7 @@ export function readLayout(record: PivotRecord): PivotLayout {
     location: record.location,
     sourceSheet: record.sourceSheetName,
     sourceArea: record.sourceArea,
+    ...(record.sourceName !== undefined && { sourceName: record.sourceName }),
     fieldNames: record.fieldNames,
     rows: axisOf(record.rowFieldIndices, record.rowLevelItems ?? [record.rowItems], record.rowLines, rowHiddenItems),
     columns: axisOf(columnFields, record.colLevelItems ?? [record.columnItems ?? []], record.colLines, colHiddenItems),

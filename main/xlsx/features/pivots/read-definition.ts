@@ -80,6 +80,7 @@ export function parsePivotDefinition(tableXml: string, cacheXml: string): Workbo
     filters: filters.flatMap(filter => readFilter(filter) ?? []),
     sourceSheet: source['sheet'] ?? '',
     sourceRef: source['ref'] ?? '',
+    ...(source['name'] && !isRange(source) && { sourceName: source['name'] }),
     unsupported: notes.slice(0, MAX_NOTES).map(note => note.slice(0, MAX_NOTE_LENGTH)),
   }
 }
@@ -173,10 +174,14 @@ function parseList(json: string): unknown[] {
   }
 }
 
+function isRange(source: Readonly<Record<string, string>>): boolean {
+  return Boolean(source['sheet'] && source['ref'])
+}
+
 function sourceNotes(source: Readonly<Record<string, string>>): string[] {
   const isOutside = Object.keys(source).some(name => name.endsWith(':id'))
   if (Object.keys(source).length === 0 || isOutside) return ['the data source is not a worksheet range (external/consolidated source)']
-  return source['sheet'] && source['ref'] ? [] : ['the data source uses a defined name, recompute not supported yet']
+  return isRange(source) ? [] : ['the data source uses a defined name, recompute not supported yet']
 }
 
 function formulaNotes(fields: readonly Field[]): string[] {

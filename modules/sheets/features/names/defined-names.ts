@@ -1,6 +1,8 @@
 // Names for cells and formulas: as the user has made them, or those of the file.
 
 import type { Book } from '../../book/book'
+import { namedCells } from '../../formula/references'
+import type { SheetCells } from '../../formula/cell-ranges'
 import { followerOf } from '../../model/steps'
 import type { DefinedName } from '../../model/workbook'
 
@@ -17,6 +19,24 @@ export function definedNames({ workbook, file }: Book): readonly DefinedName[] {
 export function nameNow(book: Book, name: string, sheetId: string): DefinedName | undefined {
   const same = definedNames(book).filter(one => one.name.toLowerCase() === name.toLowerCase())
   return same.find(one => one.sheetId === sheetId) ?? same.find(one => one.sheetId === undefined)
+}
+
+/** "B5:C9", "Sheet!A1", a defined name, or a table, whose totals do not count. Undefined for what stands for no one area. */
+export function cellsOfName(book: Book, typed: string, sheetId: string): SheetCells | undefined {
+  const name = typed.trim()
+  for (const sheet of book.workbook.sheets) {
+    const table = book.feature(sheet, 'tables').find(one => one.name?.toLowerCase() === name.toLowerCase())
+    if (!table) continue
+    const { range, totalsRowCount = 0 } = table
+    return { sheetId: sheet.id, area: { ...range, endRow: range.endRow - totalsRowCount } }
+  }
+  const defined = nameNow(book, name, sheetId)
+  const [named, ...more] = namedCells(`=${defined?.formula ?? name}`)
+  if (!named || more.length > 0 || (!defined && named.to !== name.length + 1)) return undefined
+  const sheet = book.workbook.sheets.find(one =>
+    named.sheetName === undefined ? one.id === sheetId : one.name.toLowerCase() === named.sheetName.toLowerCase(),
+  )
+  return sheet && { sheetId: sheet.id, area: named.area }
 }
 
 /** Of cells and tables, each once, in the order of the alphabet. Those that programs keep for themselves are left out. */

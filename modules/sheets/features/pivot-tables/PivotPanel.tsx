@@ -7,16 +7,16 @@ import { useStrings, type Texts } from '../../../../page/strings'
 import { Button, Checkbox, IconButton, MenuButton, Option, PanelGroup, Spinner, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { readRanges } from '../../formula/cell-ranges'
-import { referenceText } from '../../formula/references'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
+import { cellsOfName } from '../names/defined-names'
 import { RangeField } from '../RangeField'
 import { changedAxisField, designFault, withField, withoutAxisField, type AxisField, type PivotDesign, type PivotPlace } from './design'
 import { FieldMenu, MeasureMenu, nameOfMeasure } from './field-menus'
 import { CalculatedFieldDialog, FilterDialog, NumberFormatDialog, StepsDialog } from './PivotDialogs'
 import { openPivot, showPivot, type OpenPivot } from './open-pivot'
-import { inFile, pivotAt } from './place-pivot'
-import { isDateFormat, measureOf, readSource, type SourceTable } from './source'
+import { pivotAt } from './place-pivot'
+import { isDateFormat, measureOf, readSource, sourceNow, sourceOf, type SourceTable } from './source'
 import { sourceArea, type SheetPivot } from './state'
 import './pivot-panel.css'
 
@@ -79,17 +79,21 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   }
   const refresh = async (): Promise<void> => {
     setCalculating(true)
-    const fresh = await readSource(editor, source.sheetId, sourceArea(source), t('column'))
+    const now = sourceNow(editor.book, source)
+    const fresh = await readSource(editor, now.sheetId, sourceArea(now), t('column'))
     const isSame = fresh.fieldNames.every((name, at) => name === design.fieldNames[at])
-    await apply(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, { table: fresh })
+    await apply(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, {
+      table: fresh,
+      ...(now.reference !== source.reference && { source: now }),
+    })
     setCalculating(false)
   }
   const setSource = (text: string): boolean => {
-    const [cells, ...others] = readRanges(editor.book, editor.snapshot.sheetId, text) ?? []
-    if (!cells || others.length > 0 || cells.area.endRow <= cells.area.startRow) return false
-    const sheet = editor.book.sheet(cells.sheetId)
-    const next = { sheetId: sheet.id, reference: referenceText(cells.area, sheet.name), fileArea: inFile(sheet, cells.area) }
-    void readSource(editor, sheet.id, cells.area, t('column')).then(fresh => {
+    const { book, snapshot } = editor
+    const cells = cellsOfName(book, text, snapshot.sheetId)
+    if (!cells || cells.area.endRow <= cells.area.startRow) return false
+    const next = sourceOf(book, cells, readRanges(book, snapshot.sheetId, text) ? undefined : text.trim())
+    void readSource(editor, cells.sheetId, cells.area, t('column')).then(fresh => {
       const used = [...design.rows, ...design.columns, ...design.values.map(({ fieldIndex: field }) => ({ field }))]
       const lacksField = [...used.map(({ field }) => field), ...design.pages].some(field => field >= fresh.fieldNames.length)
       if (lacksField) showMessage(t('pivotFieldGone'))
@@ -135,7 +139,7 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   return (
     <>
       <PanelGroup title={t('pivotSource')}>
-        <RangeField desk={desk} label={t('cellRange')} namesSheet value={source.reference} onApply={setSource} />
+        <RangeField desk={desk} label={t('cellRange')} namesSheet value={source.name ?? source.reference} onApply={setSource} />
         <div className="pivot-refresh">
           <span className="panel-note">{t('rowCount', { rows: table.rows.length.toLocaleString() })}</span>
           <Button size="small" disabled={isCalculating} onClick={() => void refresh()}>

@@ -9,7 +9,7 @@ import type { PivotDesign } from './design'
 import { pivotTexts } from './pivot-texts'
 import { changePivot, type PivotChange } from './place-pivot'
 import { readDesign } from './read-design'
-import { readSource, type SourceTable } from './source'
+import { readSource, sourceNow, type SourceTable } from './source'
 import { sourceArea, type PivotSource, type SheetPivot } from './state'
 
 export interface OpenPivot {
@@ -24,7 +24,8 @@ export interface OpenPivot {
 export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivot): Promise<OpenPivot | undefined> {
   const found = made ? { ...made, isOurs: made.isOnlyFilled ?? false } : await readDesign(editor, record)
   if (!found) return undefined
-  const { design, source, isOurs } = found
+  const { design, isOurs } = found
+  const source = sourceNow(editor.book, found.source)
   return { design, source, isOurs, table: await readSource(editor, source.sheetId, sourceArea(source), t('column')) }
 }
 

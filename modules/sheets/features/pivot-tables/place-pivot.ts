@@ -8,12 +8,12 @@ import { withFeature } from '../../model/edits/features'
 import { setLineLook } from '../../model/edits/lines'
 import { addSheet, blankSheet } from '../../model/edits/sheets'
 import type { Place } from '../../model/steps'
-import type { Sheet, Workbook } from '../../model/workbook'
+import type { Workbook } from '../../model/workbook'
 import { cellSelection, contains } from '../../selection/selection'
 import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
 import type { PivotDesign } from './design'
-import type { SourceTable } from './source'
+import { inFile, type SourceTable } from './source'
 import type { MadePivot, PivotSource, SheetPivot } from './state'
 
 export interface PivotTexts extends PivotWords {
@@ -183,16 +183,6 @@ async function takenCell(
     }
   }
   return undefined
-}
-
-/** Where an area was before rows and columns moved. New ones count as those after them. */
-export function inFile({ rows, columns }: Sheet, { startRow, endRow, startColumn, endColumn }: CellArea): CellArea {
-  const first = (axis: Sheet['rows'], from: number, to: number): number => {
-    const span = axis.spans(from, to).find(({ id }) => id < axis.length)
-    return span?.id ?? from
-  }
-  const [row, column] = [first(rows, startRow, endRow), first(columns, startColumn, endColumn)]
-  return { startRow: row, endRow: row + endRow - startRow, startColumn: column, endColumn: column + endColumn - startColumn }
 }
 
 function cellsOf(result: PivotResult, start: Place, design: PivotDesign, table: SourceTable, { all }: PivotTexts): CellEdit[] {

@@ -1,11 +1,14 @@
 // The design of a pivot table of the file, as far as the page can compute it.
 
-import type { CellArea, WorkbookPivotDefinition, WorksheetPivotTable } from '../../../../main/xlsx/contract'
+import type { WorkbookPivotDefinition, WorksheetPivotTable } from '../../../../main/xlsx/contract'
 import { parseA1Area } from '../../../../main/xlsx/package'
+import type { Book } from '../../book/book'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { referenceText } from '../../formula/references'
 import { followerOf } from '../../model/steps'
+import { cellsOfName } from '../names/defined-names'
 import type { AxisField, Measure, PivotDesign } from './design'
+import { sourceOf } from './source'
 import type { PivotSource } from './state'
 
 export interface ReadDesign {
@@ -25,12 +28,11 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
   // Some programs keep it where no save would change it.
   if (!cachePath?.startsWith('xl/')) return undefined
   const definition = await api.readPivotDefinition({ sessionId: file.sessionId, path, cachePath })
-  if (definition.unsupported.length > 0) return undefined
-  const { fields, rowFields, colFields, dataFields, pageFields, sourceSheet, sourceRef, firstDataCol, rowLines, filters } = definition
-  const fileArea = parseA1Area(sourceRef)
-  const inFile = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase())
-  const sheet = inFile && book.workbook.sheets.find(({ id }) => id === inFile.id)
-  const area: CellArea | undefined = fileArea && sheet && followerOf(book.workbook.steps, sheet.id).area(fileArea)
+  const { sourceName } = definition
+  // The record counts a name as something that cannot be computed: it knows no names and tables.
+  if (definition.unsupported.length > (sourceName === undefined ? 0 : 1)) return undefined
+  const { fields, rowFields, colFields, dataFields, pageFields, firstDataCol, rowLines, filters } = definition
+  const source = sourceName === undefined ? sourceInFile(editor, definition) : sourceOfName(book, sourceName)
   const measures = dataFields.map((data): Measure | undefined => {
     const agg = AGGREGATIONS.find(one => one === data.subtotal)
     const { formula, showDataAs } = data
@@ -38,7 +40,7 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
     const calculated = formula !== undefined && { fieldIndex: -1, formula, calcName: fields[data.field]!.name }
     return { fieldIndex: data.field, agg, ...(showDataAs && { showDataAs }), ...calculated }
   })
-  const isReadable = area && sheet && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
+  const isReadable = source && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
   const columns = colFields.filter(field => field !== VALUES)
   if (!isReadable || (columns.length > 0 && measures.length > 1) || pageFields.some(({ item }) => item !== null)) return undefined
   const axisField = (field: number): AxisField => {
@@ -58,10 +60,23 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
       pages: pageFields.map(({ field }) => field),
       values: measures as Measure[],
     },
-    source: { sheetId: sheet.id, reference: referenceText(area, sheet.name), fileArea: fileArea! },
+    source,
     isOurs:
       firstDataCol === rowFields.length && hasOurLines(rowLines, rowFields.length) && hasOurLines(definition.colLines, columns.length),
   }
+}
+
+function sourceInFile({ file, book }: SheetsEditor, { sourceSheet, sourceRef }: WorkbookPivotDefinition): PivotSource | undefined {
+  const fileArea = parseA1Area(sourceRef)
+  const inFile = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase())
+  const sheet = inFile && book.workbook.sheets.find(({ id }) => id === inFile.id)
+  const area = fileArea && sheet && followerOf(book.workbook.steps, sheet.id).area(fileArea)
+  return area && { sheetId: sheet.id, reference: referenceText(area, sheet.name), fileArea }
+}
+
+function sourceOfName(book: Book, name: string): PivotSource | undefined {
+  const cells = cellsOfName(book, name, '')
+  return cells && sourceOf(book, cells, name)
 }
 
 /** A subtotal below each group, and the grand total at the end. */

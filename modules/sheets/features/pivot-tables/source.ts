@@ -2,9 +2,15 @@
 
 import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
+import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
+import type { SheetCells } from '../../formula/cell-ranges'
+import { referenceText } from '../../formula/references'
+import { cellsOfName } from '../names/defined-names'
+import type { Sheet } from '../../model/workbook'
 import type { Measure, PivotDesign } from './design'
+import type { PivotSource } from './state'
 
 export interface SourceTable {
   fieldNames: readonly string[]
@@ -14,6 +20,19 @@ export interface SourceTable {
 }
 
 const LONGEST_NAME = 255
+
+/** `name` stands for the cells. */
+export function sourceOf(book: Book, { sheetId, area }: SheetCells, name?: string): PivotSource {
+  const sheet = book.sheet(sheetId)
+  const reference = referenceText(area, sheet.name)
+  return { sheetId, reference, fileArea: inFile(sheet, area), ...(name !== undefined && { name }) }
+}
+
+/** Names and tables may have other cells by now. */
+export function sourceNow(book: Book, source: PivotSource): PivotSource {
+  const cells = source.name === undefined ? undefined : cellsOfName(book, source.name, source.sheetId)
+  return cells ? sourceOf(book, cells, source.name) : source
+}
 
 /** `word` names columns without a header. */
 export async function readSource(editor: SheetsEditor, sheetId: string, area: CellArea, word: string): Promise<SourceTable> {
@@ -40,6 +59,16 @@ export async function readSource(editor: SheetsEditor, sheetId: string, area: Ce
     if (values.some(value => value !== null)) rows.push(values)
   }
   return { fieldNames: differentNames(headers, word), rows, numberFormats }
+}
+
+/** Where an area was before rows and columns moved. New ones count as those after them. */
+export function inFile({ rows, columns }: Sheet, { startRow, endRow, startColumn, endColumn }: CellArea): CellArea {
+  const first = (axis: Sheet['rows'], from: number, to: number): number => {
+    const span = axis.spans(from, to).find(({ id }) => id < axis.length)
+    return span?.id ?? from
+  }
+  const [row, column] = [first(rows, startRow, endRow), first(columns, startColumn, endColumn)]
+  return { startRow: row, endRow: row + endRow - startRow, startColumn: column, endColumn: column + endColumn - startColumn }
 }
 
 export function isDateFormat(code: string | undefined): boolean {

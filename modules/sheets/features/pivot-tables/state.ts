@@ -31,6 +31,8 @@ export interface PivotSource {
   reference: string
   /** In the file, by which changes of old pivot tables are saved. */
   fileArea: CellArea
+  /** A defined name or a table with these cells, which other programs read in their place. */
+  name?: string
 }
 
 export const PIVOT_TABLES: Feature<readonly SheetPivot[]> = {
@@ -69,6 +71,7 @@ function savedLayout(
   return {
     sourceSheetId: source.sheetId,
     sourceArea: area,
+    ...(source.name !== undefined && { sourceName: source.name }),
     fieldNames: [...fieldNames],
     rowFieldIndices: design.rows.map(({ field }) => field),
     rowItems: [...rows.labels[0]!],
