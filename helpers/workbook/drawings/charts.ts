@@ -67,6 +67,7 @@ export function readChart(xml: string, theme: Theme): ChartInfo | undefined {
     legend: legend ? (LEGEND_PLACES.get(valueOf(legend, 'legendPos') ?? 'r') ?? 'right') : 'none',
     ...(!isRound && { axisTitles: { category: titleOf(child(category, 'title')) || null, value: titleOf(child(value, 'title')) || null } }),
     ...readLabels(first, chartTypes[0]!),
+    ...(flagOf(valueOf(chart, 'plotVisOnly') ?? '1') ? {} : { showsHidden: true }),
     ...(grouping && { grouping }),
     ...(!isRound && { gridlines: child(value, 'majorGridlines') !== undefined }),
     ...((min !== undefined || max !== undefined) && {

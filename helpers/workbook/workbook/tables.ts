@@ -74,6 +74,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
     showColumnStripes: flagAttribute(style, 'showColumnStripes'),
     ...((displayName ?? name) && { name: displayName ?? name }),
     columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => decodeCellText(column.attributes['name'] ?? '')),
+    ...(child(table, 'autoFilter') && { hasFilter: true }),
     ...(styleName && { styleName }),
     ...others,
     ...(firstColumnFill && flagAttribute(style, 'showFirstColumn') && { firstColumnFill }),

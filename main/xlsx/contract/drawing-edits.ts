@@ -55,6 +55,7 @@ export const workbookChartEditSchema = z
     pointColors: z.record(position, colorsOfPoints).optional(),
     grouping: z.enum(['clustered', 'stacked', 'percentStacked']).optional(),
     gridlines: z.boolean().optional(),
+    showsHidden: z.boolean().optional(),
     /** Null makes the bound automatic. */
     valueAxis: z
       .strictObject({ min: z.number().nullish(), max: z.number().nullish() })
@@ -129,6 +130,7 @@ const newChartSchema = z.strictObject({
   axisTitles: z.strictObject({ category: name.optional(), value: name.optional() }).optional(),
   grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
   gridlines: z.boolean().optional(),
+  showsHidden: z.boolean().optional(),
   valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),
   gapWidthPct,
   holeSizePct,

@@ -101,6 +101,8 @@ export type FilterColumnState = z.infer<typeof filterColumnStateSchema>
 /** Null removes the filter; the rows after the first of `visibilityRange` are hidden exactly when listed. */
 export const workbookFilterStateSchema = z.strictObject({
   sheetId: nonEmptyText,
+  /** For the filter of a table; without it, that of the sheet. */
+  tableName: nonEmptyText.optional(),
   filter: z.strictObject({ range: cellAreaSchema, columns: z.array(filterColumnStateSchema).max(1000) }).nullable(),
   hiddenRows: z.array(rowIndex).max(LAST_ROW + 1),
   visibilityRange: cellAreaSchema,

@@ -65,6 +65,8 @@ const chartInfoSchema = z.strictObject({
   dataLabelFormat: z.string().optional(),
   grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
   gridlines: z.boolean().optional(),
+  /** Cells of hidden rows and columns are drawn too. */
+  showsHidden: z.boolean().optional(),
   valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),
   /** Counts before the `categoryFormat` of the series. */
   categoryAxisFormat: z.string().optional(),

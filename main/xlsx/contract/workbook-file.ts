@@ -70,6 +70,8 @@ const tableSchema = z.strictObject({
   showColumnStripes: z.boolean(),
   name: z.string().optional(),
   columns: z.array(z.string()).optional(),
+  /** Its header cells have buttons. */
+  hasFilter: z.boolean().optional(),
   styleName: look,
   headerFill: look,
   headerFontColor: look,

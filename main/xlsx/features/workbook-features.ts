@@ -4,7 +4,7 @@ import type { WorkbookFeatures } from '../package'
 import { applyChartEdit } from './charts'
 import { applyCfRules } from './conditional-formats'
 import { applyVisualAdditions, applyVisualEdits } from './drawings'
-import { applyFilterNames, applyFilterState } from './filters'
+import { applyFilterNames, applyFilterState, applyTableFilter } from './filters'
 import { applyHyperlinkEdits } from './links'
 import { applyDefinedNamesState } from './names'
 import { applySheetNotes } from './notes'
@@ -33,6 +33,7 @@ export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applySheetProtection,
   applySparklineAdditions,
   applyTableAdditions,
+  applyTableFilter,
   applyThemeState,
   applyVisualAdditions,
   applyVisualEdits,

@@ -308,7 +308,8 @@ function isSameFrame(base: Workbook, workbook: Workbook): boolean {
 function showsSameRows(base: Workbook, workbook: Workbook): boolean {
   return workbook.sheets.every(sheet => {
     const old = base.sheets.find(({ id }) => id === sheet.id)
-    return old?.rowLooks === sheet.rowLooks && old.features.filter === sheet.features.filter
+    const { filter, tables } = sheet.features
+    return old?.rowLooks === sheet.rowLooks && old.features.filter === filter && old.features.tables === tables
   })
 }
 

@@ -4,6 +4,7 @@ import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '..
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filtersOf } from '../features/filters/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
@@ -112,7 +113,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
       : { startRow: 0, endRow: LAST_ROW, startColumn: from, endColumn: to }
   const { columns } = grid.linesOf(sheet)
   const merged = book.feature(sheet, 'merges')
-  const filtered = book.feature(sheet, 'filter')?.range
+  const headers = filtersOf(book, sheet).map(({ range }) => range)
   for await (const { row, cells } of readRows(book, sheet, area)) {
     for (const { column, cell } of cells) {
       if (merged.some(one => row >= one.startRow && row <= one.endRow && column >= one.startColumn && column <= one.endColumn)) continue
@@ -121,7 +122,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
       const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped })
       if (!text || (lines === 'columns' && isWrapped)) continue
       const place = lines === 'rows' ? row : column
-      const hasButton = row === filtered?.startRow && column >= filtered.startColumn && column <= filtered.endColumn
+      const hasButton = headers.some(one => row === one.startRow && column >= one.startColumn && column <= one.endColumn)
       const width = wholeWidth(text) + 2 * PADDING + 2 + (hasButton ? CELL_BUTTON_PX : 0)
       const size = lines === 'rows' ? text.height + 2 : width
       sizes.set(place, Math.max(sizes.get(place) ?? 0, size))

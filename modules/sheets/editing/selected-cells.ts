@@ -4,11 +4,14 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
+import { filteredRange } from '../features/tables/state'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
-import { isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
+import { contains, isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
 
 const MOST_LISTED = 200_000
+/** Of a column. What a row adds up of its own cells is no total of the list. */
+const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\d+\)$/i
 
 export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]): Promise<Place[]> {
   const { book, sheet } = editor
@@ -47,6 +50,22 @@ export async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Pr
     endRow: Math.max(startRow, Math.min(endRow, used.endRow)),
     endColumn: Math.max(startColumn, Math.min(endColumn, used.endColumn)),
   }
+}
+
+/** What is sorted and filtered: the same, but around one cell without the totals below, and inside a table its rows. */
+export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
+  const { book, sheet, snapshot } = editor
+  const { active, ranges } = snapshot.selection
+  if (ranges.length > 1 || !isOneCell(ranges[0]!)) return selectedBlock(editor)
+  const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
+  if (table) return filteredRange(table)
+  const block = await selectedBlock(editor)
+  const endRow = block.endRow - 1
+  if (endRow <= block.startRow || active.row > endRow) return block
+  for await (const { cells } of readRows(book, sheet, { ...block, startRow: block.endRow })) {
+    if (cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text))) return { ...block, endRow }
+  }
+  return block
 }
 
 export function selectedAreas({ book, sheet, snapshot }: SheetsEditor): CellArea[] {

@@ -8,7 +8,7 @@ import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { copiedContent } from './fill'
-import { selectedBlock } from './selected-cells'
+import { selectedList } from './selected-cells'
 
 export interface SortKey {
   column: number
@@ -18,8 +18,8 @@ export interface SortKey {
 /** By the active cell's column. One cell stands for all that belong to it. */
 export async function sortSelection(editor: SheetsEditor, isDescending: boolean): Promise<void> {
   const { active } = editor.snapshot.selection
-  const area = await selectedBlock(editor)
-  const hasHeader = area.endRow > area.startRow && looksLikeHeader(editor, area)
+  const area = await selectedList(editor)
+  const hasHeader = await looksLikeHeader(editor, area)
   await sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, [{ column: active.column, isDescending }])
 }
 
@@ -73,12 +73,16 @@ export function sortOrder(locale: string): (a: CellScalar, b: CellScalar, isDesc
   }
 }
 
-/** Texts over a column of something else, or all of them bold over plain ones. */
-export function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): boolean {
-  const [first, second] = [area.startRow, area.startRow + 1].map(row =>
-    Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => book.cell(sheet, { row, column: area.startColumn + at })),
-  )
-  if (!first!.every(({ value }) => typeof value === 'string')) return false
-  const areTexts = second!.every(({ value }) => typeof value === 'string' || value === null)
-  return !areTexts || (first!.every(({ style }) => style.bold) && !second!.every(({ style }) => style.bold))
+/** Texts over a column of something else, or all of them bold over plain ones. The cells may be far from those that are shown. */
+export async function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): Promise<boolean> {
+  if (area.endRow <= area.startRow) return false
+  const width = area.endColumn - area.startColumn + 1
+  const found: Cell[][] = [[], []]
+  for await (const { row, cells } of readRows(book, sheet, { ...area, endRow: area.startRow + 1 })) {
+    found[row - area.startRow] = cells.map(({ cell }) => cell)
+  }
+  const [first, second] = found as [Cell[], Cell[]]
+  if (first.length < width || !first.every(({ value }) => typeof value === 'string')) return false
+  const areTexts = second.every(({ value }) => typeof value === 'string' || value === null)
+  return !areTexts || (first.every(({ style }) => style.bold) && !second.every(({ style }) => style.bold))
 }

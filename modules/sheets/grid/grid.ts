@@ -299,6 +299,7 @@ function hasSameLines(one: Sheet, other: Sheet): boolean {
     one.columns === other.columns &&
     one.rowLooks === other.rowLooks &&
     one.columnLooks === other.columnLooks &&
-    one.features.filter === other.features.filter
+    one.features.filter === other.features.filter &&
+    one.features.tables === other.features.tables
   )
 }

@@ -1,6 +1,7 @@
 // Letters above the columns and numbers beside the rows.
 
 import { columnToLetters } from '../../../main/xlsx/package'
+import { filtersOf } from '../features/filters/filters-now'
 import type { Selection } from '../selection/selection'
 import type { Pane } from './layout'
 import { paintOutline } from './paint-outline'
@@ -23,7 +24,7 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
   const numbers = isMirrored ? side : gutterWidth
   const numberWidth = headingWidth - gutterWidth
   paintOutline(scene)
-  const filter = book.feature(sheet, 'filter')
+  const filters = filtersOf(book, sheet).filter(({ conditions }) => conditions)
   const isSelectedColumn = (column: number): boolean => ranges.some(range => column >= range.startColumn && column <= range.endColumn)
   const isSelectedRow = (row: number): boolean => ranges.some(range => row >= range.startRow && row <= range.endRow)
   const write = (text: string, x: number, y: number, isSelected: boolean, color = palette.muted): void => {
@@ -66,7 +67,7 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
       context.fillStyle = palette.gridline
       context.fillRect(numbers, y + rowHeight - 1, numberWidth, 1)
       if (rowHeight < 8) continue
-      const isFiltered = filter?.conditions && row > filter.range.startRow && row <= filter.range.endRow
+      const isFiltered = filters.some(({ range }) => row > range.startRow && row <= range.endRow)
       write(String(row + 1), numbers + numberWidth / 2, y + rowHeight / 2, isSelected, isFiltered ? palette.accent : undefined)
     }
     context.restore()

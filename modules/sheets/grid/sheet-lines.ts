@@ -2,10 +2,9 @@
 
 import { updateSpans, type ValueSpan } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import { FILTER, type SheetFilter } from '../features/filters/state'
+import { hidingFilters } from '../features/filters/filters-now'
 import type { Axis } from '../model/axis'
 import type { FileSheet } from '../model/feature'
-import { followerOf } from '../model/steps'
 import type { LineLook, Sheet } from '../model/workbook'
 import { Lines, type Stretch } from './lines'
 import { outlineGroups, type OutlineGroup } from './outline'
@@ -63,7 +62,7 @@ function rowLines(book: Book, sheet: Sheet): Lines {
   const { defaultRowHeight } = inFile?.record ?? {}
   const usualPx = defaultRowHeight ? pointsToPx(defaultRowHeight) : DEFAULT_ROW_PX
   change(sizes, sheet.rowLooks, size => pointsToPx(size))
-  return new Lines(withFilter(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, rowFilter(book, sheet), usualPx, sizes))
+  return new Lines(withFilters(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, hidingFilters(book, sheet), usualPx, sizes))
 }
 
 function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
@@ -135,46 +134,40 @@ function stretchesOf(axis: Axis, sizes: readonly ValueSpan<Size>[], usualPx: num
   return stretches
 }
 
-/** One that was taken away shows all of its rows, also those that the file hides. */
-function rowFilter(book: Book, sheet: Sheet): SheetFilter | null {
-  const filter = book.feature(sheet, 'filter')
-  const inFile = book.fileSheet(sheet)
-  const old = filter || !inFile ? null : FILTER.follow(FILTER.inFile(inFile), followerOf(book.workbook.steps, sheet.id))
-  return filter ?? (old && { ...old, conditions: { columns: [], hiddenRows: new Set() } })
-}
-
-/** A filter alone says which of its rows are hidden. */
-function withFilter(
-  stretches: Stretch[],
+/** Filters alone say which of their rows are hidden. Tables beside each other have rows in common. */
+function withFilters(
+  stretches: readonly Stretch[],
   axis: Axis,
-  filter: SheetFilter | null,
+  filters: ReturnType<typeof hidingFilters>,
   usualPx: number,
   sizes: readonly ValueSpan<Size>[],
 ): Stretch[] {
-  if (!filter?.conditions) return stretches
-  const { range, conditions } = filter
+  if (filters.length === 0) return [...stretches]
   const shown = stretchesOf(
     axis,
     sizes.map(size => ({ ...size, value: { ...size.value, isHidden: false } })),
     usualPx,
   )
-  const inside: Stretch[] = shown
-    .flatMap(stretch => cut(stretch, range.startRow + 1, range.endRow))
-    .flatMap(({ start, count, sizePx }) => {
-      const pieces: Stretch[] = []
-      for (let row = start; row < start + count; row++) {
-        const size = conditions.hiddenRows.has(axis.idAt(row)) ? 0 : sizePx
-        const before = pieces.at(-1)
-        if (before?.sizePx === size) before.count++
-        else pieces.push({ start: row, count: 1, sizePx: size })
+  const isHidden = (row: number): boolean => filters.some(({ conditions }) => conditions.hiddenRows.has(axis.idAt(row)))
+  return filters.reduce<Stretch[]>(
+    (all, { range }) => {
+      const inside: Stretch[] = []
+      for (const { start, count, sizePx } of shown.flatMap(stretch => cut(stretch, range.startRow + 1, range.endRow))) {
+        for (let row = start; row < start + count; row++) {
+          const size = isHidden(row) ? 0 : sizePx
+          const before = inside.at(-1)
+          if (before?.sizePx === size) before.count++
+          else inside.push({ start: row, count: 1, sizePx: size })
+        }
       }
-      return pieces
-    })
-  return [
-    ...stretches.flatMap(stretch => cut(stretch, 0, range.startRow)),
-    ...inside,
-    ...stretches.flatMap(stretch => cut(stretch, range.endRow + 1, axis.length - 1)),
-  ]
+      return [
+        ...all.flatMap(stretch => cut(stretch, 0, range.startRow)),
+        ...inside,
+        ...all.flatMap(stretch => cut(stretch, range.endRow + 1, axis.length - 1)),
+      ]
+    },
+    [...stretches],
+  )
 }
 
 function cut({ start, count, sizePx }: Stretch, from: number, to: number): Stretch[] {

@@ -8,6 +8,7 @@ import type {
   WorkbookSheetOp,
   WorkbookStructuralOp,
 } from '../../../main/xlsx/contract'
+import { filteredRange } from '../features/tables/state'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
@@ -114,7 +115,7 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
     const feature = featureOf(name)
     feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
   }
-  addFilter(request, sheet, follower.areas(inFile.autoFilter ? [inFile.autoFilter] : [])[0])
+  addFilters(request, sheet, follower.areas(inFile.autoFilter ? [inFile.autoFilter] : [])[0])
 }
 
 function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sheet, { steps }: Workbook): void {
@@ -168,17 +169,25 @@ function opsOfLook(
   return ops
 }
 
-function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, old: CellArea | undefined): void {
-  const { filter } = features
-  if (filter === undefined) return
+/** Also the filters of tables. Rows that lie in several are hidden when one of them hides them. */
+function addFilters(request: WorkbookSaveRequest, { id, rows, features }: Sheet, old: CellArea | undefined): void {
+  const { filter, tables = [] } = features
+  const ofTables = tables.flatMap(({ name, conditions, ...table }) =>
+    conditions && name !== undefined ? { ...table, name, conditions } : [],
+  )
+  const hidden = [filter?.conditions, ...ofTables.map(({ conditions }) => conditions)].flatMap(one => [...(one?.hiddenRows ?? [])])
+  const hiddenRows = [...new Set(hidden)].flatMap(row => rows.placeOf(row) ?? []).toSorted((a, b) => a - b)
+  const hiddenIn = ({ startRow, endRow }: CellArea): number[] => hiddenRows.filter(row => row >= startRow && row <= endRow)
+
   const visibilityRange = filter?.range ?? old
   // A filter of the file that only moved moves with its sheet.
-  if (!visibilityRange || (filter && !filter.conditions)) return
-  const hiddenRows = filter ? [...filter.conditions!.hiddenRows].flatMap(row => rows.placeOf(row) ?? []) : []
-  request.filterStates.push({
-    sheetId: id,
-    filter: filter && { range: filter.range, columns: [...filter.conditions!.columns] },
-    hiddenRows: hiddenRows.toSorted((a, b) => a - b),
-    visibilityRange,
-  })
+  if (filter !== undefined && visibilityRange && (!filter || filter.conditions)) {
+    const saved = filter && { range: filter.range, columns: [...filter.conditions!.columns] }
+    request.filterStates.push({ sheetId: id, filter: saved, hiddenRows: hiddenIn(visibilityRange), visibilityRange })
+  }
+  for (const table of ofTables) {
+    const range = filteredRange(table)
+    const saved = table.hasFilter ? { range, columns: [...table.conditions.columns] } : null
+    request.filterStates.push({ sheetId: id, tableName: table.name, filter: saved, hiddenRows: hiddenIn(range), visibilityRange: range })
+  }
 }

@@ -4,15 +4,20 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
-import type { DrawingAnchor } from '../../../main/xlsx/contract'
+import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
+import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
 import { insertSelected } from '../editing/rows-columns'
+import { sortSelection } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
+import { readSeriesData } from '../features/drawings/chart-data'
 import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
 import { shapeLook } from '../features/drawings/new-shape'
 import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
+import { filterColumn, toggleFilter } from '../features/filters/filtering'
+import { filtersOf } from '../features/filters/filters-now'
 import { definedNames } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
 import { addPivot, changePivot } from '../features/pivot-tables/place-pivot'
@@ -22,6 +27,7 @@ import { addSparklines } from '../features/sparklines/add-sparklines'
 import { addTable } from '../features/tables/add-table'
 import { withTheme } from '../features/theme/change-theme'
 import { PALETTES } from '../features/theme/palettes'
+import { sheetLines } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
@@ -72,6 +78,45 @@ test('a pivot table of a table reads its cells, and goes on doing so after it ha
     const design = { ...found!.design, rows: [{ field: office }] }
     await changePivot(editor, pivot!, { was: found!.design, design, source: found!.source, table, isOnlyFilled: false }, WORDS)
   }
+})
+
+test('the filter of a table hides its rows for other programs too, and from charts', async () => {
+  const path = desk.file('filtered.xlsx', await startBook())
+  const editor = await openSheetsEditor(desk, path)
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  const [filter] = filtersOf(editor.book, editor.sheet)
+  await filterColumn(editor, filter!, 0, { colId: 0, values: ['June'] })
+  const june = { valuesRef: 'Data!$C$2:$C$5', categoriesRef: 'Data!$B$2:$B$5' }
+  expect(await readSeriesData(editor, june)).toEqual({ values: [35, 7], categories: ['Bern', 'Genf'] })
+  expect((await readSeriesData(editor, june, true)).values).toHaveLength(4)
+  await saveSheetsEditor(editor)
+
+  const saved = await openSheetsEditor(desk, path)
+  const { rows } = sheetLines(saved.book, saved.sheet, { digitPx: 7 })
+  expect([1, 2, 3, 4, 5].map(row => rows.sizeOf(row) > 0)).toEqual([false, false, true, true, true])
+  expect(filtersOf(saved.book, saved.sheet)).toEqual([{ table: 'Fees', range: CELLS }])
+  await toggleFilter(saved)
+  await saveSheetsEditor(saved)
+  const shown = await openSheetsEditor(desk, path)
+  expect(sheetLines(shown.book, shown.sheet, { digitPx: 7 }).rows.sizeOf(1)).toBeGreaterThan(0)
+  expect(filtersOf(shown.book, shown.sheet)).toEqual([])
+})
+
+test('totals below a list stay where they are when it is sorted or filtered', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('totals.xlsx', await startBook()))
+  const total = { row: 5, column: 2, content: { value: 72, formula: { text: 'SUM(C2:C5)', steps: 0 } } }
+  const sheetId = editor.sheet.id
+  editor.edit(workbook => editCells(workbook, sheetId, [{ row: 5, column: 0, content: { value: 'All' } }, total]))
+  editor.select({ active: { row: 1, column: 2 }, ranges: [{ startRow: 1, startColumn: 2, endRow: 1, endColumn: 2 }] })
+  await sortSelection(editor, true)
+  const shown: CellScalar[] = []
+  for await (const { cells } of readRows(editor.book, editor.sheet, { ...CELLS, startColumn: 2, endRow: 5 })) {
+    shown.push(...cells.map(({ cell }) => cell.value))
+  }
+  expect(shown).toEqual(['Amount', 35, 20, 10, 7, 72])
+  editor.select({ active: { row: 1, column: 2 }, ranges: [{ startRow: 1, startColumn: 2, endRow: 1, endColumn: 2 }] })
+  await toggleFilter(editor)
+  expect(editor.book.feature(editor.sheet, 'filter')?.range).toEqual(CELLS)
 })
 
 async function startBook(): Promise<Uint8Array> {

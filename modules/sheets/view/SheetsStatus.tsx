@@ -6,6 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
+import { filtersOf } from '../features/filters/filters-now'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
@@ -41,8 +42,9 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
 
 function FilteredRows({ desk: { editor } }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
-  const filter = useStore(editor, () => editor.book.feature(editor.sheet, 'filter'))
-  if (!filter?.conditions?.columns.length) return null
+  const { sheetId } = useStore(editor, ({ workbook, sheetId: id }) => ({ workbook, sheetId: id }))
+  const filter = filtersOf(editor.book, editor.book.sheet(sheetId)).find(({ conditions }) => conditions?.columns.length)
+  if (!filter?.conditions) return null
   const count = filter.range.endRow - filter.range.startRow
   const shown = (value: number): string => formatValue(value, '#,##0', editor.format)
   return <span role="status">{t('rowsShown', { shown: shown(count - filter.conditions.hiddenRows.size), count: shown(count) })}</span>

@@ -32,7 +32,7 @@ import { selectedAreas } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
-import { toggleFilter } from '../features/filters/filtering'
+import { hasFilterHere, toggleFilter } from '../features/filters/filtering'
 import type { PartFormat } from '../entry/partial-formats'
 import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
@@ -167,7 +167,7 @@ export function sheetsCommands(desk: Desk) {
     filter: lines('filter', () => toggleFilter(editor), {
       icon: <ListFilter />,
       shortcut: 'Control+Shift+L',
-      isOn: () => editor.book.feature(editor.sheet, 'filter') !== null,
+      isOn: () => hasFilterHere(editor),
     }),
     clear: cells('clearContents', () => clearContents(editor)),
     'clear-all': cells('clearAll', () => clearAll(editor)),

@@ -5,10 +5,11 @@ import { convertChartType } from './convert-type'
 import { setDataLabelDetail, setDataLabels } from './data-labels'
 import { setLegend } from './legend'
 import { byPosition } from './new-series'
-import { setGapWidth, setGrouping, setHoleSize } from './plot-settings'
+import { setGapWidth, setGrouping, setHoleSize, setShowsHidden } from './plot-settings'
 import { setPointColors, setPointExplosions, setSeriesExplosion } from './points'
 import { replaceSeries, setSeriesColor, setSeriesData } from './series'
 import { setAxisTitle, setChartTitle } from './titles'
+import { withUsualPrefix } from './usual-prefix'
 import { setGridlines, setValueAxisBounds } from './value-axis'
 
 type Step = (chartXml: string, edit: WorkbookChartEdit) => string
@@ -34,11 +35,12 @@ const STEPS: readonly Step[] = [
   step('holeSizePct', setHoleSize),
   step('explosionPct', setSeriesExplosion),
   step('pointExplosions', setPointExplosions),
+  step('showsHidden', setShowsHidden),
   step('series', (xml, changes) => changes.reduce(setSeriesData, xml)),
 ]
 
 export function applyChartEdit(chartXml: string, edit: WorkbookChartEdit): string {
-  return STEPS.reduce((xml, apply) => apply(xml, edit), chartXml)
+  return STEPS.reduce((xml, apply) => apply(xml, edit), withUsualPrefix(chartXml))
 }
 
 function step<Field extends keyof WorkbookChartEdit>(

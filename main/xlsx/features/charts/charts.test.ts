@@ -35,6 +35,7 @@ const CHANGES: [change: Change, refused: string][] = [
     'pie doughnut scatter radar',
   ]),
   [{ gridlines: true }, 'pie doughnut'],
+  [{ showsHidden: true }, ''],
   [{ valueAxis: { min: -1.5, max: null } }, 'pie doughnut'],
   [{ gapWidthPct: 40 }, 'line area pie doughnut scatter radar'],
   [{ holeSizePct: 40 }, 'column bar line area pie scatter radar combo'],
@@ -254,4 +255,18 @@ test('a change that the chart has no place for says so', () => {
     [plots('pieChart'), { explosionPct: 1 }, 'This chart has no series.'],
   ] as [string, Change, string][])
     expect(() => edited(xml, change)).toThrow(new ChartEditError(message))
+})
+
+test('charts that other programs wrote with another prefix, or none, are edited as well', () => {
+  const usual = chart('column')
+  const other = usual.replaceAll(/(<\/?)c:/g, '$1x:').replace('xmlns:c=', 'xmlns:x=')
+  const none = usual.replaceAll(/(<\/?)c:/g, '$1').replace('xmlns:c=', 'xmlns=')
+  const extension = '<extLst><ext uri="u"><own xmlns="urn:own"><title/></own></ext></extLst>'
+  for (const xml of [other, none, none.replace('</chartSpace>', `${extension}</chartSpace>`)]) {
+    const written = edited(xml, { title: 'New', gridlines: true })
+    expect(written.replaceAll(/ xmlns(:\w+)?="[^"]*chart"/g, '').replace(/<c:extLst>.*<\/c:extLst>/, '')).toBe(
+      edited(usual, { title: 'New', gridlines: true }).replace(/ xmlns:c="[^"]*"/, ''),
+    )
+    expect(written.includes('urn:own')).toBe(written.includes('<own xmlns="urn:own"><title/></own>'))
+  }
 })

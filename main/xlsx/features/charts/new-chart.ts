@@ -34,7 +34,7 @@ export function buildChartXml(chart: NewChart): string {
   const legend = chart.legend ?? (series.length > 1 || isRound(type) ? 'bottom' : 'none')
   return (
     `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${chartTitleXml(title)}${chartSettings({ autoTitleDeleted: 0 })}` +
-    `<c:plotArea><c:layout/>${area}</c:plotArea>${legendXml(legend)}${chartSettings({ plotVisOnly: 1 })}</c:chart></c:chartSpace>`
+    `<c:plotArea><c:layout/>${area}</c:plotArea>${legendXml(legend)}${chartSettings({ plotVisOnly: chart.showsHidden ? 0 : 1 })}</c:chart></c:chartSpace>`
   )
 }
 

@@ -3,7 +3,7 @@
 import { editFirstOf, putSetting } from './elements'
 import { isStacked, withoutUnfitPositions } from './plots'
 import type { WorkbookChartEdit } from '../../contract'
-import { PLOT_ORDER } from './schema-orders'
+import { CHART_ORDER, PLOT_ORDER } from './schema-orders'
 
 export function setGrouping(chartXml: string, grouping: NonNullable<WorkbookChartEdit['grouping']>): string {
   const refusal = 'Only bar, line, and area charts support stacking.'
@@ -25,5 +25,12 @@ export function setGapWidth(chartXml: string, percent: number): string {
 export function setHoleSize(chartXml: string, percent: number): string {
   return editFirstOf(chartXml, ['c:doughnutChart'], 'Only doughnut charts have a hole size.', plot =>
     putSetting(plot, PLOT_ORDER, 'holeSize', percent),
+  )
+}
+
+/** Whether cells of hidden rows and columns are drawn too. */
+export function setShowsHidden(chartXml: string, showsHidden: boolean): string {
+  return editFirstOf(chartXml, ['c:chart'], 'The part holds no chart.', chart =>
+    putSetting(chart, CHART_ORDER, 'plotVisOnly', showsHidden ? 0 : 1),
   )
 }

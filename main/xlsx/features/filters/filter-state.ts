@@ -12,13 +12,16 @@ export class FilterEditError extends Error {
 }
 
 export function applyFilterState(worksheetXml: string, state: Omit<WorkbookFilterState, 'sheetId'>): string {
-  const { filter, visibilityRange, hiddenRows } = state
-  const filtered = editWorksheetChild(worksheetXml, 'autoFilter', () => (filter ? serializeAutoFilter(filter) : undefined))
+  const { tableName, filter, visibilityRange, hiddenRows } = state
+  const filtered =
+    tableName === undefined
+      ? editWorksheetChild(worksheetXml, 'autoFilter', () => (filter ? serializeAutoFilter(filter) : undefined))
+      : worksheetXml
   // The first row holds the headers.
   return showRowsBut(filtered, visibilityRange.startRow + 1, visibilityRange.endRow, hiddenRows)
 }
 
-function serializeAutoFilter({ range, columns }: NonNullable<WorkbookFilterState['filter']>): string {
+export function serializeAutoFilter({ range, columns }: NonNullable<WorkbookFilterState['filter']>): string {
   const written = columns.toSorted((a, b) => a.colId - b.colId).map(serializeFilterColumn)
   return element('autoFilter', { ref: toRef(range) }, written.join(''))
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkbookFilterState } from '../../contract'
+import { planSave } from '../../../../test/fakes/saved-workbook'
+import { testWorkbook } from '../../../../test/fakes/workbook-parts'
 import { applyFilterNames, applyFilterState } from '.'
 
 type State = Omit<WorkbookFilterState, 'sheetId'>
@@ -73,4 +75,24 @@ test('the hidden name of a filter follows it', () => {
   expect(set('', area(0, 9))).toBe(book(names('$A$1:$C$10')))
   expect(set(names('$A$1:$C$10'), area(1, 4))).toBe(book(names('$A$2:$C$5')))
   expect(set(names('$A$1:$C$10'), null)).toBe(book(''))
+})
+
+test('the filter of a table stands in its own part, and only its rows in the sheet', async () => {
+  const table = (name: string, filter: string): string => `<table name="${name}" ref="A1:B4">${filter}<tableColumns/></table>`
+  const parts = testWorkbook({ S: { rows: '<row r="2"/>', after: '<autoFilter ref="F1:G9"/>' } }, '', {
+    'xl/tables/table1.xml': table('Other', '<autoFilter ref="D1:E4"/>'),
+    'xl/tables/table2.xml': table('Fees', '<autoFilter ref="A1:B4"/>'),
+  })
+  const state = { sheetName: 'S', tableName: 'fees', hiddenRows: [1], visibilityRange: area(0, 3, 1) }
+  const save = (filter: State['filter']) => planSave(parts, { filterStates: [{ ...state, filter }] })
+  const plan = await save({ range: area(0, 3, 1), columns: [{ colId: 1, values: ['x'] }] })
+  expect(Object.fromEntries(plan.replaced)).toMatchObject({
+    'xl/tables/table2.xml': table(
+      'Fees',
+      '<autoFilter ref="A1:B4"><filterColumn colId="1"><filters><filter val="x"/></filters></filterColumn></autoFilter>',
+    ),
+    'xl/worksheets/sheet1.xml': expect.stringContaining('<row r="2" hidden="1"/></sheetData><autoFilter ref="F1:G9"/>') as string,
+  })
+  expect((await save(null)).replaced.get('xl/tables/table2.xml')).toBe(table('Fees', ''))
+  expect(plan.replaced.has('xl/tables/table1.xml')).toBe(false)
 })

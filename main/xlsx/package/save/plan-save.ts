@@ -180,6 +180,9 @@ async function changeParts(
   for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))
   if (changes.tableAdditions?.length)
     await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions), changes.shortDateFormat)
+  for (const { tableName, filter } of changes.filterStates ?? []) {
+    if (tableName !== undefined) await features.applyTableFilter(editor, tableName, filter)
+  }
   for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
     await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }
@@ -214,10 +217,8 @@ function changeWorkbook(workbookXml: string, changes: WorkbookChanges, features:
   const areas = (changes.pageSetupStates ?? [])
     .filter(({ printArea, printTitles }) => printArea !== undefined || printTitles !== undefined)
     .map(({ sheetName, printArea, printTitles }) => ({ sheetName: finalName(sheetName), printArea, printTitles }))
-  const filters = (changes.filterStates ?? []).map(({ sheetName, filter }) => ({
-    sheetName: finalName(sheetName),
-    range: filter?.range ?? null,
-  }))
+  const ofSheets = (changes.filterStates ?? []).filter(({ tableName }) => tableName === undefined)
+  const filters = ofSheets.map(({ sheetName, filter }) => ({ sheetName: finalName(sheetName), range: filter?.range ?? null }))
   if (areas.length > 0) xml = features.applyPrintAreas(xml, areas)
   return filters.length > 0 ? features.applyFilterNames(xml, filters) : xml
 }

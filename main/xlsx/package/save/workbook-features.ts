@@ -1,7 +1,14 @@
 // The editors of workbook features that a save calls. They build on this engine, so they are handed to it.
 
 import type { PackageEditor } from '../../../office-graphics/package'
-import type { CellArea, WorkbookChartEdit, WorkbookDefinedNamesState, WorkbookThemeState, WorkbookVisualEdit } from '../../contract'
+import type {
+  CellArea,
+  WorkbookChartEdit,
+  WorkbookDefinedNamesState,
+  WorkbookFilterState,
+  WorkbookThemeState,
+  WorkbookVisualEdit,
+} from '../../contract'
 import type { StylesheetEditor } from '../styles/stylesheet'
 import type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './workbook-changes'
 
@@ -22,6 +29,7 @@ export interface WorkbookFeatures {
   applySheetProtection(worksheetXml: string, isProtected: boolean): string
   applyProtectedRanges(worksheetXml: string, ranges: Entry<'protectedRangeStates'>['ranges']): string
   applyPageSetupState(worksheetXml: string, state: Entry<'pageSetupStates'>): string
+  /** Of a table's filter, only the rows that it hides. */
   applyFilterState(worksheetXml: string, state: Entry<'filterStates'>): string
   applySparklineAdditions(worksheetXml: string, groups: readonly Entry<'sparklineAdditions'>[]): string
   applyChartEdit(chartXml: string, edit: WorkbookChartEdit): string
@@ -38,7 +46,8 @@ export interface WorkbookFeatures {
   /** `shortDate` is the system's, here and below. */
   applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[], shortDate?: string): Promise<void>
   applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
-  /** After the new tables of the same save. */
+  /** After the new tables of the same save, as what follows. */
+  applyTableFilter(editor: PackageEditor, tableName: string, filter: WorkbookFilterState['filter']): Promise<void>
   refuseTableNames(editor: PackageEditor, state: WorkbookDefinedNamesState): Promise<void>
   /** Answers the new text of the workbook part. */
   applyPivotAdditions(

@@ -9,6 +9,7 @@ import { sortArea } from '../../editing/sort'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
+import { filterAt } from '../filters/filters-now'
 import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { SearchedList, valuesWith } from './SearchedList'
 
@@ -38,7 +39,7 @@ const NO_CONDITION: ConditionRow = { condition: 'none', text: '' }
 export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor } = desk
-  const filter = editor.book.feature(editor.sheet, 'filter')
+  const filter = filterAt(editor.book, editor.sheet, place)
   const range = filter?.range
   const colId = place.column - (range?.startColumn ?? 0)
   const old = filter?.conditions?.columns.find(column => column.colId === colId)
@@ -59,7 +60,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     // oxlint-disable-next-line exhaustive-deps
   }, [])
 
-  if (!range) return null
+  if (!filter || !range) return null
   const found = valuesWith(values ?? [], search)
   const areAllTicked = found.every(value => ticked.has(value))
   const tick = (changed: readonly string[], isOn: boolean): void => {
@@ -73,7 +74,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const apply = (): void => {
     if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    void filterColumn(editor, colId, stateOf(colId, rows, isAnd, wanted, values ?? []))
+    void filterColumn(editor, filter, colId, stateOf(colId, rows, isAnd, wanted, values ?? []))
     onClose()
   }
   const sort = (isDescending: boolean): void => {
@@ -151,7 +152,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
           type="button"
           size="small"
           onClick={() => {
-            void filterColumn(editor, colId, undefined)
+            void filterColumn(editor, filter, colId, undefined)
             onClose()
           }}
         >

@@ -6,7 +6,8 @@ import type { Box, Pane } from '../../grid/layout'
 import { CELL_BUTTON_PX } from '../../grid/paint-text'
 import type { Scene } from '../../grid/scene'
 import type { Place } from '../../model/steps'
-import { areaOf, cellArea, contains } from '../../selection/selection'
+import { cellArea, contains } from '../../selection/selection'
+import { filterAt, filtersOf } from '../filters/filters-now'
 import { validationAt } from '../validation/allowed'
 
 export interface CellList {
@@ -61,14 +62,13 @@ export class CellButtons implements Layer {
 
   #buttons(): (CellList & { isActive: boolean })[] {
     const { book, sheet, snapshot } = this.#editor
-    const filter = book.feature(sheet, 'filter')
-    const headers = filter
-      ? Array.from({ length: filter.range.endColumn - filter.range.startColumn + 1 }, (_, colId) => ({
-          kind: 'filter' as const,
-          place: { row: filter.range.startRow, column: filter.range.startColumn + colId },
-          isActive: filter.conditions?.columns.some(column => column.colId === colId) ?? false,
-        }))
-      : []
+    const headers = filtersOf(book, sheet).flatMap(({ range, conditions }) =>
+      Array.from({ length: range.endColumn - range.startColumn + 1 }, (_, colId) => ({
+        kind: 'filter' as const,
+        place: { row: range.startRow, column: range.startColumn + colId },
+        isActive: conditions?.columns.some(column => column.colId === colId) ?? false,
+      })),
+    )
     const { active } = snapshot.selection
     const rule = validationAt(this.#editor, active)
     const hasChoice = rule?.ruleType === 'list' && !rule.suppressDropdown
@@ -80,16 +80,7 @@ export class CellButtons implements Layer {
     const { book, sheet } = this.#editor
     const { layout } = this.#grid
     const { x, y, width, height } = layout.boxOf(cellArea(place, book.feature(sheet, 'merges')))
-    const filter = book.feature(sheet, 'filter')
-    const isInside =
-      filter !== null &&
-      contains(
-        areaOf(
-          { row: filter.range.startRow, column: filter.range.startColumn },
-          { row: filter.range.startRow, column: filter.range.endColumn },
-        ),
-        place,
-      )
+    const isInside = filterAt(book, sheet, place) !== undefined
     const size = Math.min(CELL_BUTTON_PX, height - 2)
     const { isMirrored } = layout.options
     const end = isMirrored ? x + 1 : x + width - 1

@@ -139,6 +139,13 @@ function DataGroup({ desk, chart, change, id }: PartProps & { id: string }) {
       >
         <RangeField desk={desk} label={t('cellRange')} namesSheet value={categories ?? ''} onApply={setCells(0)} />
       </DataRow>
+      <Option>
+        <Checkbox
+          checked={chart.showsHidden ?? false}
+          onChange={({ target }) => change(now => ({ ...now, showsHidden: target.checked }))}
+        />
+        {t('showsHiddenCells')}
+      </Option>
     </PanelGroup>
   )
 }

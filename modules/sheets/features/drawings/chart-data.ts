@@ -6,10 +6,13 @@ import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
+import { sheetLines } from '../../grid/sheet-lines'
 import type { Workbook } from '../../model/workbook'
 import type { Drawing } from './state'
 
 const MOST_CELLS = 20_000
+/** Only what is hidden matters here. */
+const ANY_WIDTH = { digitPx: 7 }
 
 export class ChartData {
   readonly #editor: SheetsEditor
@@ -49,8 +52,12 @@ export class ChartData {
   async #read(chart: ChartInfo): Promise<ChartInfo> {
     const series = await Promise.all(
       chart.series.map(async one => {
-        const name = await readReference(this.#editor, one.nameRef)
-        return { ...one, ...(await readSeriesData(this.#editor, one)), ...(name?.[0] && { name: textOf(this.#editor, name[0]) }) }
+        const name = await readReference(this.#editor, one.nameRef, true)
+        return {
+          ...one,
+          ...(await readSeriesData(this.#editor, one, chart.showsHidden)),
+          ...(name?.[0] && { name: textOf(this.#editor, name[0]) }),
+        }
       }),
     )
     return { ...chart, series }
@@ -61,15 +68,16 @@ export class ChartData {
 export async function readSeriesData(
   editor: SheetsEditor,
   { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
+  showsHidden = false,
 ): Promise<Partial<Pick<ChartSeries, 'values' | 'categories'>>> {
-  const [values, categories] = await Promise.all([readReference(editor, valuesRef), readReference(editor, categoriesRef)])
+  const [values, categories] = await Promise.all([valuesRef, categoriesRef].map(reference => readReference(editor, reference, showsHidden)))
   return {
     ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : 0)) }),
     ...(categories && { categories: categories.map(cell => textOf(editor, cell)) }),
   }
 }
 
-async function readReference(editor: SheetsEditor, reference: string | undefined): Promise<Cell[] | undefined> {
+async function readReference(editor: SheetsEditor, reference: string | undefined, showsHidden: boolean): Promise<Cell[] | undefined> {
   const { book, calculation, sheet: shown } = editor
   const ranges = reference === undefined ? undefined : readRanges(book, shown.id, reference)
   if (!ranges) return undefined
@@ -79,13 +87,17 @@ async function readReference(editor: SheetsEditor, reference: string | undefined
     if (count > MOST_CELLS) return undefined
     await calculation.settle([{ sheetId, area }])
     const sheet = book.sheet(sheetId)
-    const start = cells.length
+    const found: Cell[] = []
     const width = area.endColumn - area.startColumn + 1
     const { style } = book.cell(sheet, { row: area.startRow, column: area.startColumn })
-    for (let at = 0; at < count; at++) cells.push({ value: null, style })
+    for (let at = 0; at < count; at++) found.push({ value: null, style })
     for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
-      for (const { column, cell } of ofRow) cells[start + (row - area.startRow) * width + column - area.startColumn] = cell
+      for (const { column, cell } of ofRow) found[(row - area.startRow) * width + column - area.startColumn] = cell
     }
+    const { rows, columns } = sheetLines(book, sheet, ANY_WIDTH)
+    const isShown = (at: number): boolean =>
+      rows.sizeOf(area.startRow + Math.floor(at / width)) > 0 && columns.sizeOf(area.startColumn + (at % width)) > 0
+    cells.push(...(showsHidden ? found : found.filter((_, at) => isShown(at))))
   }
   return cells
 }

@@ -2,44 +2,61 @@
 
 import type { CellArea, CellScalar, FilterColumnState } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
-import { filledCells } from '../../book/filled-cells'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
+import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
-import { dataBlock } from '../../selection/moves'
-import { isOneCell, lastRange } from '../../selection/selection'
+import type { SheetTable } from '../tables/state'
+import { withConditions, type RowFilter } from './filters-now'
+import type { FilterConditions } from './state'
+import { contains } from '../../selection/selection'
 
 export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
 /** What the file format takes. */
 const MOST_VALUES = 10_000
 const MOST_LENGTH = 255
+const NO_CONDITIONS: FilterConditions = { columns: [], hiddenRows: new Set() }
 
-/** Around the data of the active cell, or over what is selected; away when there is one. */
+/** Whether the command would take one away. */
+export function hasFilterHere(editor: SheetsEditor): boolean {
+  const around = tableHere(editor)
+  return around ? (around.hasFilter ?? false) : editor.book.feature(editor.sheet, 'filter') !== null
+}
+
+function tableHere({ book, sheet, snapshot }: SheetsEditor): SheetTable | undefined {
+  return book.feature(sheet, 'tables').find(({ name, range }) => name !== undefined && contains(range, snapshot.selection.active))
+}
+
+/** Of the table, or around the data, of the active cell, or over what is selected; away when there is one. */
 export async function toggleFilter(editor: SheetsEditor): Promise<void> {
-  const { book, sheet, snapshot } = editor
+  const { book, sheet } = editor
+  const around = tableHere(editor)
+  if (around) {
+    const tables = book.feature(sheet, 'tables')
+    const changed = { ...around, hasFilter: !around.hasFilter, conditions: NO_CONDITIONS }
+    return editor.edit(workbook => withFeature(workbook, sheet.id, 'tables', tables.with(tables.indexOf(around), changed)))
+  }
   if (book.feature(sheet, 'filter')) return editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', null))
-  const used = book.usedArea(sheet)
-  const selected = lastRange(snapshot.selection)
-  const range = isOneCell(selected)
-    ? await dataBlock(snapshot.selection.active, used, filledCells(book, sheet))
-    : { ...selected, endRow: Math.min(selected.endRow, used.endRow), endColumn: Math.min(selected.endColumn, used.endColumn) }
+  const range = await selectedList(editor)
   if (range.endRow <= range.startRow) return
-  editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', { range, conditions: { columns: [], hiddenRows: new Set() } }))
+  editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', { range, conditions: NO_CONDITIONS }))
 }
 
 /** The state of one column is replaced; undefined shows all of its values. */
-export async function filterColumn(editor: SheetsEditor, colId: number, state: FilterColumnState | undefined): Promise<void> {
-  const filter = editor.book.feature(editor.sheet, 'filter')
-  if (!filter) return
+export async function filterColumn(
+  editor: SheetsEditor,
+  filter: RowFilter,
+  colId: number,
+  state: FilterColumnState | undefined,
+): Promise<void> {
+  const { book, sheet } = editor
   // The conditions of a file are not known: a new one starts from all rows.
   const others = (filter.conditions?.columns ?? []).filter(column => column.colId !== colId)
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
   const hiddenRows = await rowsHiddenBy(editor, filter.range, columns)
-  editor.edit(workbook =>
-    withFeature(workbook, editor.snapshot.sheetId, 'filter', { range: filter.range, conditions: { columns, hiddenRows } }),
-  )
+  editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows }))
 }
 
 async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: readonly FilterColumnState[]): Promise<Set<number>> {

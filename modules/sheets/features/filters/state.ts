@@ -5,11 +5,13 @@ export interface SheetFilter {
   /** The header row comes first. */
   range: CellArea
   /** Missing for a filter of the file, whose conditions nobody tells: its hidden rows stay until the first new condition. */
-  conditions?: {
-    columns: readonly FilterColumnState[]
-    /** By the ids of rows. */
-    hiddenRows: ReadonlySet<number>
-  }
+  conditions?: FilterConditions
+}
+
+export interface FilterConditions {
+  columns: readonly FilterColumnState[]
+  /** By the ids of rows. */
+  hiddenRows: ReadonlySet<number>
 }
 
 export const FILTER: Feature<SheetFilter | null> = {

@@ -9,7 +9,7 @@ import { useStrings } from '../../../../page/strings'
 import { Button, Checkbox, Dropdown, IconButton, Option, PanelGroup, PanelRow } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { refusalOf } from '../../editing/guard'
-import { selectedBlock } from '../../editing/selected-cells'
+import { selectedList } from '../../editing/selected-cells'
 import { looksLikeHeader, sortArea, type SortKey } from '../../editing/sort'
 import { areasText } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
@@ -27,10 +27,11 @@ export function SortPanel({ desk }: { desk: Desk }) {
   const [keys, setKeys] = useState<readonly SortKey[]>([])
   useEffect(() => {
     let isOutdated = false
-    void selectedBlock(editor).then(found => {
+    void selectedList(editor).then(async found => {
+      const isHeader = await looksLikeHeader(editor, found)
       if (isOutdated) return
       setArea(found)
-      setHeader(found.endRow > found.startRow && looksLikeHeader(editor, found))
+      setHeader(isHeader)
       setKeys(now => {
         const kept = now.filter(({ column }) => column >= found.startColumn && column <= found.endColumn)
         return kept.length > 0 ? kept : [{ column: selection.active.column, isDescending: false }]

@@ -54,6 +54,7 @@ export async function addTable(editor: SheetsEditor, { area, name, style, banded
     showColumnStripes: false,
     name,
     columns,
+    hasFilter: true,
     styleName: style,
     ...builtInLook(style, themeColorAt(editor.book)),
     added: { name, columnNames: columns, style, bandedRows },

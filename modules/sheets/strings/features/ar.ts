@@ -50,6 +50,7 @@ export const AR: FeatureStrings = {
   addSeries: 'إضافة سلسلة',
   change: 'تغيير',
   values: 'القيم',
+  showsHiddenCells: 'الصفوف والأعمدة المخفية أيضًا',
   xValues: 'قيم X',
   categories: 'الفئات',
   look: 'المظهر',

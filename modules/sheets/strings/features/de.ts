@@ -50,6 +50,7 @@ export const DE: FeatureStrings = {
   addSeries: 'Datenreihe hinzufügen',
   change: 'Ändern',
   values: 'Werte',
+  showsHiddenCells: 'Auch ausgeblendete Zeilen und Spalten',
   xValues: 'X-Werte',
   categories: 'Kategorien',
   look: 'Aussehen',

@@ -49,6 +49,7 @@ export const EN = {
   addSeries: 'Add a series',
   change: 'Change',
   values: 'Values',
+  showsHiddenCells: 'Hidden rows and columns too',
   xValues: 'X values',
   categories: 'Categories',
   look: 'Look',

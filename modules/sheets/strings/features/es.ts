@@ -50,6 +50,7 @@ export const ES: FeatureStrings = {
   addSeries: 'Añadir una serie',
   change: 'Cambiar',
   values: 'Valores',
+  showsHiddenCells: 'También filas y columnas ocultas',
   xValues: 'Valores X',
   categories: 'Categorías',
   look: 'Aspecto',

@@ -50,6 +50,7 @@ export const FR: FeatureStrings = {
   addSeries: 'Ajouter une série',
   change: 'Modifier',
   values: 'Valeurs',
+  showsHiddenCells: 'Aussi les lignes et colonnes masquées',
   xValues: 'Valeurs X',
   categories: 'Catégories',
   look: 'Aspect',

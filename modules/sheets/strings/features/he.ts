@@ -50,6 +50,7 @@ export const HE: FeatureStrings = {
   addSeries: 'הוספת סדרה',
   change: 'שינוי',
   values: 'ערכים',
+  showsHiddenCells: 'גם שורות ועמודות מוסתרות',
   xValues: 'ערכי X',
   categories: 'קטגוריות',
   look: 'מראה',

@@ -50,6 +50,7 @@ export const HI: FeatureStrings = {
   addSeries: 'शृंखला जोड़ें',
   change: 'बदलें',
   values: 'मान',
+  showsHiddenCells: 'छिपी पंक्तियाँ और स्तंभ भी',
   xValues: 'X मान',
   categories: 'श्रेणियाँ',
   look: 'रूप',

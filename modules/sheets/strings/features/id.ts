@@ -50,6 +50,7 @@ export const ID: FeatureStrings = {
   addSeries: 'Tambah seri',
   change: 'Ubah',
   values: 'Nilai',
+  showsHiddenCells: 'Juga baris dan kolom tersembunyi',
   xValues: 'Nilai X',
   categories: 'Kategori',
   look: 'Tampilan',

@@ -50,6 +50,7 @@ export const IT: FeatureStrings = {
   addSeries: 'Aggiungi una serie',
   change: 'Modifica',
   values: 'Valori',
+  showsHiddenCells: 'Anche righe e colonne nascoste',
   xValues: 'Valori X',
   categories: 'Categorie',
   look: 'Aspetto',

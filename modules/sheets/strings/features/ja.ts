@@ -50,6 +50,7 @@ export const JA: FeatureStrings = {
   addSeries: '系列を追加',
   change: '変更',
   values: '値',
+  showsHiddenCells: '非表示の行と列も含める',
   xValues: 'X の値',
   categories: '項目',
   look: '見た目',

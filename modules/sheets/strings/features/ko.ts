@@ -50,6 +50,7 @@ export const KO: FeatureStrings = {
   addSeries: '계열 추가',
   change: '변경',
   values: '값',
+  showsHiddenCells: '숨겨진 행과 열도 포함',
   xValues: 'X 값',
   categories: '항목',
   look: '모양',

@@ -50,6 +50,7 @@ export const MS: FeatureStrings = {
   addSeries: 'Tambah siri',
   change: 'Ubah',
   values: 'Nilai',
+  showsHiddenCells: 'Juga baris dan lajur tersembunyi',
   xValues: 'Nilai X',
   categories: 'Kategori',
   look: 'Rupa',

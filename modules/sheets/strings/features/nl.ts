@@ -50,6 +50,7 @@ export const NL: FeatureStrings = {
   addSeries: 'Reeks toevoegen',
   change: 'Wijzigen',
   values: 'Waarden',
+  showsHiddenCells: 'Ook verborgen rijen en kolommen',
   xValues: 'X-waarden',
   categories: 'Categorieën',
   look: 'Uiterlijk',

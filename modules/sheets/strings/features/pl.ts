@@ -50,6 +50,7 @@ export const PL: FeatureStrings = {
   addSeries: 'Dodaj serię',
   change: 'Zmień',
   values: 'Wartości',
+  showsHiddenCells: 'Także ukryte wiersze i kolumny',
   xValues: 'Wartości X',
   categories: 'Kategorie',
   look: 'Wygląd',

@@ -50,6 +50,7 @@ export const PT: FeatureStrings = {
   addSeries: 'Adicionar uma série',
   change: 'Alterar',
   values: 'Valores',
+  showsHiddenCells: 'Também linhas e colunas ocultas',
   xValues: 'Valores de X',
   categories: 'Categorias',
   look: 'Aspeto',

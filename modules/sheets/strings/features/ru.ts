@@ -50,6 +50,7 @@ export const RU: FeatureStrings = {
   addSeries: 'Добавить ряд',
   change: 'Изменить',
   values: 'Значения',
+  showsHiddenCells: 'Также скрытые строки и столбцы',
   xValues: 'Значения X',
   categories: 'Категории',
   look: 'Вид',

@@ -50,6 +50,7 @@ export const TH: FeatureStrings = {
   addSeries: 'เพิ่มชุดข้อมูล',
   change: 'เปลี่ยน',
   values: 'ค่า',
+  showsHiddenCells: 'รวมแถวและคอลัมน์ที่ซ่อนอยู่',
   xValues: 'ค่า X',
   categories: 'ประเภท',
   look: 'ลักษณะ',

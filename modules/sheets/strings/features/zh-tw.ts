@@ -50,6 +50,7 @@ export const ZH_TW: FeatureStrings = {
   addSeries: '新增數列',
   change: '變更',
   values: '值',
+  showsHiddenCells: '包括隱藏的列和欄',
   xValues: 'X 值',
   categories: '類別',
   look: '外觀',

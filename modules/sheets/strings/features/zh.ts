@@ -50,6 +50,7 @@ export const ZH: FeatureStrings = {
   addSeries: '添加系列',
   change: '更改',
   values: '值',
+  showsHiddenCells: '包括隐藏的行和列',
   xValues: 'X 值',
   categories: '类别',
   look: '外观',

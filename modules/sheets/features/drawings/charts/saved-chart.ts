@@ -11,7 +11,7 @@ const LONGEST_NAME = 255
 
 export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart {
   const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, axisTitles, grouping, gridlines, valueAxis } = chart
-  const { gapWidthPct, holeSizePct } = chart
+  const { gapWidthPct, holeSizePct, showsHidden } = chart
   const chartType = kindOf(chart) ?? 'column'
   return withoutGaps({
     chartType,
@@ -43,6 +43,7 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
     valueAxis,
     gapWidthPct,
     holeSizePct,
+    showsHidden,
   }) as NewChart
 }
 
@@ -76,6 +77,7 @@ function changedSettings(was: ChartInfo, now: ChartInfo): Gapped<Changes> {
     grouping: hasAxes && stacking !== wasStacking ? stacking : undefined,
     axisTitles: hasAxes ? titles : undefined,
     gridlines: changed('gridlines'),
+    showsHidden: changed('showsHidden'),
     valueAxis: hasAxes ? bounds : undefined,
     gapWidthPct: changed('gapWidthPct'),
     holeSizePct: changed('holeSizePct'),

@@ -1,0 +1,46 @@
+// All filters of a sheet: its own, and one for each table that has buttons in its header cells.
+
+import type { Book } from '../../book/book'
+import { withFeature } from '../../model/edits/features'
+import { followerOf, type Place } from '../../model/steps'
+import type { Sheet, Workbook } from '../../model/workbook'
+import { filteredRange, type SheetTable } from '../tables/state'
+import { FILTER, type FilterConditions, type SheetFilter } from './state'
+
+export interface RowFilter extends SheetFilter {
+  /** By name; missing for the sheet's own. */
+  table?: string
+}
+
+export function filtersOf(book: Book, sheet: Sheet): RowFilter[] {
+  const own = book.feature(sheet, 'filter')
+  const ofTables = book.feature(sheet, 'tables').filter(({ hasFilter, headerRowCount }) => hasFilter && headerRowCount > 0)
+  return [...(own ? [own] : []), ...ofTables.flatMap(filterOfTable)]
+}
+
+/** The one that has a button in this cell. */
+export function filterAt(book: Book, sheet: Sheet, { row, column }: Place): RowFilter | undefined {
+  return filtersOf(book, sheet).find(({ range }) => row === range.startRow && column >= range.startColumn && column <= range.endColumn)
+}
+
+/** What tells which rows are hidden. One that was taken away shows all of its rows, also those that the file hides. */
+export function hidingFilters(book: Book, sheet: Sheet): (RowFilter & { conditions: FilterConditions })[] {
+  const inFile = book.fileSheet(sheet)
+  const own = book.feature(sheet, 'filter')
+  const old = own || !inFile?.autoFilter ? null : FILTER.follow(FILTER.inFile(inFile), followerOf(book.workbook.steps, sheet.id))
+  const gone = old && { ...old, conditions: { columns: [], hiddenRows: new Set<number>() } }
+  const all = [own ?? gone, ...book.feature(sheet, 'tables').flatMap(filterOfTable)]
+  return all.flatMap(filter => (filter?.conditions ? { ...filter, conditions: filter.conditions } : []))
+}
+
+export function withConditions(workbook: Workbook, book: Book, sheet: Sheet, filter: RowFilter, conditions: FilterConditions): Workbook {
+  const { table, range } = filter
+  if (table === undefined) return withFeature(workbook, sheet.id, 'filter', { range, conditions })
+  const tables = book.feature(sheet, 'tables').map((one): SheetTable => (one.name === table ? { ...one, conditions } : one))
+  return withFeature(workbook, sheet.id, 'tables', tables)
+}
+
+function filterOfTable(table: SheetTable): RowFilter[] {
+  const { name, conditions } = table
+  return name === undefined ? [] : [{ table: name, range: filteredRange(table), ...(conditions && { conditions }) }]
+}
