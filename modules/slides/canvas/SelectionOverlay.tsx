@@ -1,6 +1,6 @@
 // Frames, handles and guides over the slide, in the slide's own units.
 
-import type { RenderNode, ShapeNode } from '../../../main/slides/render/channels'
+import type { RenderNode, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
@@ -9,10 +9,10 @@ import { strokePath } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
 import { groupTransform } from './frames'
-import { HANDLES } from './handles'
-import { lineEnds } from './press'
+import { HANDLES, HANDLE_PX, cursorOf } from './handles'
+import { lineEnds } from './press-handle'
+import { handlePoints } from './shape-handles'
 
-const HANDLE_PX = 5
 const TURN_PX = 24
 /** Smaller elements keep their corners only. */
 const ROOMY_PX = 40
@@ -21,7 +21,7 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
   const t = useStrings(SLIDES_STRINGS)
   const { slide } = shown
   const selected = useStore(desk.editor.store, snapshot => snapshot.selected)
-  const { dragged, guides, area, trail, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
+  const { dragged, guides, area, trail, docks, crop, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
   const openName = useStore(desk.text.store, ({ text }) => text?.name)
   /** A pixel of the screen. */
   const px = slide.scale / shownZoom
@@ -41,11 +41,14 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
           found={one}
           now={dragged?.get(nameOf(one.node))}
           px={px}
-          hasHandles={found.length === 1 && openName === undefined}
+          hasHandles={found.length === 1 && openName === undefined && !crop}
         />
       ))}
       {guides.map(({ from, to }, index) => (
         <line key={index} x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
+      ))}
+      {docks.map(({ x, y }, index) => (
+        <circle key={index} className="slide-dock" cx={x} cy={y} r={HANDLE_PX * px} />
       ))}
       {trail.length > 0 && <path d={strokePath({ points: trail })} />}
       {area && <rect className="slide-area" x={area.x} y={area.y} width={area.w} height={area.h} />}
@@ -81,6 +84,7 @@ function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedB
     <g transform={groupTransform(found)}>
       <g transform={`translate(${x} ${y}) rotate(${rotation} ${w / 2} ${h / 2})`}>
         <rect width={w} height={h} />
+        {node.type === 'table' && !found.group && <GridLines table={node} />}
         {hasHandles && (
           <>
             {HANDLES.filter(handle => (handle.x !== 0 || isRoomy.x) && (handle.y !== 0 || isRoomy.y)).map(handle => (
@@ -94,10 +98,34 @@ function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedB
               />
             ))}
             {node.type !== 'table' && node.type !== 'chart' && <circle data-handle="turn" cx={w / 2} cy={-TURN_PX * px} r={radius} />}
+            {node.type === 'shape' &&
+              handlePoints({ ...node, box: { ...node.box, w, h } }).map((point, index) => (
+                <path
+                  key={index}
+                  data-handle={`adjust ${index}`}
+                  d={`M${point.x} ${point.y - 1.2 * radius}l${1.2 * radius} ${1.2 * radius}l${-1.2 * radius} ${1.2 * radius}l${-1.2 * radius} ${-1.2 * radius}z`}
+                />
+              ))}
           </>
         )}
       </g>
     </g>
+  )
+}
+
+/** Unseen, and wide enough to be caught. */
+function GridLines({ table: { gridX, gridY, rtl } }: { table: TableNode }) {
+  const [width, height] = [gridX.at(-1)!, gridY.at(-1)!]
+  return (
+    <>
+      {gridX.slice(1).map((edge, index) => {
+        const x = rtl ? width - edge : edge
+        return <line key={`x${index}`} className="slide-grid-line" data-handle={`column ${index}`} x1={x} x2={x} y1={0} y2={height} />
+      })}
+      {gridY.slice(1).map((y, index) => (
+        <line key={`y${index}`} className="slide-grid-line" data-handle={`row ${index}`} x1={0} x2={width} y1={y} y2={y} />
+      ))}
+    </>
   )
 }
 
@@ -111,10 +139,4 @@ function Hint({ node, text }: { node: RenderNode; text: string }) {
       </text>
     </g>
   )
-}
-
-function cursorOf({ x, y }: { x: number; y: number }, rotationDeg: number): string {
-  const steps = Math.round((Math.atan2(y, x) * 180) / Math.PI / 45 + rotationDeg / 45)
-  // Counted from the right: across, down to the right, down, down to the left.
-  return ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'][((steps % 4) + 4) % 4]!
 }

@@ -11,6 +11,8 @@ import type { SlidesCommands } from '../view/commands'
 import { ElementMenu } from '../view/ElementMenu'
 import { selectionLabel } from '../view/labels'
 import { AnimationMarks } from './AnimationMarks'
+import { CropOverlay } from './CropOverlay'
+import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
 import { pressKey, writeInSelected } from './keys'
 import { nodeAt } from './frames'
@@ -49,6 +51,10 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     return () => observer.disconnect()
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
+  useEffect(() => editor.beforeSettling(() => void applyCrop(desk)), [desk, editor])
+  // Another slide, or none, ends the cutting of a picture.
+  const slideId = shown?.id
+  useEffect(() => () => void applyCrop(desk), [desk, slideId])
 
   const [width, height] = [cx / 9525, cy / 9525]
   const fitting = Math.max(0.05, Math.min((room.width - 2 * MARGIN_PX) / width, (room.height - 2 * MARGIN_PX) / height))
@@ -106,6 +112,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             <>
               <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
               <SelectionOverlay desk={desk} shown={shown} />
+              <CropOverlay desk={desk} shown={shown} />
               <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
               {isAnimating && <AnimationMarks desk={desk} shown={shown} />}
             </>

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { resized, rotationTo, type Handle } from './handles'
+import type { PictureNode } from '../../../main/slides/render/channels'
+import type { EditOp } from '../../../main/slides/host/channels'
+import { createCanvasState, type SlidesDesk } from '../view/desk'
+import { applyCrop, startCrop } from './cropping'
+import { resized, rotationTo, turned, type Handle } from './handles'
+import { adjustBy, handlePoints } from './shape-handles'
 import { snap } from './snapping'
 
 const box = { x: 100, y: 100, w: 200, h: 100 }
@@ -32,4 +37,44 @@ test('edges, centres and equal gaps hold a moved element, and nothing that is fu
   })
   expect(snap({ x: 257, y: 300, w: 60, h: 50 }, [left, middle], 6).by).toEqual({ x: 0, y: 0 })
   expect(snap({ x: 257, y: 9, w: 60, h: 20 }, [left, middle], 6).by).toEqual({ x: 3, y: -4 })
+})
+
+test('the handle of a shape goes where it is dragged, in mirrored and turned shapes too', () => {
+  for (const presetGeometry of ['roundRect', 'triangle', 'chevron', 'rightArrow', 'downArrow', 'star5', 'can', 'wedgeRectCallout']) {
+    for (const place of [
+      { rotationDeg: 0, flipH: false, flipV: false },
+      { rotationDeg: 90, flipH: true, flipV: true },
+    ]) {
+      const node = { presetGeometry, box: { x: 0, y: 0, w: 200, h: 100, centerX: 100, centerY: 50, ...place } }
+      for (const [index, start] of handlePoints(node).entries()) {
+        const adjust = adjustBy(node, index, turned({ x: 5, y: 5 }, place.rotationDeg))
+        const there = handlePoints({ ...node, adjust })[index]!
+        // Most move in one direction only.
+        const moved = new Set([there.x - start.x, there.y - start.y].map(Math.round))
+        expect([presetGeometry, place, ...moved]).toContain(5)
+        expect([0, 5]).toEqual(expect.arrayContaining([...moved]))
+      }
+    }
+  }
+})
+
+test('a picture is cut where it is seen, also a mirrored one that was cut before', async () => {
+  const edits: EditOp[] = []
+  const box = { x: 100, y: 100, w: 100, h: 100, centerX: 150, centerY: 150, rotationDeg: 0, flipH: true, flipV: false }
+  // The right half of the file's picture, which stands on the left.
+  const node = { type: 'picture', id: 'p', sourceId: 'p', dataUrl: 'a', box, srcRect: { l: 0.5, t: 0, r: 0, b: 0 } } as PictureNode
+  const shown = { id: 's', version: 1, slide: { nodes: [node], widthPx: 1280, heightPx: 720, scale: 1 } }
+  const canvas = createCanvasState()
+  const snapshot = { slideId: 's', drawings: new Map([['s', shown]]) }
+  const desk = { canvas, editor: { snapshot, shown, edit: async (ops: EditOp[]) => void edits.push(...ops) } } as unknown as SlidesDesk
+  startCrop(desk, node)
+  const { crop } = canvas.snapshot
+  expect(crop!.whole).toEqual({ x: 100, y: 100, w: 200, h: 100 })
+  canvas.change({ crop: { ...crop!, frame: { x: 120, y: 100, w: 100, h: 50 } } })
+  await applyCrop(desk)
+  const [{ srcRect, box: placed }] = edits as [EditOp]
+  expect([srcRect, placed]).toEqual([
+    { l: 0.4, t: 0, r: 0.1, b: 0.5 },
+    { x: 120 * 9525, y: 100 * 9525, cx: 100 * 9525, cy: 50 * 9525 },
+  ])
 })

@@ -24,6 +24,8 @@ export interface Point {
   y: number
 }
 
+/** Their radius on the screen. */
+export const HANDLE_PX = 5
 const LEAST_PX = 4
 
 export function turned({ x, y }: Point, degrees: number): Point {
@@ -58,4 +60,10 @@ export function rotationTo(centre: Point, pointer: Point, isStepped: boolean): n
   const stop = Math.round(degrees / step) * step
   const next = isStepped || Math.abs(degrees - stop) <= NEAR_DEG ? stop : Math.round(degrees)
   return (next + 360) % 360
+}
+
+export function cursorOf({ x, y }: Handle, rotationDeg: number): string {
+  const steps = Math.round((Math.atan2(y, x) * 180) / Math.PI / 45 + rotationDeg / 45)
+  // Counted from the right: across, down to the right, down, down to the left.
+  return ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'][((steps % 4) + 4) % 4]!
 }

@@ -6,6 +6,7 @@ import type { TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
 import { layoutOf } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
+import { applyCrop } from './cropping'
 
 const ARROWS: Record<string, { x: number; y: number }> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -30,6 +31,11 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
       if (!edit) return false
       text.edit(edit)
     }
+    return true
+  }
+  if (canvas.snapshot.crop && (key === 'Enter' || key === 'Escape')) {
+    if (key === 'Enter') void applyCrop(desk)
+    else canvas.change({ crop: undefined })
     return true
   }
   const { shown, selection } = editor

@@ -12,7 +12,6 @@ import {
   ownNodes,
   toEmu,
   transformOp,
-  targetOf,
   type FoundNode,
   type Rect,
 } from '../deck/nodes'
@@ -25,22 +24,25 @@ import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
 import type { DraggedBox, FreehandTool, SlidesDesk } from '../view/desk'
 import { startDrag } from './drag'
+import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
-import { resized, rotationTo, turned, type Handle, type Point } from './handles'
+import type { Point } from './handles'
+import { Pointer } from './pointer'
+import { SNAP_PX, pressHandle } from './press-handle'
 import { snap } from './snapping'
 import { textMatrix } from './text-matrix'
-
-const SNAP_PX = 6
 
 /** `sheet` is the element that the slide fills. */
 export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: PointerEvent): void {
   const { editor, canvas } = desk
   const { shown } = editor
   if (!shown || press.button !== 0) return
-  const at = new Pointer(sheet, shown.slide)
+  const at = new Pointer(sheet, shown.slide, press)
   const point = at.point(press)
   const handle = (press.target as Element).closest<SVGElement>('[data-handle]')?.dataset.handle
   if (canvas.snapshot.tool) return drawNew(desk, at, press)
+  if (pressCrop(desk, at, press)) return
+  void applyCrop(desk)
   if (handle !== undefined) return pressHandle(desk, shown, at, press, handle)
   if (pressOpenText(desk, shown.slide, at, press)) return
   const painted = at.painted(press)
@@ -62,41 +64,10 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     const found = child && (wasSelected || isInGroup) ? child : { node }
     if (found === child && !isInGroup) return editor.select([nameOf(child!.node)])
     editor.select([nameOf(found.node)])
+    if (found.node.type === 'picture' && at.clicks === 2 && !found.group && canCrop(found.node)) return startCrop(desk, found.node)
     openTextAt(desk, at, found, press, wasSelected)
   }
   moveSelected(desk, shown, at, press, click)
-}
-
-/** Between the screen and the slide. */
-class Pointer {
-  readonly #rect: DOMRect
-  readonly #perPx: number
-
-  constructor(
-    readonly sheet: HTMLElement,
-    slide: RenderSlide,
-  ) {
-    this.#rect = sheet.getBoundingClientRect()
-    this.#perPx = slide.widthPx / this.#rect.width
-  }
-
-  point({ clientX, clientY }: Pick<PointerEvent, 'clientX' | 'clientY'>): Point {
-    return { x: (clientX - this.#rect.left) * this.#perPx, y: (clientY - this.#rect.top) * this.#perPx }
-  }
-
-  /** So many pixels of the screen, on the slide. */
-  screenPx(count: number): number {
-    return count * this.#perPx
-  }
-
-  painted({ clientX, clientY }: PointerEvent): Element[] {
-    return document.elementsFromPoint(clientX, clientY).filter(element => element.closest('.painted-slide'))
-  }
-}
-
-function since(at: Pointer, press: PointerEvent, event: PointerEvent): Point {
-  const [from, to] = [at.point(press), at.point(event)]
-  return { x: to.x - from.x, y: to.y - from.y }
 }
 
 function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, onClick: () => void): void {
@@ -123,7 +94,7 @@ function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: P
   startDrag(press, {
     onMove(event) {
       if (!whole) return
-      by = since(at, press, event)
+      by = at.between(press, event)
       if (event.shiftKey) by = Math.abs(by.x) > Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y }
       const held = event.altKey ? undefined : snap({ ...whole, x: whole.x + by.x, y: whole.y + by.y }, others, at.screenPx(SNAP_PX))
       if (held) by = { x: by.x + (event.shiftKey && by.x === 0 ? 0 : held.by.x), y: by.y + (event.shiftKey && by.y === 0 ? 0 : held.by.y) }
@@ -160,101 +131,6 @@ function movedBox(found: FoundNode, by: Point): DraggedBox {
   const box = boxOnSlide(found)
   const own = inGroup(by, found)
   return { box: { ...box, x: box.x + own.x, y: box.y + own.y }, rotationDeg: found.node.box.rotationDeg }
-}
-
-/** Text flows anew while its box changes, so these go to the host on the way: one at a time, and always the last. */
-function pressHandle(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, handle: string): void {
-  const { editor, canvas } = desk
-  const [found] = editor.selection
-  if (!found) return
-  const { slide, id } = shown
-  const name = nameOf(found.node)
-  const first = boxOnSlide(found)
-  const { rotationDeg } = found.node.box
-  const step = editor.newStep()
-  let sending: Promise<unknown> | undefined
-  let latest: (() => Promise<unknown>) | undefined
-  let hasSent = false
-  const send = (run: () => Promise<unknown>): void => {
-    latest = run
-    hasSent = true
-    sending ??= (async () => {
-      while (latest) {
-        const next = latest
-        latest = undefined
-        await next()
-      }
-      sending = undefined
-    })()
-  }
-  const end = async (): Promise<void> => {
-    await sending
-    canvas.change({ dragged: undefined, guides: [] })
-  }
-  const place = (box: Rect, rotation: number): void => {
-    canvas.change({ dragged: new Map([[name, { box, rotationDeg: rotation }]]) })
-    send(() => editor.edit([transformOp(id, slide, found, box, rotation)], step))
-  }
-  const isLineEnd = handle === 'start' || handle === 'end'
-  startDrag(press, {
-    onMove(event) {
-      const by = inGroup(since(at, press, event), found)
-      if (isLineEnd) {
-        const ends = lineEnds(found.node as ShapeNode)
-        const moved = handle === 'start' ? ends[0] : ends[1]
-        const fixed = handle === 'start' ? ends[1] : ends[0]
-        let to = { x: moved.x + by.x, y: moved.y + by.y }
-        if (event.shiftKey) to = Math.abs(to.x - fixed.x) > Math.abs(to.y - fixed.y) ? { x: to.x, y: fixed.y } : { x: fixed.x, y: to.y }
-        const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
-        const [p1, p2] = handle === 'start' ? [to, fixed] : [fixed, to]
-        const op = { op: 'setConnectorEndpoints', ...targetOf(id, found), p1: emu(p1), p2: emu(p2), [handle]: null }
-        return send(() => editor.edit([op], step))
-      }
-      if (handle === 'turn') {
-        const centre = { x: first.x + first.w / 2, y: first.y + first.h / 2 }
-        return place(first, rotationTo(centre, at.point(event), event.shiftKey))
-      }
-      const [x, y] = handle.split(' ').map(Number) as [Handle['x'], Handle['y']]
-      const isPicture = found.node.type === 'picture'
-      let next = resized(first, rotationDeg, { x, y }, by, event.shiftKey !== isPicture)
-      if (rotationDeg === 0 && !event.altKey && !found.group) next = held(next, { x, y })
-      place(next, rotationDeg)
-    },
-    onDrop: () => void end(),
-    async onCancel() {
-      latest = undefined
-      await end()
-      if (hasSent) await editor.undo()
-    },
-  })
-
-  /** The dragged edge holds on to edges of others. */
-  function held(box: Rect, { x, y }: Handle): Rect {
-    const edge = { x: x < 0 ? box.x : box.x + box.w, y: y < 0 ? box.y : box.y + box.h, w: 0, h: 0 }
-    const others = ownNodes(slide)
-      .filter(node => nameOf(node) !== name && !node.background)
-      .map(outerBox)
-    const { by, guides } = snap(edge, others, at.screenPx(SNAP_PX))
-    const along = { x: x === 0 || found!.node.type === 'picture' ? 0 : by.x, y: y === 0 || found!.node.type === 'picture' ? 0 : by.y }
-    canvas.change({ guides: guides.filter(({ from, to }) => (from.x === to.x ? along.x !== 0 : along.y !== 0)) })
-    return {
-      x: box.x + (x < 0 ? along.x : 0),
-      y: box.y + (y < 0 ? along.y : 0),
-      w: Math.max(1, box.w + x * along.x),
-      h: Math.max(1, box.h + y * along.y),
-    }
-  }
-}
-
-/** On the slide. */
-export function lineEnds({ box, line }: ShapeNode): [Point, Point] {
-  const points = line!.points
-  const last = line!.bezier?.slice(-2) ?? points.slice(-2)
-  const onSlide = (x: number, y: number): Point => {
-    const around = turned({ x: x - box.w / 2, y: y - box.h / 2 }, box.rotationDeg)
-    return { x: box.x + box.w / 2 + around.x, y: box.y + box.h / 2 + around.y }
-  }
-  return [onSlide(points[0]!, points[1]!), onSlide(last[0]!, last[1]!)]
 }
 
 function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press: PointerEvent): void {
@@ -335,10 +211,10 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
     return placeAt(text.text?.lines ?? open.lines, x, y, measureStart)
   }
   const start = placeOf(press)
-  if (press.detail >= 2) {
+  if (at.clicks >= 2) {
     const content = textOf(open.paragraphs[start.para] ?? { runs: [] })
     const all = { anchor: { para: start.para, offset: 0 }, head: { para: start.para, offset: content.length } }
-    text.edit({ run: () => ({ range: press.detail === 2 ? wordAt(content, start.para, start.offset) : all }) })
+    text.edit({ run: () => ({ range: at.clicks === 2 ? wordAt(content, start.para, start.offset) : all }) })
     return true
   }
   const setRange = (head: TextRange['head'], anchor = head): void => text.edit({ run: () => ({ range: { anchor, head } }) })
@@ -362,7 +238,7 @@ function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: Poin
     const [first, last] = [Math.min(...runs.map(({ x }) => x)), Math.max(...runs.map(({ x, widthPx }) => x + widthPx))]
     return local && local.y >= top && local.y <= top + height && local.x >= first - height / 4 && local.x <= last + height / 4
   })
-  if (!isOnLetters && !isEmpty(node) && !(cell && wasSelected) && press.detail < 2) return
+  if (!isOnLetters && !isEmpty(node) && !(cell && wasSelected) && at.clicks < 2) return
   void desk.text.open(nameOf(node), cell, lines => {
     const place = local ? placeAt(lines, local.x, local.y, measureStart) : { para: 0, offset: 0 }
     return { anchor: place, head: place }

@@ -3,6 +3,7 @@
 import type { EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import { dataUrlOf, keptPicture } from '../../shared'
+import { docksAt, nearestDock } from '../canvas/docking'
 import type { Point } from '../canvas/handles'
 import type { SlidesKey } from '../strings'
 import type { ChartKind } from '../view/charts'
@@ -38,9 +39,11 @@ export async function insertDrawn({ editor, text }: SlidesDesk, tool: InsertTool
     )
     editor.selectCreated(made)
     const [line] = editor.selection
-    if (!line || (end.x >= from.x && end.y >= from.y)) return
+    const [first, last] = [from, end].map(point => nearestDock(docksAt(slide, point), point))
+    if (!line || (end.x >= from.x && end.y >= from.y && !first && !last)) return
     const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
-    await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el: nameOf(line.node) }, p1: emu(from), p2: emu(end) }], step)
+    const ends = { p1: emu(first?.point ?? from), p2: emu(last?.point ?? end), start: first?.site, end: last?.site }
+    await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el: nameOf(line.node) }, ...ends }], step)
     return
   }
   const isTextBox = tool.shape === 'textbox'

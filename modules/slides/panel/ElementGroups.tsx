@@ -1,9 +1,10 @@
 // What else belongs to an element: its picture, where it leads, and what it plays.
 
-import { Plus } from 'lucide-react'
+import { Crop, Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { canCrop, startCrop } from '../canvas/cropping'
 import type { FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { useAnswer } from '../deck/use-answer'
@@ -14,8 +15,9 @@ import { linking } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import type { PictureNode } from '../../../main/slides/render/channels'
 
-export function PictureGroup({ desk: { api, editor }, node }: { desk: SlidesDesk; node: PictureNode }) {
+export function PictureGroup({ desk, node }: { desk: SlidesDesk; node: PictureNode }) {
   const t = useStrings(SLIDES_STRINGS)
+  const { api, editor } = desk
   const replace = async (): Promise<void> => {
     const picture = await api.pickPicture()
     if (picture) await editSelected(editor, { op: 'replacePicture', bytes: picture.bytes, ext: picture.ext })
@@ -35,6 +37,12 @@ export function PictureGroup({ desk: { api, editor }, node }: { desk: SlidesDesk
         </Field>
         <Button onClick={() => void replace()}>{t('replace')}…</Button>
       </PanelRow>
+      {canCrop(node) && (
+        <Button onClick={() => startCrop(desk, node)}>
+          <Crop aria-hidden />
+          {t('crop')}
+        </Button>
+      )}
     </PanelGroup>
   )
 }

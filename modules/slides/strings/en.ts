@@ -134,6 +134,7 @@ export const EN = {
   flipAcross: 'Flip across',
   flipDown: 'Flip down',
   opacity: 'Opacity',
+  crop: 'Crop',
   layout: 'Layout',
   layoutTitleSlide: 'Title Slide',
   layoutTitleContent: 'Title and Content',

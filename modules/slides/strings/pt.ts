@@ -135,6 +135,7 @@ export const PT: Partial<SlidesStrings> = {
   flipAcross: 'Inverter na horizontal',
   flipDown: 'Inverter na vertical',
   opacity: 'Opacidade',
+  crop: 'Recortar',
   layout: 'Esquema',
   layoutTitleSlide: 'Diapositivo de título',
   layoutTitleContent: 'Título e conteúdo',

@@ -29,12 +29,26 @@ export interface CanvasState {
   /** Elements that are being dragged, where they are by now. */
   dragged: ReadonlyMap<string, DraggedBox> | undefined
   guides: readonly Guide[]
+  /** Where the end of a connector may dock. */
+  docks: readonly Point[]
+  /** The picture that is being cut. */
+  crop: Crop | undefined
   /** A frame that selects, or in which something is drawn. */
   area: Rect | undefined
   /** Where a tool that draws freely has been since it was pressed. */
   trail: readonly Point[]
   /** The animations of the slide are played on the canvas. */
   isPreviewing: boolean
+}
+
+/** Places are those of the picture before it is turned. */
+export interface Crop {
+  slideId: string
+  name: string
+  /** The whole picture. */
+  whole: Rect
+  /** What will be left of it. */
+  frame: Rect
 }
 
 export interface DraggedBox {
@@ -79,6 +93,8 @@ export function createCanvasState(): Store<CanvasState> {
     tool: undefined,
     dragged: undefined,
     guides: [],
+    docks: [],
+    crop: undefined,
     area: undefined,
     trail: [],
     isPreviewing: false,

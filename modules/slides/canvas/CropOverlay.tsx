@@ -1,0 +1,41 @@
+// The whole picture while it is cut, with the part that goes in the dark.
+
+import { useStore } from '../../shared'
+import type { ShownSlide } from '../../../main/slides/host/channels'
+import { findNode } from '../deck/nodes'
+import type { SlidesDesk } from '../view/desk'
+import { HANDLES, HANDLE_PX, cursorOf } from './handles'
+
+export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; shown: ShownSlide }) {
+  const { crop, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
+  const node = crop?.slideId === id ? findNode(slide, crop.name)?.node : undefined
+  if (!crop || !node) return null
+  const { whole, frame } = crop
+  const { rotationDeg, centerX, centerY, flipH, flipV } = node.box
+  const px = slide.scale / shownZoom
+  // What the browser shows of pictures that it cannot read itself.
+  const painted = document.querySelector(`.slide-sheet [data-node="${CSS.escape(node.id)}"] image`)?.getAttribute('href')
+  const outline = ({ x, y, w, h }: typeof frame): string => `M${x} ${y}h${w}v${h}h${-w}z`
+  const mirror = `translate(${flipH ? 2 * whole.x + whole.w : 0} ${flipV ? 2 * whole.y + whole.h : 0}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
+  return (
+    <svg className="slide-overlay slide-crop" viewBox={`0 0 ${slide.widthPx} ${slide.heightPx}`} aria-hidden>
+      <g transform={`rotate(${rotationDeg} ${centerX} ${centerY})`}>
+        <g transform={mirror}>
+          <image href={painted ?? undefined} x={whole.x} y={whole.y} width={whole.w} height={whole.h} preserveAspectRatio="none" />
+        </g>
+        <path className="slide-crop-shade" d={outline(whole) + outline(frame)} fillRule="evenodd" />
+        <rect data-crop="inside" x={frame.x} y={frame.y} width={frame.w} height={frame.h} />
+        {HANDLES.map(handle => (
+          <circle
+            key={`${handle.x} ${handle.y}`}
+            data-crop={`${handle.x} ${handle.y}`}
+            cx={frame.x + ((handle.x + 1) / 2) * frame.w}
+            cy={frame.y + ((handle.y + 1) / 2) * frame.h}
+            r={HANDLE_PX * px}
+            style={{ cursor: cursorOf(handle, rotationDeg) }}
+          />
+        ))}
+      </g>
+    </svg>
+  )
+}
