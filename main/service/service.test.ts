@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
@@ -6,8 +6,8 @@ import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
 import { fakeServiceShell } from '../../test/fakes/service-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
-import { KestroAccount, answerServiceRequests, errorCodeOf } from '.'
-import { KESTRO_ACCOUNT, KESTRO_SERVER } from './channels'
+import { KestroAccount, answerServiceRequests, errorCodeOf, grantKestroPaths } from '.'
+import { KESTRO_ACCOUNT, KESTRO_PROJECTS, KESTRO_SERVER } from './channels'
 
 const { requests: ACCOUNT, events: EVENTS } = KESTRO_ACCOUNT
 const { requests: SERVER } = KESTRO_SERVER
@@ -314,6 +314,24 @@ test('an address is good when the service answers there', async () => {
     expect(await ask(SERVER.test, service.server.url), `${status} ${type}`).toBe(isGood)
   }
   expect([await ask(SERVER.test, ''), await ask(SERVER.test, 'http://127.0.0.1:1')]).toEqual([false, false])
+})
+
+test('each file of a folder is answered for under the path that the page gave, also one behind a link', async () => {
+  await ask(ACCOUNT.login)
+  const uuid = '0f8fad5b-d9cb-469f-a165-70867728950e'
+  const blank = { cmNumber: null, memberIds: [], folders: [], chats: [], updatedAt: '' }
+  service.firm.projects.push({ ...blank, uuid, name: 'Sousa', ownerId: service.devices.user.id })
+  const { documents } = runtime.program.folders
+  mkdirSync(join(documents, 'real'), { recursive: true })
+  symlinkSync('real', join(documents, 'link'))
+  const [mine, foreign, gone] = ['link/a.md', 'link/b.md', 'link/c.md'].map(name => join(documents, name)) as [string, string, string]
+  for (const path of [mine, foreign]) writeFileSync(path, path)
+  grantKestroPaths(page, [mine])
+  expect(await ask(KESTRO_PROJECTS.requests.uploadFolder, uuid, [foreign, mine, gone])).toMatchObject([
+    { path: foreign, status: 'failed', code: 'not-authorized' },
+    { path: mine, status: 'uploaded', code: null },
+    { path: gone, status: 'failed', code: 'not-found' },
+  ])
 })
 
 test('the code of a refusal is found wherever the service puts it', () => {

@@ -72,7 +72,9 @@ async function sendFiles(desk: ServiceDesk, page: Page, uuid: string | null, pat
     progress => desk.tellPages(KESTRO_PROJECTS.events.uploadProgress, progress),
   )
   const outcomes = sent.values()
-  return paths.map((path, index) =>
-    allowed[index] === null ? refused(path, isReadableKestroFile(path) ? 'not-authorized' : 'not-found') : outcomes.next().value!,
-  )
+  return paths.map((path, index) => {
+    if (allowed[index] === null) return refused(path, isReadableKestroFile(path) ? 'not-authorized' : 'not-found')
+    // The page knows the file by the path that it gave, which may lead over a link.
+    return { ...outcomes.next().value!, path }
+  })
 }
