@@ -5,7 +5,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { BUILD_BRAND } from '../../../common'
 import { FEATURED_GROUPS, PLATFORM_PACKAGE, type NoticesSummary } from '../../../main/shell/help/channels'
 import { useI18n, type ShellKey } from '../../strings'
-import { Button, Dialog } from '../../ui'
+import { Button, Dialog, showMessage } from '../../ui'
 import { BrandMark } from '../BrandMark'
 import './notices.css'
 
@@ -74,6 +74,9 @@ interface NoticesProps {
 function Notices({ version, summary, rightsHolder, onClose }: NoticesProps) {
   const { t } = useI18n()
   const close = useRef<HTMLButtonElement>(null)
+  const openFullList = (): void => {
+    void kestroNotices.openFullList().then(isOpen => isOpen || showMessage(t('ktNtFullListFailed')))
+  }
   return (
     <Dialog
       title={t('ktNtTitle')}
@@ -120,8 +123,8 @@ function Notices({ version, summary, rightsHolder, onClose }: NoticesProps) {
           {summary && <Licences summary={summary} />}
           <p className="notices-hint">{t('ktNtLicNote')}</p>
           {summary && (
-            <button type="button" className="settings-link" onClick={() => void kestroNotices.openFullList()}>
-              {t('ktNtOpenList')} <ExternalLink size={12} aria-hidden />
+            <button type="button" className="settings-link" onClick={openFullList}>
+              {t('ktNtFullList')} <ExternalLink size={12} aria-hidden />
             </button>
           )}
         </Section>

@@ -278,7 +278,8 @@ export const EN = {
   ktNtLicNote:
     'The components are used under the terms of their licenses, which permit their inclusion in the program. The rights holders’ notices and the full license texts are in the THIRD-PARTY-NOTICES.txt file in the program’s installation folder.',
   ktNtLicUnavailable: 'The license list was not found in the program folder.',
-  ktNtOpenList: 'Open the full list',
+  ktNtFullList: 'Full license list',
+  ktNtFullListFailed: 'Could not open the license list.',
   ktNtClose: 'Close',
   starPromptTitle: 'Enjoying {brand}?',
   starPromptTitleN: "You've opened {n} documents with {brand}",
