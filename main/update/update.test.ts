@@ -142,10 +142,11 @@ test('an offer is made once, fails into a road by hand, and comes back when the 
   const updater = new Updater({ program, window: () => window, box, openUrl })
   await updater.start('beta')
 
-  archive = packVersion(0)
+  const good = packVersion(0)
+  archive = good
   manifests['/latest.yml'] = signed(releaseOf(archive))
   expect(await updater.checkForUpdatesNow()).toBe(true)
-  const page = window.views().at(-1)!
+  let page = window.views().at(-1)!
   const ask = (request: string) => runtime.ask(page as never, request)
   const state = async () => (await ask(UPDATE_BOX.requests.getState)) as UpdateState
   expect(await state()).toMatchObject({ phase: 'available', version: '2.0.0', currentVersion: '1.0.0' })
@@ -162,6 +163,12 @@ test('an offer is made once, fails into a road by hand, and comes back when the 
   expect(box.isOpen).toBe(false)
   expect(await updater.checkForUpdatesNow()).toBe(true)
   expect(box.isOpen).toBe(true)
+  page = window.views().at(-1)!
+  archive = good
+  server.requests.length = 0
+  await Promise.all([ask(UPDATE_BOX.requests.download), ask(UPDATE_BOX.requests.download)])
+  await expect.poll(async () => (await state()).phase).toBe('downloaded')
+  expect(server.requests).toHaveLength(1)
   manifests['/latest.yml'] = signed(releaseOf(archive, '0.9.0'))
   expect(await updater.checkForUpdatesNow()).toBe(false)
 })

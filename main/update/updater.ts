@@ -41,6 +41,8 @@ export class Updater {
   #dismissedVersion?: string
   #failedAttempts = 0
   #preparedVersion?: string
+  /** Its download goes on while the box is closed. */
+  #loadingVersion?: string
   #restarts = false
 
   constructor(private readonly parts: UpdaterParts) {}
@@ -133,6 +135,8 @@ export class Updater {
     const { feed, copy } = this.#installation!
     const release = this.#offered!
     box.change({ phase: 'downloading', percent: 0 })
+    if (this.#loadingVersion === release.version) return
+    this.#loadingVersion = release.version
     try {
       const file = packageFor(release, SYSTEM)
       if (!file) throw new Error(`version ${release.version} has no package for this system`)
@@ -144,6 +148,8 @@ export class Updater {
       console.warn('[updater] download failed:', errorText(error))
       this.#failedAttempts++
       box.change({ phase: this.#failedAttempts >= MANUAL_FALLBACK_AFTER ? 'manual' : 'error' })
+    } finally {
+      this.#loadingVersion = undefined
     }
   }
 
