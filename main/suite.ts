@@ -214,7 +214,7 @@ async function connectServices(runtime: Runtime, shell: Shell, projects: Project
   const usage = new Usage(runtime, shell.settings.path)
   usage.answerRequests(address => openOutside(runtime.desktop, address))
   shell.events.on('opened', path => usage.documentOpened(extensionOf(path)))
-  shell.events.on('created', (extension, hasFile) => usage.documentCreated(extension, hasFile))
+  shell.events.on('created', extension => usage.documentCreated(extension))
   const { startUpdates } = await import('./update')
   const updates = startUpdates(
     runtime,

@@ -105,6 +105,9 @@ test('a new document joins the project that it was begun in, and no other file d
 })
 
 test('a new workbook is a file from the start, or begins without one when none can be written', async () => {
+  const told: unknown[] = []
+  shell.events.on('opened', path => told.push(path))
+  shell.events.on('created', extension => told.push(extension))
   await shell.newDocument('sheets')
   await shell.newDocument('sheets')
   expect(tabs()).toEqual(['Untitled Spreadsheet.xlsx', '[Untitled Spreadsheet-2.xlsx]'])
@@ -112,6 +115,7 @@ test('a new workbook is a file from the start, or begins without one when none c
   sheets.createBlankFile = () => Promise.reject(new Error('no space left'))
   await shell.newDocument('sheets')
   expect(tabs().at(-1)).toBe('[Untitled Spreadsheet]')
+  expect(told).toEqual(['xlsx', 'xlsx', 'xlsx'])
 })
 
 test('an editor that cannot be loaded is told of, and tried again', async () => {

@@ -42,8 +42,8 @@ export interface Happenings {
   updatesWanted: []
   /** By whatever way; also when a tab showed it already. */
   opened: [path: string]
-  /** One without a file lives in its tab alone. */
-  created: [extension: string, hasFile: boolean]
+  /** A new document; it is not told as `opened`, also when it has a file already. */
+  created: [extension: string]
   /** The page shows this file from now on. */
   shown: [page: Page, path: string]
   /** Told before `shown`. */
@@ -326,7 +326,10 @@ export class Shell implements EditorShell, MenuActions {
     const kind = DOCUMENT_KINDS.get(extension)
     if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else return this.showDocument(kind, path)
+    else if (await this.showDocument(kind, path)) {
+      this.events.emit('opened', path)
+      return true
+    }
     return false
   }
 
@@ -338,7 +341,6 @@ export class Shell implements EditorShell, MenuActions {
       if (open) this.activateTab(open.id)
       else if (!(await this.addTab(host, { path, title }))) return false
       this.recordRecentFile(path)
-      this.events.emit('opened', path)
       return true
     } catch (error) {
       console.error('[shell] could not open a tab:', error)
@@ -383,13 +385,13 @@ export class Shell implements EditorShell, MenuActions {
       const path = await this.createBlankFile(host)
       if (path) {
         if (projectId) this.moveToProject(path, projectId)
-        await this.openDocument(path)
-        this.events.emit('created', UNTITLED[kind].extension, true)
-        return
+        await this.showDocument(kind, path)
+      } else {
+        const tab = await this.addTab(host, {})
+        if (!tab) return
+        tab.pendingProject = projectId
       }
-      const tab = await this.addTab(host, {})
-      if (tab && projectId) tab.pendingProject = projectId
-      if (tab) this.events.emit('created', UNTITLED[kind].extension, false)
+      this.events.emit('created', UNTITLED[kind].extension)
     } catch (error) {
       console.error('[shell] new tab failed:', error)
       this.showError(tm('errNewTabFailed'), error)

@@ -39,10 +39,10 @@ export class Usage {
     this.countDocument()
   }
 
-  /** `kind` is its extension. One that has no file yet is not opened as well, and counts by this. */
-  documentCreated(kind: string, hasFile: boolean): void {
+  /** `kind` is its extension. */
+  documentCreated(kind: string): void {
     this.analytics.track('file_new', { kind })
-    if (!hasFile) this.countDocument()
+    this.countDocument()
   }
 
   answerRequests(openOutside: (address: string) => void): void {
