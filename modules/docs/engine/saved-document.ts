@@ -47,10 +47,7 @@ const NO_ELEMENT = -2
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, section, settings, headers } = saved
   const elements = new SourceElements(document, settled)
-  const final = withWholeControls(
-    document,
-    blocks.map(block => finalBlock(block, elements)),
-  )
+  const final = blocks.map(block => finalBlock(block, elements))
   const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
     stories: Object.fromEntries(stories),
@@ -284,41 +281,4 @@ function newTable(rows: SavedTable['rows'], columnsTwips: number[] = []): string
   const columns = columnsTwips.length || Math.max(1, ...rows.map(row => ('cells' in row ? row.cells.length : 1)))
   const cells = Array.from({ length: columns }, () => ({ paras: [''] }))
   return withTableParts(generateTableModelXml({ rows: [cells], ...(columnsTwips.length > 0 && { colWidthsTwips: columnsTwips }) }), [])
-}
-
-/**
- * The blocks of one content control hold its start and its end between them. When one of these is gone, or the blocks have changed
- * places, the control is taken off the others: half of one would make the document unreadable.
- */
-function withWholeControls(document: ParsedDocx, blocks: readonly FinalBlock[]): FinalBlock[] {
-  const members = new Map<number, number[]>()
-  for (const { sdtShell, docxIndex } of document.blocks) {
-    if (sdtShell?.group !== undefined) members.set(sdtShell.group, [...(members.get(sdtShell.group) ?? []), docxIndex])
-  }
-  if (members.size === 0) return [...blocks]
-  const found = new Map<number, number[]>()
-  const groupOf = (block: FinalBlock): number | undefined => document.blocks[indexOf(block)]?.sdtShell?.group
-  for (const block of blocks) {
-    const group = groupOf(block)
-    if (group !== undefined) found.set(group, [...(found.get(group) ?? []), indexOf(block)])
-  }
-  const isWhole = (group: number): boolean => {
-    const [all, left] = [members.get(group)!, found.get(group)!]
-    return left[0] === all[0] && left.at(-1) === all.at(-1) && left.every((index, at) => at === 0 || index > left[at - 1]!)
-  }
-  return blocks.map(block => {
-    const group = groupOf(block)
-    return group === undefined || isWhole(group) ? block : withoutControl(document.blocks[indexOf(block)]!, block)
-  })
-}
-
-function withoutControl({ originalXml, sdtShell }: DocBlock, block: FinalBlock): FinalBlock {
-  const inner = (xml: string): string => xml.slice(sdtShell!.openXml.length, xml.length - sdtShell!.closeXml.length)
-  if (block.kind === 'generated') return { ...block, block: { ...block.block, sdtShell: undefined } }
-  return block.kind === 'xml' ? { ...block, xml: inner(block.xml) } : { kind: 'xml', xml: inner(originalXml) }
-}
-
-function indexOf(block: FinalBlock): number {
-  if (block.kind === 'generated') return block.block.docxIndex
-  return 'docxIndex' in block ? (block.docxIndex ?? NO_ELEMENT) : NO_ELEMENT
 }
