@@ -57,12 +57,7 @@ globalThis.showDocument = async base64 => {
   }
   return {
     file,
-    editor: new DocsEditor(
-      opened,
-      book,
-      () => 'Ana',
-      async () => false,
-    ),
+    editor: new DocsEditor(opened, book, { title: () => 'Lease', author: () => 'Ana', copyImage: async () => false }),
   }
 }
 

@@ -60,6 +60,14 @@ export interface EditorSnapshot {
   isRecording: boolean
 }
 
+export interface EditorOptions {
+  /** What the document is called now. */
+  title: () => string
+  /** Signs changes and comments. The user may sign in while he works. */
+  author: () => string
+  copyImage: DocsApi['copyImage']
+}
+
 const UNDO_STEPS = 1000
 
 export class DocsEditor {
@@ -88,8 +96,7 @@ export class DocsEditor {
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
 
-  /** `author` signs changes and comments. The user may sign in while he works. */
-  constructor(file: OpenedDocument, book: Book, author: () => string, copyImage: DocsApi['copyImage']) {
+  constructor(file: OpenedDocument, book: Book, { title, author, copyImage }: EditorOptions) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -162,13 +169,13 @@ export class DocsEditor {
           beforeinput: () => paged?.bringSelectionNear(),
           compositionstart: () => paged?.bringSelectionNear(),
         },
-        attributes: {
+        attributes: () => ({
           class: 'text',
           role: 'textbox',
           'aria-multiline': 'true',
-          'aria-label': document.title,
+          'aria-label': title(),
           lang: this.shown.docDefaults?.lang ?? '',
-        },
+        }),
         editable: ({ doc }) => ['all', 'tracked', 'forms'].includes(this.#freedomIn(doc)),
         dispatchTransaction: given => {
           if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return

@@ -2,19 +2,20 @@ import { deleteSelection, joinBackward, splitBlock } from 'prosemirror-commands'
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Mapping, type Mappable } from 'prosemirror-transform'
+import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
-import { insertInline, insertPageBreak, newParagraph } from './keys'
+import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
 import { insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
 
 const { state } = await testDocument()
 
 function recording(start: EditorState, command: Command): EditorState {
-  let next = start
-  command(start, tr => (next = start.apply(recorded(tr, start, CHANGE))))
-  return next
+  const view = { state: start, endOfTextblock: () => true }
+  command(start, tr => (view.state = view.state.apply(recorded(tr, view.state, CHANGE))), view as unknown as EditorView)
+  return view.state
 }
 
 const type =
@@ -78,6 +79,12 @@ test('one change is accepted without its neighbours', () => {
     settleChanges(isAccepted)(start, tr => (next = start.apply(tr)))
     expect(shownText({ doc: next.doc }), before).toBe(expected)
   }
+})
+
+test('the cursor stays where the edit has put it', () => {
+  const steps = [insertTable(1, 2, 9000), type('Item'), tabForward, type('Price'), tabForward, type('Plate'), tabForward, type('12')]
+  const filled = steps.reduce(recording, state('Prices|\nSigned'))
+  expect(normal(shownText(filled))).toBe('Prices\n[+Item+]¶+\n[+Price+]¶+\n[+Plate+]¶+\n[+12+]¶+\nSigned')
 })
 
 test('tables that came or went are settled as a whole', () => {

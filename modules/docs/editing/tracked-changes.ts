@@ -21,7 +21,9 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   const next = state.tr
   /** For each step the place among the new ones of that which inserts the same. */
   const twins: number[] = []
-  let cursor: number | undefined
+  /** Where the cursor stood after so many of the new steps. */
+  let cursor: { at: number; steps: number } | undefined
+  const { head } = tr.selection
   tr.steps.forEach((step, index) => {
     const way = wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
     if (!(step instanceof ReplaceStep) || isNewStory(step)) {
@@ -36,14 +38,24 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
     if (edit.from < edit.to) deleteRecorded(next, from, to, change)
     const at = next.mapping.slice(kept).map(to, 1)
     twins.push(next.steps.length)
-    cursor =
+    const beforeEnd =
+      edit.from +
+      edit.slice.size -
+      tr.mapping
+        .slice(index + 1)
+        .invert()
+        .map(head)
+    const isHere = beforeEnd >= 0 && beforeEnd <= edit.slice.size
+    const end =
       edit.slice.size > 0
-        ? insertRecorded(next, at, edit.slice, change)
+        ? insertRecorded(next, at, edit.slice, change) - (isHere ? beforeEnd : 0)
         : state.selection.head <= from
           ? at
           : next.mapping.slice(kept).map(from, -1)
+    if (isHere) cursor = { at: end, steps: next.steps.length }
   })
-  if (cursor !== undefined) next.setSelection(TextSelection.near(next.doc.resolve(Math.min(cursor, next.doc.content.size)), -1))
+  if (cursor) next.setSelection(TextSelection.near(next.doc.resolve(next.mapping.slice(cursor.steps).map(cursor.at)), -1))
+  else next.setSelection(tr.selection.map(next.doc, wayToRecorded(tr.mapping.maps, next.mapping.maps, twins)))
   const story = storyAt(tr.selection.$head)
   const isNew = story && !storyOf(state.doc, story.key) && storyOf(next.doc, story.key)
   // The cursor goes into a new note.

@@ -104,8 +104,7 @@ export function SeveralInPdf({ desk: { api, editor, session }, onClose }: GroupP
         <div className="unseen-document" aria-hidden>
           <DocumentCanvas
             file={drawn.file}
-            author={() => ''}
-            copyImage={api.copyImage}
+            options={{ title: () => '', author: () => '', copyImage: api.copyImage }}
             isDark={false}
             onEditor={other => other && drawn.onEditor(other)}
           />

@@ -6,7 +6,7 @@ import { useDeferredValue, useMemo, useState, type CSSProperties } from 'react'
 import type { ListReference, StyleMerge } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Button, Field, PanelGroup, PopoverButton, Segments, TextField } from '../../../page/ui'
-import { fontStack, useStore, withOption } from '../../shared'
+import { fontStack, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setStyle } from '../editing/paragraph-format'
 import { withStyleChange } from '../editing/restyling'
@@ -27,7 +27,7 @@ export function StyleList({ desk: { editor, format, actions } }: GroupProps) {
         label={t('styles')}
         columns={1}
         value={styleId}
-        options={withOption(useStyles(editor, t), styleId).map(({ value, label }) => ({
+        options={useStyles(editor, t, styleId).map(({ value, label }) => ({
           value,
           label,
           icon: <StylePreview editor={editor} styleId={value} label={label} />,

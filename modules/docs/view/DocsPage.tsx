@@ -127,7 +127,12 @@ export function DocsPage({ api }: { api: DocsApi }) {
       focusContent={focusText}
     >
       {stage.kind === 'open' && (
-        <DocumentCanvas file={stage.file} author={session.author} copyImage={api.copyImage} isDark={isDark} onEditor={onEditor} />
+        <DocumentCanvas
+          file={stage.file}
+          options={{ title: () => session.title, author: session.author, copyImage: api.copyImage }}
+          isDark={isDark}
+          onEditor={onEditor}
+        />
       )}
       {stage.kind === 'opening' && (
         <Notice>

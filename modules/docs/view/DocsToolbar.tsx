@@ -14,7 +14,7 @@ import {
   ToolbarGroup,
   ToolbarRoom,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, withOption, type Observed } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing, setStyle } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
@@ -39,7 +39,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
   const t = useStrings(DOCS_STRINGS)
   const now = useStore(format, snapshot => snapshot)
   const { run } = actions
-  const styles = useStyles(editor, t)
+  const styles = useStyles(editor, t, now.styleId)
   const fonts = useMemo(() => fontsOf(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
   return (
@@ -51,7 +51,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           ariaLabel={t('style')}
           disabled={!now.canEdit}
           value={now.styleId}
-          options={withOption(styles, now.styleId)}
+          options={styles}
           onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
         />
         <ToolbarDropdown

@@ -1,8 +1,7 @@
 // The document on its pages: React makes the elements, the editor fills them.
 
 import { useEffect, useEffectEvent, useRef } from 'react'
-import type { DocsApi } from '../../../bridge'
-import { DocsEditor } from '../editing/editor'
+import { DocsEditor, type EditorOptions } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import 'prosemirror-view/style/prosemirror.css'
 import '../document.css'
@@ -10,18 +9,15 @@ import '../editor.css'
 
 export interface DocumentCanvasProps {
   file: OpenedDocument
-  /** Signs changes and comments. */
-  author: () => string
-  copyImage: DocsApi['copyImage']
+  options: EditorOptions
   isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, author, copyImage, isDark, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, options, isDark, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
-  const signer = useEffectEvent(() => author)
-  const copier = useEffectEvent(() => copyImage)
+  const given = useEffectEvent(() => options)
   useEffect(() => {
     const element = (name: string): HTMLElement => canvas.current!.querySelector<HTMLElement>(`[data-part="${name}"]`)!
     const editor = new DocsEditor(
@@ -36,8 +32,7 @@ export function DocumentCanvas({ file, author, copyImage, isDark, onEditor }: Do
         sheet: element('sheet'),
         probe: element('probe'),
       },
-      signer(),
-      copier(),
+      given(),
     )
     give(editor)
     return () => {

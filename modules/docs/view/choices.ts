@@ -2,7 +2,7 @@
 
 import type { Texts } from '../../../page/strings'
 import type { DropdownOption } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsKey } from '../strings'
@@ -23,10 +23,12 @@ export const CELL_COLOURS = 'F2F2F2 D9D9D9 DDEBF7 E2EFDA FFF2CC FCE4D6'.split(' 
 
 export const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 
-/** The styles to choose from, also when some are added. */
-export function useStyles(editor: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
+/** The styles to choose from, also when some are added, and the `used` one. */
+export function useStyles(editor: DocsEditor, t: Texts<DocsKey>, used: string): DropdownOption[] {
   useStore(editor, ({ state }) => state.doc.attrs.styling)
-  return styleOptions(editor, t)
+  const options = styleOptions(editor, t)
+  const style = options.some(({ value }) => value === used) ? undefined : editor.shown.styles.get(used)
+  return style ? [{ value: used, label: styleName(style.name, t) }, ...options] : withOption(options, used)
 }
 
 /** In the order of the file, headings first. The default style stands for none: it is the text that nobody has given another. */
