@@ -122,7 +122,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <CommandButton command={commands.bullets} />
         <CommandButton command={commands.numbers} />
       </ToolbarGroup>
-      <ToolbarGroup label={t('clauses')} isJoined>
+      <ToolbarGroup label={t('clauses')} folds={2} isJoined>
         <CommandButton command={commands.clauses} />
       </ToolbarGroup>
       <ToolbarGroup label={t('indentMore')} folds={1} isJoined>
