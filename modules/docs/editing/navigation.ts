@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
+import { safeExternalUrl } from '../../../common'
 import { allowPart } from '../layout/live-story'
 import { bookmarkPlaces } from '../model/bookmarks'
 import type { PieceFields } from '../model/runs'
@@ -15,8 +16,8 @@ export function navigation(): Plugin {
         const href = (ctrlKey || metaKey) && (linkAt(view.state, at) ?? targetOf(node))
         if (!href) return false
         if (!href.startsWith('#')) {
-          // The program hands addresses of the web to the browser and refuses all others. A bare file name would become one of ours.
-          if (URL.canParse(href)) window.open(href)
+          // The program hands it to the browser.
+          if (safeExternalUrl(href)) window.open(href)
           return true
         }
         return goToBookmark(href.slice(1))(view.state, view.dispatch)

@@ -267,12 +267,15 @@ export class PagedView {
   /** The line at a place, measured from the first page's top left corner as it is shown; nothing while its page is not there. */
   lineAt(at: number): { top: number; bottom: number; left: number } | undefined {
     const { state, dom } = this.#view
+    const { starts, near } = pagesOf(state)
+    const page = pageAt(starts, at)
+    const isInFarPage = page < near[0] || page >= near[1]
+    // Thousands of changes ask, and few of them are near.
+    if (isInFarPage && at < bodyOf(state.doc).content.size) return undefined
     const origin = this.#book.size.getBoundingClientRect()
     const key = storyAt(state.doc.resolve(at))?.key
     const live = storyAt(state.selection.$head)?.key
-    const { starts, near } = pagesOf(state)
-    const page = pageAt(starts, at)
-    const isFar = key ? key !== live : page < near[0] || page >= near[1]
+    const isFar = key ? key !== live : isInFarPage
     const copy = key && this.#book.papers.querySelector(`[data-story="${key}"]`)
     if (!dom.isConnected || (isFar && !copy)) return undefined
     const { top, bottom, left } = isFar && copy ? copy.getBoundingClientRect() : this.#view.coordsAtPos(at, 1)

@@ -95,7 +95,7 @@ function readBlock(node: Node, at: number, pieces: Piece[]): void {
     const { kind, ...change } = (node.attrs.change ?? {}) as Partial<RevisionRecord>
     if (kind) pieces.push({ kind, from: end - 1, to: end, change: { author: '', ...change }, text: ' ', isEnd: true })
   } else if (node.type.name === 'table_row' && node.attrs.change) {
-    pieces.push({ kind: node.attrs.change, from: at, to: end, change: authorOfRow(node), text: `${node.textContent} ` })
+    pieces.push({ kind: node.attrs.change, from: at, to: end, change: authorOfRow(node), text: `${wordsOfRow(node)} ` })
   } else if (node.isAtom) {
     const { kind, ...change } = blockChange(node) ?? {}
     if (kind) pieces.push({ kind, from: at, to: end, change: { author: '', ...change }, text: '', isObject: true })
@@ -110,6 +110,13 @@ function readInline(node: Node, from: number, pieces: Piece[]): void {
   const kind = deleted ? 'del' : inserted ? 'ins' : 'format'
   const text = node.text ?? node.type.spec.leafText?.(node) ?? ''
   pieces.push({ kind, from, to: from + node.nodeSize, change, text })
+}
+
+function wordsOfRow(row: Node): string {
+  return row.children
+    .map(cell => cell.textContent)
+    .filter(Boolean)
+    .join(' ')
 }
 
 /** The row itself only says that it was changed. */
