@@ -5,6 +5,7 @@ import type { Texts } from '../../../page/strings'
 import { dataUrlOf, keptPicture } from '../../shared'
 import { docksAt, nearestDock } from '../canvas/docking'
 import type { Point } from '../canvas/handles'
+import { strokeElement } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
 import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
@@ -17,6 +18,10 @@ const SHAPE = { w: 240, h: 150 }
 const LINE_PX = 240
 const TABLE = { w: 960, rowPx: 46 }
 const CHART = { w: 800, h: 440 }
+const DIAGRAM = { w: 900, h: 440 }
+/** The heads of its arrows are as long as half their height, and leave the rest for text. */
+const STEPS = { w: 1000, h: 200 }
+const PEN = { colour: '#1F5BA8', width: 4 }
 const PICTURE_SHARE = 0.6
 
 const NEW_FILL = '#D9E2EF'
@@ -90,6 +95,19 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind,
   }))
 }
 
+/** Of more than eight items the first eight are shown. */
+export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
+  await insertInMiddle(desk, layout === 'process' ? STEPS : DIAGRAM, offset => ({ op: 'addSmartArt', layout, items, offset }))
+}
+
+/** A line that was drawn by hand. It is not selected, since the next one follows. */
+export async function insertStroke({ editor }: SlidesDesk, points: readonly Point[], name: string): Promise<void> {
+  const { shown } = editor
+  if (!shown) return
+  const items = [strokeElement({ points, ...PEN }, shown.slide, name)]
+  await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: 0, dy: 0 }])
+}
+
 /** As large as it is, unless that is too much for the slide. */
 export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {
   const { shown } = desk.editor
@@ -104,7 +122,7 @@ export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void>
 }
 
 /** From a file that the host asks for. */
-export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'video' | 'audio'): Promise<void> {
+export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'video' | 'audio' | 'model'): Promise<void> {
   const { slideId } = editor.snapshot
   if (slideId === undefined) return
   text.close()

@@ -32,6 +32,7 @@ import { SLIDES_STRINGS } from '../strings'
 import { slidesCommands, type SlidesCommands } from './commands'
 import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
+import { DiagramDialog } from './DiagramDialog'
 import { FindBar } from './FindBar'
 import { formatHere, type FormatHere } from './format-here'
 import { LayoutList } from './LayoutList'
@@ -43,6 +44,7 @@ import { SlidesToolbar } from './SlidesToolbar'
 import './slides-page.css'
 
 export function SlidesPage({ api }: { api: SlidesApi }) {
+  const t = useStrings(SLIDES_STRINGS)
   const [desk, setDesk] = useState<SlidesDesk | null>()
   const [reason, setReason] = useState<string>()
   useEffect(() => {
@@ -52,7 +54,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
     }
     openDeck(api).then(opened => setDesk(opened ?? null), fail)
   }, [api])
-  const commands = useMemo(() => desk && slidesCommands(desk), [desk])
+  const commands = useMemo(() => desk && slidesCommands(desk, t), [desk, t])
   if (desk && commands) return <OpenedDeck desk={desk} commands={commands} />
   return <OpeningFrame hasFailed={desk === null} reason={reason} />
 }
@@ -134,6 +136,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
         )}
         {showFrom === undefined && <KeepInkDialog desk={desk} />}
         {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
+        {dialog === 'diagram' && <DiagramDialog desk={desk} onClose={closeDialog} />}
         {dialog === 'print' && (
           <PrintDialog
             onClose={closeDialog}

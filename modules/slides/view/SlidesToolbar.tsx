@@ -79,7 +79,7 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
               icon={<Shapes />}
               label={t('shape')}
               disabled={!hasSlide}
-              isPressed={tool !== undefined && !(tool.kind === 'shape' && tool.shape === 'textbox')}
+              isPressed={tool?.kind === 'line' || (tool?.kind === 'shape' && tool.shape !== 'textbox')}
             />
           }
         >
@@ -135,9 +135,12 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
         <CommandButton command={commands.bullets} />
         <CommandButton command={commands.numbers} />
       </ToolbarGroup>
-      <ToolbarGroup label={t('recording')} folds={0}>
+      <ToolbarGroup label={t('insertMore')} folds={0}>
+        <CommandButton command={commands.diagram} hasWord />
         <CommandButton command={commands.video} hasWord />
         <CommandButton command={commands.audio} hasWord />
+        <CommandButton command={commands.model} hasWord />
+        <CommandButton command={commands.pen} hasWord />
       </ToolbarGroup>
       <ToolbarRoom />
       <ToolbarGroup label={t('slideShow')}>

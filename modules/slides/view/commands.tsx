@@ -13,6 +13,7 @@ import {
   AlignStartVertical,
   AlignVerticalDistributeCenter,
   Bold,
+  Box,
   Film,
   FlipHorizontal2,
   FlipVertical2,
@@ -25,6 +26,7 @@ import {
   MessageSquare,
   Minus,
   NotebookText,
+  Pencil,
   Play,
   Plus,
   Redo2,
@@ -40,13 +42,16 @@ import {
   Undo2,
   Ungroup,
   Volume2,
+  Workflow,
 } from 'lucide-react'
 import { errorText, imageTypeOf } from '../../../common'
+import type { Texts } from '../../../page/strings'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
 import { deleteSelected } from '../canvas/keys'
+import type { Point } from '../canvas/handles'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
-import { insertMedia, insertPicture } from '../deck/inserting'
+import { insertMedia, insertPicture, insertStroke } from '../deck/inserting'
 import { finishWork } from '../deck/open-deck'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../deck/text-formats'
@@ -61,7 +66,8 @@ type Toggled = 'bold' | 'italic' | 'underline' | 'strike'
 
 const ZOOM_BOUNDS = [0.1, 4] as const
 
-export function slidesCommands(desk: SlidesDesk) {
+/** `t` names what is drawn. */
+export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
   const { editor, text, canvas, view, work, api } = desk
   const here = formatHere(editor, text)
   const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
@@ -137,13 +143,14 @@ export function slidesCommands(desk: SlidesDesk) {
     isOn: () => view.snapshot.panel === name,
     run: () => view.change({ panel: view.snapshot.panel === name ? undefined : name }),
   })
-  const media = (key: SlidesKey, kind: 'video' | 'audio', icon: Row['icon']): Row => ({
+  const media = (key: SlidesKey, kind: 'video' | 'audio' | 'model', icon: Row['icon']): Row => ({
     text: key,
     icon,
     asksMore: true,
     isUsable: hasSlide,
     run: () => void insertMedia(desk, kind),
   })
+  const isPenOn = (): boolean => canvas.snapshot.tool?.kind === 'freehand' && canvas.snapshot.tool.isPen === true
   const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
   /** What is typed comes along. */
   const output = (write: () => Promise<unknown>): void =>
@@ -209,6 +216,26 @@ export function slidesCommands(desk: SlidesDesk) {
     },
     video: media('video', 'video', <Film />),
     audio: media('sound', 'audio', <Volume2 />),
+    model: media('model', 'model', <Box />),
+    diagram: {
+      text: 'diagram',
+      icon: <Workflow />,
+      asksMore: true,
+      isUsable: hasSlide,
+      run: () => view.change({ dialog: 'diagram' }),
+    },
+    pen: {
+      text: 'penDrawing',
+      icon: <Pencil />,
+      isUsable: hasSlide,
+      isOn: isPenOn,
+      run() {
+        text.close()
+        editor.select([])
+        const use = (points: readonly Point[]): void => void insertStroke(desk, points, t('drawing'))
+        canvas.change({ tool: isPenOn() ? undefined : { kind: 'freehand', isPen: true, use } })
+      },
+    },
     bold: toggle('bold', 'bold', { icon: <Bold />, shortcut: 'Control+B' }),
     italic: toggle('italic', 'italic', { icon: <Italic />, shortcut: 'Control+I' }),
     underline: toggle('underline', 'underline', { icon: <Underline />, shortcut: 'Control+U' }),

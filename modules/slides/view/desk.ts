@@ -61,6 +61,8 @@ export type InsertTool = { kind: 'shape'; shape: string } | { kind: 'line'; line
 /** Follows the pointer, and hands over where it went. */
 export interface FreehandTool {
   kind: 'freehand'
+  /** Draws on the slide, until it is put away. */
+  isPen?: true
   use: (points: readonly Point[]) => void
 }
 
@@ -68,7 +70,7 @@ export type PanelName = 'format' | 'animation' | 'comments' | 'assistant'
 
 export interface ViewState {
   panel: PanelName | undefined
-  dialog: 'shortcuts' | 'print' | undefined
+  dialog: 'shortcuts' | 'print' | 'diagram' | undefined
   hasNotes: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
