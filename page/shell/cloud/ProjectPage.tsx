@@ -12,6 +12,7 @@ import type {
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, IconButton, useCopying } from '../../ui'
 import { BackButton, EmptyBlock, formatDate, Notice, SectionView } from '../patterns'
+import { outcomeOf } from '../requests'
 import { DocumentRow } from './DocumentRow'
 import './projects.css'
 
@@ -188,16 +189,10 @@ function useOpening(uuid: string): { busyIds: ReadonlySet<string>; notice?: Shel
     if (busyIds.has(docId)) return
     setBusyIds(known => new Set(known).add(docId))
     setNotice(undefined)
-    try {
-      const answer = await kestroProjects.openDocument(uuid, docId)
-      if (answer.status === 'error') setNotice(OPEN_ERROR_KEYS[answer.code])
-      if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
-    } catch (error) {
-      console.error('A document of a project could not be opened.', error)
-      setNotice('ktProjectOpenError')
-    } finally {
-      setBusyIds(known => new Set([...known].filter(other => other !== docId)))
-    }
+    const answer = await outcomeOf(kestroProjects.openDocument(uuid, docId))
+    if (answer.status === 'error') setNotice(OPEN_ERROR_KEYS[answer.code])
+    if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
+    setBusyIds(known => new Set([...known].filter(other => other !== docId)))
   }
   return { busyIds, notice, open: docId => void open(docId) }
 }

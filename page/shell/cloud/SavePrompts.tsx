@@ -5,6 +5,7 @@ import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../..
 import { useI18n } from '../../strings'
 import { Button, Dialog, Spinner } from '../../ui'
 import { Notice } from '../patterns'
+import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 
 /** The questions wait while something else is in front. */
@@ -43,17 +44,11 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     if (isBusy) return
     setBusy(true)
     setError(undefined)
-    try {
-      const answer = await upload()
-      if (answer.status === 'uploaded') onDone()
-      else if (answer.status === 'conflict') setConflict(answer)
-      else setError(answer.code)
-    } catch (failure) {
-      console.error('A new version could not be sent.', failure)
-      setError('failed')
-    } finally {
-      setBusy(false)
-    }
+    const answer = await outcomeOf(upload())
+    setBusy(false)
+    if (answer.status === 'uploaded') onDone()
+    else if (answer.status === 'conflict') setConflict(answer)
+    else setError(answer.code)
   }
   const upload = (force: boolean): void => void send(() => kestroDocs.uploadVersion(save.localPath, { force }))
   const overwrite = (event: MouseEvent): void => {

@@ -7,6 +7,7 @@ import { useI18n, type ShellKey, type Texts } from '../../strings'
 import { Button, Dialog, ServiceFileBadge, Spinner } from '../../ui'
 import { useAccount } from '../account/account'
 import { Notice, SearchField } from '../patterns'
+import { answerOr } from '../requests'
 import { useProjectList } from './ProjectsView'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import './send-folder.css'
@@ -42,10 +43,7 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
     if (!chosen || !files?.length || progress) return
     setProgress({ projectUuid: chosen, done: 0, total: files.length, current: null })
     const end = kestroProjects.onUploadProgress(told => told.projectUuid === chosen && setProgress(told))
-    const answered = await kestroProjects.uploadFolder(chosen, files).catch((error: unknown) => {
-      console.error('A folder could not be sent.', error)
-      return []
-    })
+    const answered = await answerOr(kestroProjects.uploadFolder(chosen, files), [])
     end()
     setItems(folderOutcomes(files, answered))
   }

@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { CloudDocumentPage } from '../../../main/service/records/cloud-documents'
+import { answerOr } from '../requests'
 
 const SEARCH_AFTER_MS = 300
 
@@ -89,11 +90,6 @@ export function useCloudDocuments(): CloudDocuments {
   }
 }
 
-async function list(page: number, search: string): Promise<CloudDocumentPage | null> {
-  try {
-    return await kestroDocs.list({ page, search })
-  } catch (error) {
-    console.error('The documents of the service cannot be listed.', error)
-    return null
-  }
+function list(page: number, search: string): Promise<CloudDocumentPage | null> {
+  return answerOr(kestroDocs.list({ page, search }), null)
 }

@@ -6,6 +6,7 @@ import type { ShellKey, Texts } from '../../strings'
 import { showMessage } from '../../ui'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from '../cloud'
 import { showToast } from '../patterns'
+import { outcomeOf } from '../requests'
 import { baseName } from './file-texts'
 
 export interface FileCommands {
@@ -54,10 +55,7 @@ async function tellFailure(work: Promise<unknown>): Promise<void> {
 }
 
 async function sendToService({ path, name }: RecentEntry, t: Texts<ShellKey>): Promise<void> {
-  const answer = await kestroDocs.uploadNew(path).catch((error: unknown) => {
-    console.error('A file could not be sent.', error)
-    return { status: 'error', code: 'failed' } as const
-  })
+  const answer = await outcomeOf(kestroDocs.uploadNew(path))
   if (answer.status === 'uploaded') showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name }) })
   else
     showToast({ tone: 'error', text: t(UPLOAD_ERROR_KEYS[answer.status === 'error' ? answer.code : 'failed'], { limit: MAX_UPLOAD_MB }) })

@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { RecentEntry, RecentPage, RecentQuery } from '../../../main/shell/channels'
+import { answerOr } from '../requests'
 import type { ListId, TypeId } from './sections'
 
 const PAGE_SIZE = 50
@@ -77,14 +78,9 @@ function isPart({ entries, total }: Loaded): boolean {
   return entries.length < total
 }
 
-/** Nothing when the request fails: the list then stays as it is until the next load. */
-async function ask(list: ListId, query: RecentQuery): Promise<RecentPage | undefined> {
-  try {
-    return await (list === 'recent' ? ruVadaze.recents(query) : ruVadaze.starred(query))
-  } catch (error) {
-    console.error(`The ${list} files could not be listed.`, error)
-    return undefined
-  }
+/** Nothing when the request breaks: the list then stays as it is until the next load. */
+function ask(list: ListId, query: RecentQuery): Promise<RecentPage | undefined> {
+  return answerOr(list === 'recent' ? ruVadaze.recents(query) : ruVadaze.starred(query), undefined)
 }
 
 /** A file that was opened meanwhile moves to the front and pushes others into the next page. */

@@ -2,8 +2,9 @@
 
 import { useRef, useState } from 'react'
 import { KESTRO_INPUT_MAX } from '../../../common/service-input'
-import type { LibraryErrorCode, LibrarySearchResult } from '../../../main/service/records/drafting'
+import type { LibraryErrorCode } from '../../../main/service/records/drafting'
 import type { ShellKey } from '../../strings'
+import { answerOf } from '../requests'
 import { libraryQueryIssue, readFound, type Found } from './hits'
 
 export type LibraryScope = 'all' | 'mine'
@@ -38,7 +39,7 @@ export function useLibrarySearch(): LibrarySearch {
     const own = ++ticket.current
     setBusy(true)
     setError(undefined)
-    const answer = await ask(query, scope)
+    const answer = await answerOf(kestroDocs.librarySearch({ query, onlyMine: scope === 'mine', limit: KESTRO_INPUT_MAX.libraryLimit }))
     if (own !== ticket.current) return
     setBusy(false)
     setFound(answer.ok ? readFound(answer.value) : undefined)
@@ -46,13 +47,4 @@ export function useLibrarySearch(): LibrarySearch {
     else setError(Object.hasOwn(ERROR_KEYS, answer.code) ? ERROR_KEYS[answer.code] : 'ktLibErrFailed')
   }
   return { found, error, isBusy, searched, search }
-}
-
-async function ask(query: string, scope: LibraryScope): Promise<LibrarySearchResult> {
-  try {
-    return await kestroDocs.librarySearch({ query, onlyMine: scope === 'mine', limit: KESTRO_INPUT_MAX.libraryLimit })
-  } catch (error) {
-    console.error('A search of the library broke.', error)
-    return { ok: false, code: 'failed' }
-  }
 }

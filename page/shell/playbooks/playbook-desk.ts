@@ -9,6 +9,7 @@ import type {
   PlaybookSourceDiff,
   PlaybookSummary,
 } from '../../../main/service/records/playbooks'
+import { answerOf } from '../requests'
 import { basedOn, blankDraft, draftChanged, draftFrom, draftIssue, inputOf, type DraftIssue, type PlaybookDraft } from './draft'
 import { errorKey } from './vocabulary'
 
@@ -192,14 +193,4 @@ function afterSave({ draft }: Edit, sent: PlaybookDraft, playbook: Playbook): Pa
   if (draft === sent) return { ...LIST, playbook }
   const stored = { id: playbook.id, version: playbook.version, sourcePlaybookId: null }
   return { playbook, edit: { draft: { ...draft, ...stored }, baseline: { ...sent, ...stored }, isSaving: false } }
-}
-
-/** A request that broke is one that failed: whoever waits for it goes on. */
-async function answerOf<Value>(request: Promise<PlaybookResult<Value>>): Promise<PlaybookResult<Value>> {
-  try {
-    return await request
-  } catch (error) {
-    console.error('A request about playbooks broke.', error)
-    return { ok: false, code: 'failed', message: null }
-  }
 }

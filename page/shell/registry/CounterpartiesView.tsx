@@ -14,7 +14,8 @@ import { Dossier } from './dossier/Dossier'
 import { SubjectHistory } from './history/SubjectHistory'
 import { useRegistryLang } from './language'
 import { QuotaLine } from './parts'
-import { ProblemNotice, answerOf, problemOf, type Problem } from './problems'
+import { answerOf } from '../requests'
+import { ProblemNotice, problemOf, type Problem } from './problems'
 import { QuickCheckView } from './quick-check/QuickCheckView'
 
 export function CounterpartiesView() {

@@ -44,26 +44,3 @@ export function ProblemNotice({ problem }: { problem: Problem | undefined }) {
   const { t } = useI18n()
   return problem && <Notice tone="alert">{problem.message ?? t(problem.key)}</Notice>
 }
-
-/** A request that broke is one that failed: whoever waits for it goes on. */
-export async function answerOf<Answer>(request: Promise<Answer>): Promise<Answer | BrokenRequest> {
-  try {
-    return await request
-  } catch (error) {
-    console.error('A request about a company broke.', error)
-    return { ok: false, code: 'failed', message: null }
-  }
-}
-
-interface BrokenRequest {
-  ok: false
-  code: 'failed'
-  message: null
-  limits?: undefined
-}
-
-/** The same for what tells how it ended. */
-export async function outcomeOf<Outcome>(request: Promise<Outcome>): Promise<Outcome | ({ status: 'error' } & Omit<BrokenRequest, 'ok'>)> {
-  const answer = await answerOf(request.then(outcome => ({ ok: true as const, outcome })))
-  return answer.ok ? answer.outcome : { status: 'error', code: answer.code, message: answer.message }
-}

@@ -4,7 +4,8 @@ import { useState } from 'react'
 import type { RegistryCreateInput } from '../../../../common/service-input'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
-import { answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { problemOf, type Problem } from '../problems'
 
 export interface AddingProps {
   /** With the record, when it is known already. */

@@ -6,7 +6,7 @@ import { useI18n } from '../../../strings'
 import { Button, Dialog, Dropdown } from '../../../ui'
 import { useProjectList } from '../../cloud'
 import { Bars } from '../../patterns'
-import { outcomeOf } from '../problems'
+import { outcomeOf } from '../../requests'
 
 export type SavedReport = Extract<RegistryPdfOutcome, { status: 'saved' }>
 export type AttachOutcome = 'attached' | 'failed' | 'later'

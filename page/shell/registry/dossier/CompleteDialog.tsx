@@ -7,7 +7,8 @@ import { useI18n } from '../../../strings'
 import { FormDialog } from '../../../ui'
 import { PersonFields, type PersonGroup } from '../adding/PersonFields'
 import { EMPTY_PERSON, innDigits, isSamePerson, personErrors, type PersonEntry, type PersonErrors } from '../adding/person'
-import { ProblemNotice, answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { ProblemNotice, problemOf, type Problem } from '../problems'
 
 export interface CompleteDialogProps {
   subject: RegistrySubject

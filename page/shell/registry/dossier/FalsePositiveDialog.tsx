@@ -7,7 +7,8 @@ import { useI18n, type ShellKey } from '../../../strings'
 import { FormDialog, TextArea } from '../../../ui'
 import { FormField } from '../../patterns'
 import { useRegistryLang } from '../language'
-import { ProblemNotice, answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { ProblemNotice, problemOf, type Problem } from '../problems'
 
 export interface FalsePositiveDialogProps {
   subjectId: string

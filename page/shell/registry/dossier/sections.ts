@@ -2,7 +2,8 @@
 
 import { useEffect, useState } from 'react'
 import type { RegistryProfile, RegistrySection, RegistrySubject } from '../../../../main/service/records/registry'
-import { answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { problemOf, type Problem } from '../problems'
 
 /** By reading. Lives as long as the page. */
 const known = new Map<string, readonly RegistrySection[]>()

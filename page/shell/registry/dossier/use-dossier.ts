@@ -4,7 +4,8 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFailure, RegistrySubject } from '../../../../main/service/records/registry'
-import { answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { problemOf, type Problem } from '../problems'
 
 export interface DossierState {
   /** Nothing until it is read. */

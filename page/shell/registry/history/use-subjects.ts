@@ -3,7 +3,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { CounterpartySubjectKind } from '../../../../common/service-input'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
-import { answerOf, problemOf, type Problem } from '../problems'
+import { answerOf } from '../../requests'
+import { problemOf, type Problem } from '../problems'
 
 const PAGE_ROWS = 20
 const SEARCH_AFTER_MS = 300

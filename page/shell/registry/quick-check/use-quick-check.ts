@@ -12,7 +12,7 @@ import type {
 } from '../../../../main/service/records/counterparty-report'
 import { useI18n, type ShellKey } from '../../../strings'
 import { resolveLookupTarget } from '../identifiers'
-import { answerOf } from '../problems'
+import { answerOf, answerOr } from '../../requests'
 import { buildCounterpartyReportHtml } from './report-document'
 
 const HISTORY_ENTRIES = 50
@@ -120,10 +120,7 @@ export function useQuickCheck(): QuickCheck {
     setWork('any')
     setError(undefined)
     const title = t('ktCpReportTitle', { name: shortName || fullName || inn || '' })
-    const isOpen = await kestroCounterparty.openReport(title, buildCounterpartyReportHtml(report, t, lang)).catch((failure: unknown) => {
-      console.error('A report could not become a document.', failure)
-      return false
-    })
+    const isOpen = await answerOr(kestroCounterparty.openReport(title, buildCounterpartyReportHtml(report, t, lang)), false)
     setWork('none')
     if (!isOpen) setError('ktCpErrOpenReport')
   }

@@ -2,6 +2,7 @@
 
 import { useEffect, useState } from 'react'
 import type { DocumentDefaults } from '../../../../common/service-input'
+import { answerOr } from '../../requests'
 import {
   fontIssue,
   formFromStored,
@@ -46,10 +47,7 @@ export function useDocumentDefaults(): DocumentDefaultsForm {
   const [status, setStatus] = useState<DocumentDefaultsForm['status']>('idle')
   const [isBusy, setBusy] = useState(false)
   useEffect(() => {
-    kestroDocumentDefaults.get().then(setStored, (error: unknown) => {
-      console.error('The look of new documents could not be read.', error)
-      setStored(null)
-    })
+    void answerOr(kestroDocumentDefaults.get(), null).then(setStored)
   }, [])
   useEffect(() => {
     if (status !== 'saved') return undefined
@@ -60,10 +58,7 @@ export function useDocumentDefaults(): DocumentDefaultsForm {
   const form = { ...formFromStored(stored ?? null), ...typed }
   const store = async (value: DocumentDefaults | null, sent: Partial<DocumentForm>): Promise<void> => {
     setBusy(true)
-    const isStored = await kestroDocumentDefaults.set(value).catch((error: unknown) => {
-      console.error('The look of new documents could not be stored.', error)
-      return false
-    })
+    const isStored = await answerOr(kestroDocumentDefaults.set(value), false)
     setBusy(false)
     setStatus(isStored ? 'saved' : 'failed')
     if (!isStored) return
