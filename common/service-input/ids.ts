@@ -32,3 +32,8 @@ export function counterpartyId(value: unknown): string | null {
   const digits = typeof value === 'string' ? value.slice(0, KESTRO_INPUT_MAX.counterpartyId).replace(/\D/g, '') : ''
   return digits || null
 }
+
+/** By which a page names slow work, so that it can end it. */
+export function workToken(value: unknown): string | null {
+  return typeof value === 'string' && value.length <= KESTRO_INPUT_MAX.workToken && /^[\w-]+$/.test(value) ? value : null
+}

@@ -8,6 +8,7 @@ export {
   uuidOf as counterpartyUuid,
   uuidOf as fileTemplateId,
   uuidOf as projectUuid,
+  workToken,
 } from './ids'
 export {
   FILE_TEMPLATE_CATEGORIES,
@@ -43,7 +44,6 @@ export {
   COUNTERPARTY_SUBJECT_KINDS,
   REGISTRY_MIN_BIRTH_DATE,
   registryCheckInput,
-  registryCheckToken,
   registryCreateInput,
   registryDecisionInput,
   registryKind,

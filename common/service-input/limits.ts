@@ -36,7 +36,7 @@ export const KESTRO_INPUT_MAX = {
   /** The service numbers these rows by 32 bits with a sign. */
   registryOffset: 2_147_483_647,
   certidaoBytes: 50 * 1024 * 1024,
-  registryToken: 64,
+  workToken: 64,
   /** The longest path that Windows accepts. */
   localPath: 32_767,
 } as const

@@ -59,10 +59,6 @@ export function registrySectionId(value: unknown): string | null {
   return typeof value === 'string' && value.length <= MAX.registrySectionId && /^[a-z_]+$/.test(value) ? value : null
 }
 
-export function registryCheckToken(value: unknown): string | null {
-  return typeof value === 'string' && value.length <= MAX.registryToken && /^[\w-]+$/.test(value) ? value : null
-}
-
 export function registryLocalPath(value: unknown): string {
   return typeof value === 'string' && value.length <= MAX.localPath ? value : ''
 }

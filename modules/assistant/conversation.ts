@@ -51,7 +51,7 @@ export class Conversation {
   /** The answer that is being written; what is shown are copies of it. */
   #draft: ChatMessage | undefined
   #requestId: string | undefined
-  #isStopped = false
+  #stopping = new AbortController()
   #lastId = 0
   /** How many records of the chat are shown. */
   #shownRecords = 0
@@ -100,8 +100,13 @@ export class Conversation {
     if (last >= 0) void this.#answer()
   }
 
+  /** Of the latest answer. */
+  get stopped(): AbortSignal {
+    return this.#stopping.signal
+  }
+
   stop(): void {
-    this.#isStopped = true
+    this.#stopping.abort()
     if (this.#requestId) void this.api.cancelAnswer(this.#requestId)
   }
 
@@ -122,7 +127,7 @@ export class Conversation {
 
   async #answer(): Promise<void> {
     const answer: ChatMessage = { id: ++this.#lastId, role: 'assistant', text: '', state: 'writing' }
-    this.#isStopped = false
+    this.#stopping = new AbortController()
     this.#draft = answer
     this.#change({ messages: [...this.store.snapshot.messages, answer], isWriting: true })
     try {
@@ -157,11 +162,11 @@ export class Conversation {
       ...(document.tools ?? []),
     ]
 
-    for (let round = 1; !this.#isStopped; round++) {
+    for (let round = 1; !this.stopped.aborted; round++) {
       const before = answer.text
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
       const { text, reasoning, calls, end } = await this.#stream({ system, messages, tools: offered }, answer)
-      if (this.#isStopped) break
+      if (this.stopped.aborted) break
       if (end?.type === 'error') {
         answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
         return
@@ -203,7 +208,7 @@ export class Conversation {
       answer.activity = tools.find(({ name }) => name === call.name)?.label
       this.#showSoon()
       results.push({ id: call.id, name: call.name, ...(await runTool(tools, call, this)) })
-      if (this.#isStopped) break
+      if (this.stopped.aborted) break
     }
     delete answer.activity
     return results

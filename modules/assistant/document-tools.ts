@@ -21,6 +21,7 @@ export interface AssistantDocument {
 
 /** The answer for which a tool works. */
 export interface RunningAnswer {
+  readonly stopped: AbortSignal
   stop(): void
 }
 

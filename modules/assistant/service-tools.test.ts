@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import type { AssistantApi } from '../../bridge'
 import { serviceTools } from './service-tools'
 
-function run(name: string, input: Record<string, unknown>, api: Partial<AssistantApi>) {
+function run(name: string, input: Record<string, unknown>, api: Partial<AssistantApi>, stopping = new AbortController()) {
   const document = { name: 'Lease.docx', readText: () => 'A penalty is due without limit.' }
   const tool = serviceTools({ api: api as AssistantApi, document, t: key => key }).find(found => found.name === name)!
-  return tool.run(input, { stop: () => undefined })
+  return tool.run(input, { stopped: stopping.signal, stop: () => stopping.abort() })
 }
 
 test('a review is followed to its end, and a refusal tells the model what to do', async () => {
@@ -30,4 +30,14 @@ test('a review is followed to its end, and a refusal tells the model what to do'
 
 test('a document outside of all matters has none to search', async () => {
   await expect(run('search_matter', { query: 'rent' }, { tabProject: async () => null })).rejects.toThrow('belongs to no matter')
+})
+
+test('nobody waits for the service once the answer is stopped, and its work is cancelled', async () => {
+  const cancelDrafting = vi.fn(async () => undefined)
+  const startDrafting = vi.fn(() => new Promise<never>(() => undefined))
+  const stopping = new AbortController()
+  const drafted = run('draft_long_document', { instructions: 'A claim' }, { startDrafting, cancelDrafting }, stopping)
+  stopping.abort()
+  await expect(drafted).rejects.toThrow('stopped')
+  expect(cancelDrafting.mock.calls).toEqual([[(startDrafting.mock.calls[0] as unknown[])[1]]])
 })

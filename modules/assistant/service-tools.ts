@@ -60,22 +60,22 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       description:
         'Has the open document reviewed by the rules of a playbook. Ask the user which one to take unless it is clear. Tell him of the deviations, the gravest first, with the clause and what to write instead.',
       inputSchema: argumentsOf({ playbook_id: { type: 'integer', description: 'As list_playbooks gives it' } }),
-      run: async ({ playbook_id: playbookId }) =>
-        review(api, { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }),
+      run: async ({ playbook_id: playbookId }, { stopped }) =>
+        review(api, { playbookId: Number(playbookId), text: await document.readText(), documentName: document.name }, stopped),
     },
     {
       name: 'check_company',
       description:
         'Looks a company up in the public registers: its status, insolvency, enforcement and who signs for it. It takes some minutes and counts against the user’s checks, so do it only when he asks for it.',
       inputSchema: argumentsOf({ tax_id: TEXT }, { name: TEXT, is_entrepreneur: { type: 'boolean' } }),
-      run: async ({ tax_id: taxId, name, is_entrepreneur: isEntrepreneur }) =>
-        told(
-          await api.checkRegistrySubject({
-            taxId: String(taxId),
-            ...(typeof name === 'string' && { name }),
-            ...(isEntrepreneur === true && { kind: 'entrepreneur' }),
-          }),
-        ),
+      run: async ({ tax_id: taxId, name, is_entrepreneur: isEntrepreneur }, { stopped }) => {
+        const company = {
+          taxId: String(taxId),
+          ...(typeof name === 'string' && { name }),
+          ...(isEntrepreneur === true && { kind: 'entrepreneur' }),
+        }
+        return told(await api.checkRegistrySubject(company, tokenFor(stopped, api.cancelRegistryCheck)))
+      },
     },
     {
       name: 'draft_long_document',
@@ -85,8 +85,10 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
         { instructions: { ...TEXT, description: 'All that the document must say' } },
         { task_id: { type: 'integer', description: 'To answer the questions of an earlier call' } },
       ),
-      run: async ({ instructions, task_id: taskId }) =>
-        JSON.stringify(await api.startDrafting({ instructions: String(instructions), continueTaskId: Number(taskId) || null })),
+      run: async ({ instructions, task_id: taskId }, { stopped }) => {
+        const wish = { instructions: String(instructions), continueTaskId: Number(taskId) || null }
+        return JSON.stringify(await api.startDrafting(wish, tokenFor(stopped, api.cancelDrafting)))
+      },
     },
     {
       name: 'read_web_page',
@@ -105,7 +107,19 @@ export function serviceTools({ api, document, t }: ServiceToolOptions): Assistan
       run: async () => JSON.stringify(await api.keyRates()),
     },
   ]
-  return tools.map(tool => ({ ...tool, label }))
+  return tools.map(tool => ({ ...tool, label, run: (input, answer) => Promise.race([tool.run(input, answer), endOf(answer.stopped)]) }))
+}
+
+/** The service may take minutes, and nobody waits for it once the answer is stopped. */
+function endOf(stopped: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => stopped.addEventListener('abort', () => reject(new Error('The user has stopped the answer'))))
+}
+
+/** Names slow work at the service, which is cancelled when the answer is stopped. */
+function tokenFor(stopped: AbortSignal, cancel: (token: string) => Promise<void>): string {
+  const token = crypto.randomUUID()
+  stopped.addEventListener('abort', () => void cancel(token))
+  return token
 }
 
 const TEXT = { type: 'string' }
@@ -130,9 +144,9 @@ function told(result: { ok: true; value: unknown } | { ok: false; code: string }
   return JSON.stringify(result.value)
 }
 
-async function review(api: AssistantApi, request: Parameters<AssistantApi['reviewText']>[0]): Promise<string> {
+async function review(api: AssistantApi, request: Parameters<AssistantApi['reviewText']>[0], stopped: AbortSignal): Promise<string> {
   let result = await api.reviewText(request)
-  for (let look = 0; look < REVIEW_LOOKS && result.ok && ['queued', 'running'].includes(result.value.status); look++) {
+  for (let look = 0; look < REVIEW_LOOKS && !stopped.aborted && result.ok && ['queued', 'running'].includes(result.value.status); look++) {
     await new Promise(resolve => setTimeout(resolve, REVIEW_LOOK_MS))
     result = await api.reviewResult(result.value.id)
   }

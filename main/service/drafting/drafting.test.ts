@@ -26,11 +26,12 @@ afterEach(() => {
 })
 
 /** Only waiting moves the clock. */
-const draft = (instructions: string, options = {}, wait = async () => {}) =>
+const draft = (instructions: string, options = {}, wait = async () => {}, cancelled?: AbortSignal) =>
   startDrafting(
     desk.client,
     draftingStartInput({ instructions, ...options }),
     progress => told.push(progress),
+    cancelled,
     async delayMs => {
       waits.push(delayMs)
       vi.mocked(Date.now).mockReturnValue(Date.now() + delayMs)
@@ -93,6 +94,10 @@ test('a cancelled draft ends as such', async () => {
   })
   expect(outcome).toMatchObject({ outcome: 'cancelled' })
   expect(await cancelDrafting(desk.client, told[0]!.taskId)).toBe(false)
+  const cancelling = new AbortController()
+  const cancelled = draft('Lease', {}, () => new Promise(setImmediate), cancelling.signal)
+  cancelling.abort()
+  expect(await cancelled).toMatchObject({ outcome: 'cancelled' })
 })
 
 test('precedents and chats are found, and a refusal has its code', async () => {

@@ -16,6 +16,7 @@ export async function startDrafting(
   client: KestroClient,
   input: DraftingStartInput,
   tell: (progress: DraftingProgress) => void,
+  cancelled?: AbortSignal,
   wait?: Wait,
 ): Promise<DraftingOutcome> {
   let taskId: number
@@ -28,6 +29,9 @@ export async function startDrafting(
     return failed(input.continueTaskId, describeError(error))
   }
 
+  const cancel = () => void cancelDrafting(client, taskId)
+  if (cancelled?.aborted) cancel()
+  else cancelled?.addEventListener('abort', cancel)
   const look = async (): Promise<DraftingOutcome | undefined> => {
     const { task } = recordOf(await client.kestroJson(`${TASKS}/${taskId}`))
     if (!task) return failed(taskId, 'the task is gone')

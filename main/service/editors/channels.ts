@@ -54,9 +54,9 @@ export const SERVICE_TOOLS = channelTable('service-tools', {
     projectChats: form<(uuid: string) => ChatDigestResult>(),
     uploadToProject: form<(localPath: string, folderId?: number | null, role?: 'subject' | 'template') => CloudUploadResult>(),
 
-    /** Answered when the task has ended, or asks the user something. */
-    startDrafting: form<(input: Partial<DraftingStartInput>) => DraftingOutcome>(),
-    cancelDrafting: form<(taskId: number) => boolean>(),
+    /** Answered when the task has ended, or asks the user something. The token names it, so that it can be cancelled. */
+    startDrafting: form<(input: Partial<DraftingStartInput>, token?: string) => DraftingOutcome>(),
+    cancelDrafting: form<(token: string) => void>(),
     structureTemplates: form<() => unknown[]>(),
 
     /** The text of a local file as the service reads it. `consent`: the user agreed that it is sent. */

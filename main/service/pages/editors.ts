@@ -9,15 +9,16 @@ import {
   librarySearchInput,
   projectUuid,
   registryCheckInput,
-  registryCheckToken,
+  workToken,
 } from '../../../common/service-input'
 import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
 import type { Page } from '../../../runtime/types'
-import { cancelDrafting, chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
+import { chatDigest, listStructureTemplates, searchLibrary, startDrafting } from '../drafting'
 import { FILE_TEMPLATES, SERVICE_TOOLS } from '../editors/channels'
 import { isReadableKestroFile } from '../paths'
 import { keyRates, listPlaybooks, reviewTask } from '../playbooks'
 import type { DocumentTextResult } from '../records/document-text'
+import type { DraftingProgress } from '../records/drafting'
 import type { FileTemplateResult } from '../records/file-templates'
 import { asGiven, shaped, taken } from '../shaped'
 import type { DocumentTextOptions } from '../texts'
@@ -78,6 +79,8 @@ export function answerToolRequests(desk: ServiceDesk): void {
     if (file) return texts.ensureDocumentText(file, { ...options, projectUuid: service.tabProjects.projectForTab(page, file) })
     return { ok: false, code: isReadableKestroFile(path) ? 'not-authorized' : 'not-found', message: null, documentId: null }
   }
+  /** Under way, by token. */
+  const drafts = new Map<string, AbortController>()
   answerPages(runtime.channels, SERVICE_TOOLS, ANY_PAGE, {
     documentTemplates: () => client.kestroJson('/api/office/templates').catch(() => null),
     readWebPage: taken([textOf], (_, address) => readWebPage(client, address)),
@@ -98,12 +101,19 @@ export function answerToolRequests(desk: ServiceDesk): void {
       return documents.uploadNew(file, { projectUuid: project, folderId, role: role === 'template' ? role : 'subject' })
     }),
 
-    startDrafting: taken([draftingStartInput], (page, input) =>
-      startDrafting(client, { ...input, projectUuid: desk.projectOf(page) }, progress =>
-        desk.tellPages(SERVICE_TOOLS.events.draftingProgress, progress),
-      ),
-    ),
-    cancelDrafting: taken([numberOf], (_, taskId) => cancelDrafting(client, taskId)),
+    startDrafting: taken([draftingStartInput, workToken], async (page, input, token) => {
+      const tell = (progress: DraftingProgress) => desk.tellPages(SERVICE_TOOLS.events.draftingProgress, progress)
+      const cancelling = new AbortController()
+      if (token) drafts.set(token, cancelling)
+      try {
+        return await startDrafting(client, { ...input, projectUuid: desk.projectOf(page) }, tell, cancelling.signal)
+      } finally {
+        if (token) drafts.delete(token)
+      }
+    }),
+    cancelDrafting: taken([workToken], (_, token) => {
+      if (token) drafts.get(token)?.abort()
+    }),
     structureTemplates: () => listStructureTemplates(client),
 
     documentText: taken([asGiven, asGiven], (page, path, options) =>
@@ -112,10 +122,10 @@ export function answerToolRequests(desk: ServiceDesk): void {
     retryDocumentText: taken([asGiven], (page, path) => textOfFile(page, path, { retry: true })),
     cancelDocumentText: taken([textOf], (_, path) => texts.cancelDocumentText(path)),
 
-    checkRegistrySubject: taken([registryCheckInput, registryCheckToken], (page, input, token) =>
+    checkRegistrySubject: taken([registryCheckInput, workToken], (page, input, token) =>
       input ? registry.checkRegistrySubject(input, page, token) : INVALID,
     ),
-    cancelRegistryCheck: taken([registryCheckToken], (_, token) => {
+    cancelRegistryCheck: taken([workToken], (_, token) => {
       if (token) registry.cancelRegistryCheck(token)
     }),
 
