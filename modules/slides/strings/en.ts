@@ -296,7 +296,6 @@ export const EN = {
   deleteNamed: 'Delete “{name}”',
   valueOf: '{series}, {category}',
 
-  writeComment: 'Write a comment',
   addComment: 'Comment',
   noComments: 'Nobody has commented on this slide.',
 

@@ -297,7 +297,6 @@ export const PT: Partial<SlidesStrings> = {
   deleteNamed: 'Eliminar “{name}”',
   valueOf: '{series}, {category}',
 
-  writeComment: 'Escreva um comentário',
   addComment: 'Comentar',
   noComments: 'Ninguém comentou este diapositivo.',
 

@@ -1,10 +1,10 @@
 // One remark in the panel: the user's own, or one that the document has, with its answers.
 
 import { Trash2 } from 'lucide-react'
-import { useContext, useState } from 'react'
-import { LocaleContext, useStrings } from '../../../../page/strings'
+import { useState } from 'react'
+import { useStrings } from '../../../../page/strings'
 import { Button, IconButton, TextArea } from '../../../../page/ui'
-import { useStore } from '../../../shared'
+import { WrittenAt, useStore } from '../../../shared'
 import type { Reply } from '../../marking/changes'
 import type { Thread } from '../../marking/threads'
 import { PDF_STRINGS } from '../../strings'
@@ -152,11 +152,10 @@ interface HeadProps {
 
 function Head({ author, writtenMs, excerpt, onShow }: HeadProps) {
   const t = useStrings(PDF_STRINGS)
-  const { lang } = useContext(LocaleContext)
   return (
     <button type="button" className="pdf-note-head" disabled={!onShow} onClick={onShow}>
       <strong>{author || t('nobody')}</strong>
-      {writtenMs !== undefined && <time>{timeText(writtenMs, lang)}</time>}
+      {writtenMs !== undefined && <WrittenAt date={writtenMs} />}
       {excerpt && <span className="pdf-excerpt">{excerpt}</span>}
     </button>
   )
@@ -189,11 +188,4 @@ function NoteField({ label, text, onDone }: NoteFieldProps) {
       }}
     />
   )
-}
-
-/** Today the time is enough. */
-function timeText(timeMs: number, lang: string): string {
-  const date = new Date(timeMs)
-  const isToday = date.toDateString() === new Date().toDateString()
-  return date.toLocaleString(lang, isToday ? { timeStyle: 'short' } : { dateStyle: 'medium', timeStyle: 'short' })
 }

@@ -1,0 +1,59 @@
+// Where a comment or an answer is written. Ctrl+Enter sends it, Escape gives it up.
+
+import { useState, type KeyboardEvent } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Button, TextArea } from '../../../page/ui'
+import { EDITOR_STRINGS } from '../strings'
+import './comment-field.css'
+
+export interface CommentFieldProps {
+  /** Also on its button. */
+  label: string
+  /** Has the keys, and its button from the start. */
+  isFirst?: boolean
+  /** False when it was not taken: then it stays in the field. */
+  onSend: (text: string) => boolean | void | Promise<boolean>
+  onCancel?: () => void
+}
+
+export function CommentField({ label, isFirst = false, onSend, onCancel }: CommentFieldProps) {
+  const t = useStrings(EDITOR_STRINGS)
+  const [text, setText] = useState('')
+  const send = async (): Promise<void> => {
+    if (!text.trim() || (await onSend(text.trim())) === false) return
+    setText(known => (known === text ? '' : known))
+  }
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) void send()
+    else if (event.key === 'Escape' && onCancel) onCancel()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  return (
+    <>
+      <TextArea
+        rows={isFirst ? 3 : 1}
+        dir="auto"
+        autoFocus={isFirst}
+        aria-label={label}
+        placeholder={label}
+        value={text}
+        onChange={event => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      {(isFirst || text) && (
+        <div className="comment-actions">
+          <Button size="small" look="primary" disabled={!text.trim()} data-tip-kbd="Ctrl+Enter" onClick={() => void send()}>
+            {label}
+          </Button>
+          {onCancel && (
+            <Button size="small" onClick={onCancel}>
+              {t('cancel')}
+            </Button>
+          )}
+        </div>
+      )}
+    </>
+  )
+}
