@@ -2,7 +2,18 @@
 
 import type { DropdownOption } from '../../page/ui'
 
-const USUAL_FONTS = ['Aptos', 'Arial', 'Calibri', 'Cambria', 'Courier New', 'Georgia', 'Segoe UI', 'Tahoma', 'Times New Roman', 'Verdana']
+export const USUAL_FONTS = [
+  'Aptos',
+  'Arial',
+  'Calibri',
+  'Cambria',
+  'Courier New',
+  'Georgia',
+  'Segoe UI',
+  'Tahoma',
+  'Times New Roman',
+  'Verdana',
+]
 
 /** Each written in itself. */
 export function fontOptions(used: string, fonts: readonly string[] = USUAL_FONTS): DropdownOption[] {

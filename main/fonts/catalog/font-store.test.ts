@@ -138,6 +138,7 @@ test('font files of the user keep apart by family and by the style that their fa
   const paths = [...Object.keys(files), 'missing.ttf', 'arial.ttf'].map(name => join(picked, name))
   const { fonts, store } = openStore()
   expect(await store.installLocalFontFiles(paths)).toEqual(['Arial', 'Boldonse', 'Corporate', '../So:me', 'One', 'Two'])
+  expect(store.listAddedFamilies()).toEqual(['../So:me', 'Arial', 'Boldonse', 'Corporate', 'One', 'Two'])
   expect(readdirSync(fonts.store).toSorted()).toEqual([
     'Arial-Bold.ttf',
     'Arial-BoldItalic.ttf',

@@ -3,7 +3,7 @@
 
 import { extname, join } from 'node:path'
 import { kestroSafeFileName } from '../../files'
-import { fileStamp, readFontFile, unlessUnreadable, writeFontFile } from '../disk'
+import { fileStamp, fontFiles, readFontFile, unlessUnreadable, writeFontFile } from '../disk'
 import { readFaceDir, type FaceRecord, type SlideFonts } from '../registry'
 import { styleTokens } from '../style-words'
 import { fetchVerified } from './fetch-verified'
@@ -68,6 +68,12 @@ export class FontStore {
     const added = new Set<string>()
     for (const path of paths) for (const family of await this.installFile(path)) added.add(family)
     return [...added]
+  }
+
+  /** Families that the user has added, from wherever. */
+  listAddedFamilies(): string[] {
+    const faces = fontFiles(this.fonts.store, 0).flatMap(({ path }) => readFaceDir(path))
+    return [...new Set(faces.map(({ display }) => display).filter(Boolean))].toSorted()
   }
 
   /** Families of the catalog that a presentation uses and that this machine cannot show. */

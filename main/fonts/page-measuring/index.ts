@@ -1,1 +1,1 @@
-export { MEASURED_PX, measureTexts, type TextToMeasure } from './measure-texts'
+export { MEASURED_PX, loadFaces, measureTexts, type TextToMeasure } from './measure-texts'

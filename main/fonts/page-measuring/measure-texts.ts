@@ -26,13 +26,9 @@ const FALLBACK = '"PingFang SC", "Microsoft YaHei", sans-serif'
  * never takes its place.
  */
 export async function measureTexts(texts: readonly TextToMeasure[], source: PrivateFaceSource): Promise<Record<string, number | null>> {
-  const families = new Set(texts.map(({ family }) => family))
-  const listed = await source.list().catch(() => [])
-  const needed = listed.filter(({ family }) => families.has(family))
   // Faces that fail are missed below, with their texts.
-  await Promise.allSettled(needed.map(face => register(face, source)))
+  const isPrivate = await loadFaces(new Set(texts.map(({ family }) => family)), source)
   const isThere = new Set([...document.fonts].map(({ family }) => family))
-  const isPrivate = new Set(needed.map(({ family }) => family))
 
   const context = document.createElement('canvas').getContext('2d')!
   return Object.fromEntries(
@@ -42,6 +38,14 @@ export async function measureTexts(texts: readonly TextToMeasure[], source: Priv
       return [key, context.measureText(text).width]
     }),
   )
+}
+
+/** From now on the page draws with these families too. Answers which of them it did not know by their names. */
+export async function loadFaces(families: ReadonlySet<string>, source: PrivateFaceSource): Promise<Set<string>> {
+  const listed = await source.list().catch(() => [])
+  const needed = listed.filter(({ family }) => families.has(family))
+  await Promise.allSettled(needed.map(face => register(face, source)))
+  return new Set(needed.map(({ family }) => family))
 }
 
 async function register(face: { id: string; family: string; bold: boolean; italic: boolean }, source: PrivateFaceSource): Promise<void> {

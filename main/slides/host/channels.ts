@@ -237,6 +237,8 @@ export const SLIDES = channelTable('slides', {
     /** Faces that pages do not find by their names, and their files. */
     listPrivateFonts: form<() => { id: string; family: string; bold: boolean; italic: boolean }[]>(),
     readPrivateFont: form<(id: string) => Uint8Array | null>(),
+    /** Families that the user has added. */
+    listAddedFonts: form<() => string[]>(),
     listFontCatalog: form<() => FontCatalogItem[]>(),
     /** Fails with a message for the user. */
     downloadFont: form<(family: string) => void>(),

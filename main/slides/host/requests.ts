@@ -73,6 +73,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
 
     listPrivateFonts: () => fonts.listPrivateFontFaces(),
     readPrivateFont: checked([text], (_, id) => fonts.getPrivateFontData(id) ?? null),
+    listAddedFonts: () => fontStore.listAddedFamilies(),
     listFontCatalog: () => fontStore.listFontCatalog(),
     downloadFont: checked([text], (_, family) => downloadFont(context, family)),
     installFonts: () => installFonts(context),

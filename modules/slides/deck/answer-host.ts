@@ -3,10 +3,10 @@
 import type { SlidesApi } from '../../../bridge'
 import { measureTexts } from '../../../main/fonts/page-measuring'
 import { dataUrlOf, drawnPicture } from '../../shared'
+import { faceSource } from './private-fonts'
 
 export function answerHost(api: SlidesApi): void {
-  const source = { list: () => api.listPrivateFonts(), data: (id: string) => api.readPrivateFont(id) }
-  api.answerMeasureTexts(texts => measureTexts(texts, source))
+  api.answerMeasureTexts(texts => measureTexts(texts, faceSource(api)))
   api.answerDrawMetafiles(files => Promise.all(files.map(drawMetafile)))
 }
 

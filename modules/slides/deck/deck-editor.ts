@@ -3,6 +3,7 @@
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp, EditRequest, EditResult, MasterPartEntry, ShownSlide } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
+import { PrivateFonts } from './private-fonts'
 import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 
 export interface DeckView {
@@ -28,6 +29,7 @@ const NOTHING: readonly string[] = []
 export class DeckEditor {
   readonly store: Store<DeckView>
   readonly #ends: (() => void)[]
+  readonly #fonts: PrivateFonts
   readonly #wanted = new Set<string>()
   readonly #renamed = new Map<string, string>()
   readonly #drafts = new Set<() => void>()
@@ -56,7 +58,8 @@ export class DeckEditor {
       refusal: undefined,
     })
     void this.readTheme()
-    this.#ends = [api.onDeckChanged(next => this.#adopt(next))]
+    this.#fonts = new PrivateFonts(api)
+    this.#ends = [api.onDeckChanged(next => this.#adopt(next)), () => this.#fonts.close()]
     if (slideId !== undefined) this.want(slideId)
   }
 
@@ -260,6 +263,7 @@ export class DeckEditor {
     const { drawings, selected } = this.snapshot
     const fresh = read.filter(({ id, version }) => (drawings.get(id)?.version ?? 0) < version)
     if (fresh.length === 0) return
+    for (const { slide } of fresh) this.#fonts.show(slide)
     for (const { id, slide } of fresh) {
       const old = drawings.get(id)
       for (const [before, now] of old ? renamedNodes(old.slide, slide) : []) {

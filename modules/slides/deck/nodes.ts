@@ -2,6 +2,7 @@
 
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
 
 /** An element of a slide, or one inside of a group. */
@@ -97,6 +98,13 @@ export function outerRect({ rotationDeg }: Pick<RenderBox, 'rotationDeg'>, { x, 
 
 export function hasText(node: RenderNode): node is ShapeNode {
   return (node.type === 'shape' || node.type === 'text') && !node.line
+}
+
+/** All that is written in the element, inside of groups too. */
+export function layoutsIn(node: RenderNode): TextLayout[] {
+  if (node.type === 'group') return node.children.flatMap(layoutsIn)
+  if (node.type === 'table') return node.cells.flatMap(({ text }) => text ?? [])
+  return (node.type === 'shape' || node.type === 'text') && node.text ? [node.text] : []
 }
 
 export function isEmpty(node: RenderNode): boolean {

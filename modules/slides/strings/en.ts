@@ -59,6 +59,16 @@ export const EN = {
   seriesName: 'Series {number}',
   addText: 'Add text',
 
+  fonts: 'Fonts',
+  getFonts: 'Get or add fonts',
+  getFont: 'Get',
+  fontComing: 'On its way…',
+  fontThere: 'Installed',
+  addFontFiles: 'Add from files',
+  fontsAdded: 'Added: {names}',
+  noFontCatalog: 'No fonts are offered for download. Fonts that you have as files can be added.',
+  missingFonts: 'This computer lacks fonts of the presentation: {names}.',
+
   format: 'Format',
   group: 'Group',
   groupThem: 'Group',

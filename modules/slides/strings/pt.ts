@@ -60,6 +60,16 @@ export const PT: Partial<SlidesStrings> = {
   seriesName: 'Série {number}',
   addText: 'Adicionar texto',
 
+  fonts: 'Tipos de letra',
+  getFonts: 'Obter ou adicionar tipos de letra',
+  getFont: 'Obter',
+  fontComing: 'A caminho…',
+  fontThere: 'Instalado',
+  addFontFiles: 'Adicionar de ficheiros',
+  fontsAdded: 'Adicionados: {names}',
+  noFontCatalog: 'Não há tipos de letra para transferir. Pode adicionar os que tem em ficheiros.',
+  missingFonts: 'Faltam neste computador tipos de letra da apresentação: {names}.',
+
   format: 'Formato',
   group: 'Grupo',
   groupThem: 'Agrupar',

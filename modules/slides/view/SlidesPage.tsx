@@ -34,6 +34,7 @@ import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
 import { DiagramDialog } from './DiagramDialog'
 import { FindBar } from './FindBar'
+import { FontsDialog, MissingFontsLine } from './Fonts'
 import { formatHere, type FormatHere } from './format-here'
 import { LayoutList } from './LayoutList'
 import { NotesField } from './NotesField'
@@ -89,7 +90,12 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
     <>
       <EditorFrame
         toolbar={<SlidesToolbar desk={desk} commands={commands} format={format} />}
-        message={<WorkLine work={work} />}
+        message={
+          <>
+            <WorkLine work={work} />
+            <MissingFontsLine api={api} />
+          </>
+        }
         side={panel && <Side desk={desk} commands={commands} format={format} name={panel} />}
         status={<SlidesStatus desk={desk} commands={commands} />}
         commands={commands}
@@ -136,6 +142,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
         )}
         {showFrom === undefined && <KeepInkDialog desk={desk} />}
         {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
+        {dialog === 'fonts' && <FontsDialog api={api} onClose={closeDialog} />}
         {dialog === 'diagram' && <DiagramDialog desk={desk} onClose={closeDialog} />}
         {dialog === 'print' && (
           <PrintDialog

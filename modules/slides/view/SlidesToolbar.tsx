@@ -21,6 +21,7 @@ import {
   HistoryButtons,
   ShapeTable,
   TableSizePanel,
+  USUAL_FONTS,
   fontOptions,
   sizeOptions,
   useStore,
@@ -36,6 +37,7 @@ import type { SlidesCommands } from './commands'
 import type { InsertTool, SlidesDesk } from './desk'
 import type { FormatHere } from './format-here'
 import { slidePalette } from './palette'
+import { useFonts } from './use-fonts'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
 /** With what their buttons show. */
@@ -46,6 +48,9 @@ const LINES: [string, SlidesKey, string][] = [
   ['lineBent', 'elbow', 'M2 18H13V2H24'],
   ['lineCurved', 'curve', 'M2 18C22 18 4 2 24 2'],
 ]
+
+/** In the place of a font's name. */
+const GET_FONTS = '…'
 
 interface ToolbarProps {
   desk: SlidesDesk
@@ -200,6 +205,8 @@ function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
     fontFamily: look.fontFamily,
     fontSize: look.fontSize,
   }))
+  const added = useFonts(desk.api, api => api.listAddedFonts()) ?? []
+  const fonts = [...new Set([...USUAL_FONTS, ...added])].toSorted((a, b) => a.localeCompare(b))
   const size = fontSize === undefined ? '' : String(fontSize)
   return (
     <ToolbarGroup label={t('font')}>
@@ -208,8 +215,8 @@ function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
         ariaLabel={t('font')}
         value={fontFamily}
         disabled={!hasText}
-        options={fontOptions(fontFamily)}
-        onPick={family => setLook(desk, { fontFamily: family })}
+        options={[...fontOptions(fontFamily, fonts), { value: GET_FONTS, label: `${t('getFonts')}…` }]}
+        onPick={family => (family === GET_FONTS ? desk.view.change({ dialog: 'fonts' }) : setLook(desk, { fontFamily: family }))}
       />
       <ToolbarDropdown
         className="slides-size"

@@ -70,7 +70,7 @@ export type PanelName = 'format' | 'animation' | 'comments' | 'assistant'
 
 export interface ViewState {
   panel: PanelName | undefined
-  dialog: 'shortcuts' | 'print' | 'diagram' | undefined
+  dialog: 'shortcuts' | 'print' | 'diagram' | 'fonts' | undefined
   hasNotes: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
