@@ -13,6 +13,10 @@ const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const SAMPLE_LENGTH = 65_536
 const SAMPLE_LINES = 20
 const WHOLE_NUMBER_DIGITS = 15
+const NUMBER_WITH_COMMA = /^-?(?:0|[1-9]\d*|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/
+const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
+/** So many rows show how a file writes its numbers. */
+const SAMPLE_ROWS = 1_000
 
 /** The one that comes most often in the first lines. Commas within numbers count only where there is no other. */
 export function sniffDelimiter(text: string): string {
@@ -81,4 +85,14 @@ export function fieldText(field: string): string {
 export function isNumericCell(field: string): boolean {
   const match = /^-?(0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/.exec(field)
   return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
+}
+
+/** Whether the file writes numbers as in most of Europe: "1.234,50". */
+export function hasDecimalCommas(rows: readonly (readonly string[])[], delimiter: string): boolean {
+  return delimiter !== ',' && rows.slice(0, SAMPLE_ROWS).some(fields => fields.some(field => NUMBER_WITH_COMMA.test(field)))
+}
+
+/** As a program writes numbers. Other fields stay as they are. */
+export function withDecimalPoint(field: string): string {
+  return NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field) ? field.replaceAll('.', '').replace(',', '.') : field
 }

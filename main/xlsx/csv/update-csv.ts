@@ -4,7 +4,7 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
+import { fieldText, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -20,10 +20,6 @@ interface Row {
   fields: (string | undefined)[]
   lineEnd?: string
 }
-
-const NUMBER_WITH_COMMA = /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$/
-/** So many rows show how a file writes its numbers. */
-const SAMPLE_ROWS = 1_000
 
 /** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. */
 export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string): Uint8Array {
@@ -72,10 +68,12 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
 
 /** In the file's own way. */
 function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
-  const sample = stored.slice(0, SAMPLE_ROWS).flatMap(({ fields }) => fields)
-  const hasDecimalCommas = delimiter !== ',' && sample.some(field => NUMBER_WITH_COMMA.test(field))
+  const isEuropean = hasDecimalCommas(
+    stored.map(({ fields }) => fields.map(fieldText)),
+    delimiter,
+  )
   return (value, isText = false) => {
-    const text = hasDecimalCommas && !isText && isNumericCell(value) ? value.replace('.', ',') : value
+    const text = isEuropean && !isText && isNumericCell(value) ? value.replace('.', ',') : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
 }

@@ -3,7 +3,7 @@
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { isNumericCell, parseCsv } from './parse-csv'
+import { hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
 
 export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
@@ -16,9 +16,12 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
 
 /** From a text of the user's. */
 export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise<Uint8Array> {
-  const rows = parseCsv(csv)
+  const delimiter = sniffDelimiter(csv)
+  const rows = parseCsv(csv, delimiter)
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
-  return xlsxBufferFromRows(rows, sheetName)
+  // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
+  const isEuropean = hasDecimalCommas(rows, delimiter)
+  return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName)
 }
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string): Promise<Uint8Array> {
