@@ -100,6 +100,7 @@ function readValidations(frame: Element | undefined): DataValidationRecord[] {
       suppressDropdown: flagAttribute(rule, 'showDropDown'),
       showInputMessage: flagAttribute(rule, 'showInputMessage'),
       showErrorMessage: flagAttribute(rule, 'showErrorMessage'),
+      ...(!own.includes(rule) && { isExtended: true as const }),
     }
   })
 }

@@ -82,6 +82,8 @@ const dataValidationSchema = z.strictObject({
   error: z.string().optional(),
   promptTitle: z.string().optional(),
   prompt: z.string().optional(),
+  /** It stands in the extension list: a save refuses to change the rules of its sheet. */
+  isExtended: z.literal(true).optional(),
 })
 export type DataValidationRecord = z.infer<typeof dataValidationSchema>
 

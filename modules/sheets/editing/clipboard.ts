@@ -6,6 +6,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { transposedFormula } from '../formula/references'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -27,7 +28,8 @@ export interface CopiedCells {
   merges: readonly CellArea[]
 }
 
-export type PasteWhat = 'all' | 'values' | 'formulas' | 'formats'
+export const PASTE_WAYS = ['all', 'values', 'formulas', 'formats', 'transposed'] as const
+export type PasteWhat = (typeof PASTE_WAYS)[number]
 
 /** More would take the system's clipboard too long. */
 const MOST_CELLS = 500_000
@@ -72,7 +74,8 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     const to = { row: target.startRow, column: target.startColumn }
     return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
   }
-  const [height, width] = [copied.area.endRow - copied.area.startRow + 1, copied.area.endColumn - copied.area.startColumn + 1]
+  const turn = turnOf(what)
+  const [height, width] = turn(copied.area.endRow - copied.area.startRow + 1, copied.area.endColumn - copied.area.startColumn + 1)
   // A selection that the copied cells fit into several times is filled with them.
   const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
   const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
@@ -88,17 +91,19 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     { row: target.startRow, column: target.startColumn },
     { row: target.startRow + timesDown * height - 1, column: target.startColumn + timesAcross * width - 1 },
   )
-  const moved = copied.merges.map(({ startRow, endRow, startColumn, endColumn }) => ({
-    startRow: startRow - copied.area.startRow + target.startRow,
-    endRow: endRow - copied.area.startRow + target.startRow,
-    startColumn: startColumn - copied.area.startColumn + target.startColumn,
-    endColumn: endColumn - copied.area.startColumn + target.startColumn,
-  }))
+  const placed = (atRow: number, atColumn: number): Place => {
+    const [row, column] = turn(atRow - copied.area.startRow, atColumn - copied.area.startColumn)
+    return { row: target.startRow + row, column: target.startColumn + column }
+  }
+  const moved = copied.merges.map(({ startRow, endRow, startColumn, endColumn }) =>
+    areaOf(placed(startRow, startColumn), placed(endRow, endColumn)),
+  )
   editor.edit(
     workbook => {
       const filled = editCells(workbook, sheetId, edits)
       const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
-      return what === 'all' && (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
+      return (what === 'all' || what === 'transposed') &&
+        (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
         ? withFeature(filled, sheetId, 'merges', [...merges, ...moved])
         : filled
     },
@@ -115,20 +120,22 @@ export function pasteForeign(
 ): void {
   const { sheetId, selection } = editor.snapshot
   const { startRow, startColumn } = lastRange(selection)
-  const table = what === 'all' ? readHtmlTable(html) : undefined
+  const table = what === 'all' || what === 'transposed' ? readHtmlTable(html) : undefined
   const rows = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
   if (rows.length === 0) return
+  const turn = turnOf(what)
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
       const { value, formula, numberFormat } = readTyped(cell.text, rules)
       const style = { ...cell.style, ...(numberFormat && { numberFormat }) }
       const content =
         formula === undefined ? { value } : { value: null, formula: { text: formula, steps: editor.book.workbook.steps.length } }
-      return { row: startRow + row, column: startColumn + column, content, ...(Object.keys(style).length > 0 && { style }) }
+      const [down, across] = turn(row, column)
+      return { row: startRow + down, column: startColumn + across, content, ...(Object.keys(style).length > 0 && { style }) }
     }),
   )
-  const width = Math.max(...rows.map(({ length }) => length))
-  const pasted = { startRow, startColumn, endRow: startRow + rows.length - 1, endColumn: startColumn + width - 1 }
+  const [height, width] = turn(rows.length, Math.max(...rows.map(({ length }) => length)))
+  const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
   editor.edit(workbook => editCells(workbook, sheetId, edits), {
     selection: { active: { row: startRow, column: startColumn }, ranges: [pasted] },
   })
@@ -140,10 +147,9 @@ function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what:
   for (let row = 0; row <= area.endRow - area.startRow; row++) {
     for (let column = 0; column <= area.endColumn - area.startColumn; column++) {
       const cell = cells.get(`${row},${column}`)
-      const [from, to] = [
-        { row: area.startRow + row, column: area.startColumn + column },
-        { row: start.row + row, column: start.column + column },
-      ]
+      const [down, across] = turnOf(what)(row, column)
+      const from = { row: area.startRow + row, column: area.startColumn + column }
+      const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(editor, cell, from, to, what)
       const style = cell && what !== 'values' && what !== 'formulas' ? styleEditOf(cell.style) : undefined
       edits.push({
@@ -156,6 +162,11 @@ function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what:
   return edits
 }
 
+/** Rows become columns, if so. */
+function turnOf(what: PasteWhat): (row: number, column: number) => [number, number] {
+  return (row, column) => (what === 'transposed' ? [column, row] : [row, column])
+}
+
 function contentOf(
   editor: SheetsEditor,
   cell: Cell | undefined,
@@ -164,7 +175,11 @@ function contentOf(
   what: PasteWhat,
 ): NonNullable<CellEdit['content']> {
   if (!cell) return { value: null }
-  return what === 'values' ? { value: cell.value } : copiedContent(editor, cell, from, to)
+  if (what === 'values') return { value: cell.value }
+  if (what !== 'transposed' || !cell.formula) return copiedContent(editor, cell, from, to)
+  const { book } = editor
+  const text = transposedFormula(book.formula(book.sheet(editor.snapshot.sheetId), cell.formula), from, to)
+  return { value: null, formula: { text, steps: book.workbook.steps.length } }
 }
 
 /** Tabs part cells; quotes hold what has tabs or line breaks in it. */

@@ -1,7 +1,8 @@
 import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { readTyped, type TypingRules } from '../entry/typed-value'
-import { namedCells, withNextMarks } from './references'
+import { wordsOfFunction } from './function-words'
+import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishWriting, localFunctionsBeginningWith } from './local-writing'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
 
@@ -138,4 +139,22 @@ test('formulas are taken as people write them in Portuguese, and English ones st
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   setUiLang(before)
+})
+
+test('formulas of cells whose rows become columns name the same neighbours', () => {
+  // From C2 to E9: what lay left of it lies above.
+  for (const [formula, turned] of [
+    ['A2*B2', 'E7*E8'],
+    ['SUM(C3:D5)+Costs!C1&"A1"', 'SUM(F9:H10)+Costs!D9&"A1"'],
+    ['$A$1+$A2+A:A', '$A$1+$A9+C:C'],
+    ['C1', 'D9'],
+  ] as const)
+    expect(transposedFormula(formula, { row: 1, column: 2 }, { row: 8, column: 4 })).toBe(turned)
+})
+
+test('functions tell what they do in the languages that have words for them', () => {
+  const lang = getUiLang()
+  const words = (['en', 'pt', 'de'] as const).map(one => (setUiLang(one), wordsOfFunction('SUM')))
+  setUiLang(lang)
+  expect(words).toEqual(['Adds all numbers', 'Soma todos os números', undefined])
 })

@@ -65,6 +65,25 @@ export function movedFormula(formula: string, from: Place, to: Place): string {
   return translateSharedFormula(formula, to.row - from.row, to.column - from.column) ?? '#REF!'
 }
 
+/** The same where rows have become columns: what lay to the right lies below. Cells that "$" holds fast stay. */
+export function transposedFormula(formula: string, from: Place, to: Place): string {
+  const text = `=${formula}`
+  const turned = namedCells(text).reduceRight((left, { from: start, to: end, sheetName, area }) => {
+    const written = text.slice(start, end)
+    const isFree = marksOf(written) === '' && !isWholeRows(area) && !isWholeColumns(area)
+    const next = {
+      startRow: to.row + area.startColumn - from.column,
+      endRow: to.row + area.endColumn - from.column,
+      startColumn: to.column + area.startRow - from.row,
+      endColumn: to.column + area.endRow - from.row,
+    }
+    const isOnSheet = next.startRow >= 0 && next.startColumn >= 0 && next.endRow <= LAST_ROW && next.endColumn <= LAST_COLUMN
+    const cells = !isFree ? movedFormula(written, from, to) : isOnSheet ? referenceText(next, sheetName) : '#REF!'
+    return left.slice(0, start) + cells + left.slice(end)
+  }, text)
+  return turned.slice(1)
+}
+
 function qualifierStart(text: string, from: number): number {
   const before = text.slice(0, from)
   return /(?:'(?:[^']|'')*'|[^\s'(),;+\-*/^&=<>{}"]+)!$/u.exec(before)?.index ?? from

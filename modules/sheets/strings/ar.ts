@@ -51,6 +51,8 @@ export const AR: SheetsStrings = {
   pasteValues: 'لصق القيم',
   pasteFormulas: 'لصق الصيغ',
   pasteFormats: 'لصق التنسيقات',
+  pasteTransposed: 'لصق مع تبديل الصفوف والأعمدة',
+  pasteWays: 'خيارات اللصق',
   pasteSpecial: 'لصق خاص',
   tooMuchToCopy: 'هذه الخلايا أكثر من أن تُنسخ دفعة واحدة.',
   clearContents: 'مسح المحتويات',

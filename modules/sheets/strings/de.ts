@@ -51,6 +51,8 @@ export const DE: SheetsStrings = {
   pasteValues: 'Werte einfügen',
   pasteFormulas: 'Formeln einfügen',
   pasteFormats: 'Formate einfügen',
+  pasteTransposed: 'Transponiert einfügen',
+  pasteWays: 'Einfügeoptionen',
   pasteSpecial: 'Inhalte einfügen',
   tooMuchToCopy: 'Das sind zu viele Zellen, um sie auf einmal zu kopieren.',
   clearContents: 'Inhalte löschen',

@@ -49,6 +49,8 @@ export const EN = {
   pasteValues: 'Paste values',
   pasteFormulas: 'Paste formulas',
   pasteFormats: 'Paste formats',
+  pasteTransposed: 'Paste transposed',
+  pasteWays: 'Ways to paste',
   pasteSpecial: 'Paste special',
   tooMuchToCopy: 'These are too many cells to copy at once.',
   clearContents: 'Clear contents',

@@ -51,6 +51,8 @@ export const ES: SheetsStrings = {
   pasteValues: 'Pegar valores',
   pasteFormulas: 'Pegar fórmulas',
   pasteFormats: 'Pegar formatos',
+  pasteTransposed: 'Pegar transpuesto',
+  pasteWays: 'Opciones de pegado',
   pasteSpecial: 'Pegado especial',
   tooMuchToCopy: 'Son demasiadas celdas para copiarlas de una vez.',
   clearContents: 'Borrar contenido',

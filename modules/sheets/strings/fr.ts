@@ -51,6 +51,8 @@ export const FR: SheetsStrings = {
   pasteValues: 'Coller les valeurs',
   pasteFormulas: 'Coller les formules',
   pasteFormats: 'Coller les formats',
+  pasteTransposed: 'Coller en transposant',
+  pasteWays: 'Options de collage',
   pasteSpecial: 'Collage spécial',
   tooMuchToCopy: 'Il y a trop de cellules pour les copier en une fois.',
   clearContents: 'Effacer le contenu',

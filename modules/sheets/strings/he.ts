@@ -51,6 +51,8 @@ export const HE: SheetsStrings = {
   pasteValues: 'הדבקת ערכים',
   pasteFormulas: 'הדבקת נוסחאות',
   pasteFormats: 'הדבקת עיצובים',
+  pasteTransposed: 'הדבקה עם החלפת שורות ועמודות',
+  pasteWays: 'אפשרויות הדבקה',
   pasteSpecial: 'הדבקה מיוחדת',
   tooMuchToCopy: 'אלה יותר מדי תאים להעתקה בבת אחת.',
   clearContents: 'ניקוי התוכן',

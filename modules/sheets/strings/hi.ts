@@ -51,6 +51,8 @@ export const HI: SheetsStrings = {
   pasteValues: 'मान चिपकाएँ',
   pasteFormulas: 'सूत्र चिपकाएँ',
   pasteFormats: 'प्रारूप चिपकाएँ',
+  pasteTransposed: 'पंक्तियाँ और स्तंभ बदलकर चिपकाएँ',
+  pasteWays: 'चिपकाने के विकल्प',
   pasteSpecial: 'विशेष चिपकाएँ',
   tooMuchToCopy: 'एक बार में कॉपी करने के लिए ये सेल बहुत अधिक हैं।',
   clearContents: 'सामग्री साफ़ करें',

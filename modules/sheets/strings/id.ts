@@ -51,6 +51,8 @@ export const ID: SheetsStrings = {
   pasteValues: 'Tempel nilai',
   pasteFormulas: 'Tempel rumus',
   pasteFormats: 'Tempel format',
+  pasteTransposed: 'Tempel dengan baris dan kolom ditukar',
+  pasteWays: 'Opsi tempel',
   pasteSpecial: 'Tempel khusus',
   tooMuchToCopy: 'Sel ini terlalu banyak untuk disalin sekaligus.',
   clearContents: 'Hapus isi',

@@ -51,6 +51,8 @@ export const IT: SheetsStrings = {
   pasteValues: 'Incolla valori',
   pasteFormulas: 'Incolla formule',
   pasteFormats: 'Incolla formati',
+  pasteTransposed: 'Incolla trasposto',
+  pasteWays: 'Opzioni di incolla',
   pasteSpecial: 'Incolla speciale',
   tooMuchToCopy: 'Sono troppe celle da copiare in una volta.',
   clearContents: 'Cancella contenuto',

@@ -51,6 +51,8 @@ export const JA: SheetsStrings = {
   pasteValues: '値を貼り付け',
   pasteFormulas: '数式を貼り付け',
   pasteFormats: '書式を貼り付け',
+  pasteTransposed: '行と列を入れ替えて貼り付け',
+  pasteWays: '貼り付けのオプション',
   pasteSpecial: '形式を選択して貼り付け',
   tooMuchToCopy: 'セルが多すぎるため、一度にコピーできません。',
   clearContents: '内容をクリア',

@@ -51,6 +51,8 @@ export const KO: SheetsStrings = {
   pasteValues: '값 붙여넣기',
   pasteFormulas: '수식 붙여넣기',
   pasteFormats: '서식 붙여넣기',
+  pasteTransposed: '행과 열을 바꿔 붙여넣기',
+  pasteWays: '붙여넣기 옵션',
   pasteSpecial: '선택하여 붙여넣기',
   tooMuchToCopy: '셀이 너무 많아 한 번에 복사할 수 없습니다.',
   clearContents: '내용 지우기',

@@ -51,6 +51,8 @@ export const MS: SheetsStrings = {
   pasteValues: 'Tampal nilai',
   pasteFormulas: 'Tampal formula',
   pasteFormats: 'Tampal format',
+  pasteTransposed: 'Tampal dengan baris dan lajur ditukar',
+  pasteWays: 'Pilihan tampal',
   pasteSpecial: 'Tampal khas',
   tooMuchToCopy: 'Sel ini terlalu banyak untuk disalin sekali gus.',
   clearContents: 'Kosongkan kandungan',

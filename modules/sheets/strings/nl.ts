@@ -51,6 +51,8 @@ export const NL: SheetsStrings = {
   pasteValues: 'Waarden plakken',
   pasteFormulas: 'Formules plakken',
   pasteFormats: 'Opmaak plakken',
+  pasteTransposed: 'Getransponeerd plakken',
+  pasteWays: 'Plakopties',
   pasteSpecial: 'Plakken speciaal',
   tooMuchToCopy: 'Dit zijn te veel cellen om in één keer te kopiëren.',
   clearContents: 'Inhoud wissen',

@@ -51,6 +51,8 @@ export const PL: SheetsStrings = {
   pasteValues: 'Wklej wartości',
   pasteFormulas: 'Wklej formuły',
   pasteFormats: 'Wklej formaty',
+  pasteTransposed: 'Wklej z transpozycją',
+  pasteWays: 'Opcje wklejania',
   pasteSpecial: 'Wklej specjalnie',
   tooMuchToCopy: 'To za dużo komórek, aby skopiować je naraz.',
   clearContents: 'Wyczyść zawartość',

@@ -51,6 +51,8 @@ export const PT: SheetsStrings = {
   pasteValues: 'Colar valores',
   pasteFormulas: 'Colar fórmulas',
   pasteFormats: 'Colar formatos',
+  pasteTransposed: 'Colar com linhas e colunas trocadas',
+  pasteWays: 'Formas de colar',
   pasteSpecial: 'Colar especial',
   tooMuchToCopy: 'São demasiadas células para copiar de uma vez.',
   clearContents: 'Limpar conteúdo',

@@ -51,6 +51,8 @@ export const RU: SheetsStrings = {
   pasteValues: 'Вставить значения',
   pasteFormulas: 'Вставить формулы',
   pasteFormats: 'Вставить форматы',
+  pasteTransposed: 'Вставить с транспонированием',
+  pasteWays: 'Параметры вставки',
   pasteSpecial: 'Специальная вставка',
   tooMuchToCopy: 'Слишком много ячеек, чтобы скопировать их сразу.',
   clearContents: 'Очистить содержимое',

@@ -51,6 +51,8 @@ export const TH: SheetsStrings = {
   pasteValues: 'วางค่า',
   pasteFormulas: 'วางสูตร',
   pasteFormats: 'วางรูปแบบ',
+  pasteTransposed: 'วางแบบสลับแถวและคอลัมน์',
+  pasteWays: 'ตัวเลือกการวาง',
   pasteSpecial: 'วางแบบพิเศษ',
   tooMuchToCopy: 'เซลล์มากเกินกว่าจะคัดลอกในครั้งเดียว',
   clearContents: 'ล้างเนื้อหา',

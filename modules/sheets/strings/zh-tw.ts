@@ -51,6 +51,8 @@ export const ZH_TW: SheetsStrings = {
   pasteValues: '貼上值',
   pasteFormulas: '貼上公式',
   pasteFormats: '貼上格式',
+  pasteTransposed: '轉置貼上',
+  pasteWays: '貼上選項',
   pasteSpecial: '選擇性貼上',
   tooMuchToCopy: '儲存格太多，無法一次複製。',
   clearContents: '清除內容',

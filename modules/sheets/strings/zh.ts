@@ -51,6 +51,8 @@ export const ZH: SheetsStrings = {
   pasteValues: '粘贴数值',
   pasteFormulas: '粘贴公式',
   pasteFormats: '粘贴格式',
+  pasteTransposed: '转置粘贴',
+  pasteWays: '粘贴选项',
   pasteSpecial: '选择性粘贴',
   tooMuchToCopy: '单元格太多，无法一次复制。',
   clearContents: '清除内容',

@@ -39,6 +39,7 @@ export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: Sheets
         </MenuItem>
         <MenuItem onPick={() => pasteFromMenu(desk, 'formulas')}>{t('pasteFormulas')}</MenuItem>
         <MenuItem onPick={() => pasteFromMenu(desk, 'formats')}>{t('pasteFormats')}</MenuItem>
+        <MenuItem onPick={() => pasteFromMenu(desk, 'transposed')}>{t('pasteTransposed')}</MenuItem>
       </Submenu>
       {items.map(group => (
         <div key={group[0]}>

@@ -4,6 +4,7 @@ import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { wordsOfFunction } from '../formula/function-words'
 import { argumentsOf } from '../formula/functions'
 import { callAt } from '../formula/tokens'
 import { SHEETS_STRINGS } from '../strings'
@@ -72,7 +73,12 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
           onClick={() => completion.take(index)}
         >
           {name}
-          {kind === 'function' && index === marked && <small>({argumentsOf(name)!.join(', ')})</small>}
+          {kind === 'function' && index === marked && (
+            <>
+              <small>({argumentsOf(name)!.join(', ')})</small>
+              <small className="entry-about">{wordsOfFunction(name)}</small>
+            </>
+          )}
         </li>
       ))}
     </ul>

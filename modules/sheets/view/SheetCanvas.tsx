@@ -12,6 +12,7 @@ import { CellTip } from './CellTip'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
 import { EntryHelp } from './EntryHelp'
+import { PasteWays } from './PasteWays'
 import { openSurface } from './sheet-surface'
 import './entry.css'
 
@@ -44,6 +45,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       {list && <CellListPopover desk={desk} list={list} onClose={() => setList(undefined)} />}
       {hovered && !menu && !list && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
       <AtCell desk={desk} />
+      <PasteWays desk={desk} />
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CellMenu desk={desk} commands={commands} hit={menu.hit} />

@@ -5,7 +5,9 @@ import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing
 import { refusalOf } from '../editing/guard'
 import { pastePicture } from '../features/drawings/insert'
 import type { Frame } from '../grid/paint-overlays'
+import { lastRange } from '../selection/selection'
 import type { Desk } from './desk'
+import type { PastedContent } from './view-state'
 
 export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   const { editor, entry, clipboard } = desk
@@ -32,7 +34,7 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     ({ workbook }) => workbook,
     () => {
       const { copied } = clipboard.snapshot
-      if (copied) clipboard.change({ copied: copied.isCut ? undefined : { ...copied, isFramed: false } })
+      clipboard.change({ pasted: undefined, ...(copied && { copied: copied.isCut ? undefined : { ...copied, isFramed: false } }) })
     },
   )
   root.addEventListener('copy', onCopy, true)
@@ -73,13 +75,25 @@ export function pasteFromMenu({ editor, entry, clipboard }: Desk, what: PasteWha
   void editor.api.paste()
 }
 
-function paste(desk: Desk, content: { html: string; text: string }, what: PasteWhat): void {
+/** The last paste once more, in another way and as one step. */
+export function pasteAgain(desk: Desk, what: PasteWhat): void {
+  const { pasted } = desk.clipboard.snapshot
+  if (!pasted) return
+  desk.editor.undo()
+  paste(desk, pasted.content, what)
+}
+
+function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
   const { editor, clipboard, rules } = desk
   const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
   if (refusal) return desk.refuse(refusal)
   const { copied } = clipboard.snapshot
+  const { workbook } = editor.snapshot
   if (copied && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
   else pasteForeign(editor, content, rules(), what)
+  // What was cut can only be moved.
+  if (copied?.isCut || editor.snapshot.workbook === workbook) return
+  clipboard.change({ pasted: { content, what, area: lastRange(editor.snapshot.selection) } })
 }
 
 /** Systems write line ends in their own way, and some add one. */

@@ -29,6 +29,14 @@ export interface ClipboardState {
   copied: CopiedCells | undefined
   /** What the next paste brings. */
   next: PasteWhat
+  /** The last paste, until something else changes: it can be had in another way. */
+  pasted?: { content: PastedContent; what: PasteWhat; area: CellArea } | undefined
+}
+
+/** As the system's clipboard gives it. */
+export interface PastedContent {
+  html: string
+  text: string
 }
 
 export function createClipboard(): Store<ClipboardState> {

@@ -42,7 +42,9 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
   })
   const isReadable = source && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
   const columns = colFields.filter(field => field !== VALUES)
-  if (!isReadable || (columns.length > 0 && measures.length > 1) || pageFields.some(({ item }) => item !== null)) return undefined
+  // Here, what readers may filter by leaves nothing out. Some files hide one item there, others several.
+  const isFiltered = pageFields.some(({ field, item }) => item !== null || definition.fieldItems[field]?.some(({ hidden }) => hidden))
+  if (!isReadable || (columns.length > 0 && measures.length > 1) || isFiltered) return undefined
   const axisField = (field: number): AxisField => {
     const { grouping, sharedItems } = fields[field]!
     const hidden = definition.fieldItems[field]!.flatMap(({ x, hidden: isOut }) =>

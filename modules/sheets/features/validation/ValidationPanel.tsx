@@ -49,11 +49,16 @@ export function ValidationPanel({ desk }: { desk: Desk }) {
   const rule = validationAt(editor, selection.active)
   const setRule = (next: DataValidationRecord): void => void changeFeature(desk, 'validation', now => withRule(now, rule, next))
   const others = rules.filter(one => one !== rule)
+  const areFixed = rules.some(({ isExtended }) => isExtended)
   return (
     <>
       <PanelGroup title={rule ? areasText(rule.ranges) : areasText(selection.ranges)}>
-        <RuleFields key={rules.indexOf(rule!)} desk={desk} rule={rule ?? newRule(selection.ranges)} onChange={setRule} />
-        {rule && (
+        {areFixed ? (
+          <p className="panel-note">{t('fixedValidation')}</p>
+        ) : (
+          <RuleFields key={rules.indexOf(rule!)} desk={desk} rule={rule ?? newRule(selection.ranges)} onChange={setRule} />
+        )}
+        {rule && !areFixed && (
           <Button size="small" onClick={() => changeFeature(desk, 'validation', now => withoutRule(now, selection.ranges))}>
             {t('removeHere')}
           </Button>

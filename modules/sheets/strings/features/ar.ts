@@ -123,6 +123,7 @@ export const AR: FeatureStrings = {
   conditionalFormats: 'التنسيقات الشرطية',
   noRules: 'لا يوجد أي منها في هذه الورقة. علامة الجمع تنشئ واحدًا للخلايا المحددة.',
   fixedRule: 'أنشأ برنامج آخر هذه الأشرطة، وتبقى كما هي.',
+  fixedValidation: 'يحفظ برنامج آخر قواعد هذه الورقة بشكل خاص به. تظل جميعها سارية وتبقى كما هي.',
   conditionBetween: 'بين',
   conditionNotBetween: 'ليس بين',
   conditionBlank: 'فارغ',

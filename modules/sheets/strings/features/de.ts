@@ -123,6 +123,8 @@ export const DE: FeatureStrings = {
   conditionalFormats: 'Bedingte Formate',
   noRules: 'Auf diesem Blatt gibt es keine. Das Plus macht eines für die ausgewählten Zellen.',
   fixedRule: 'Ein anderes Programm hat diese Balken gemacht. Sie bleiben, wie sie sind.',
+  fixedValidation:
+    'Ein anderes Programm bewahrt Regeln dieses Blatts in einer eigenen Form auf. Alle gelten weiter und bleiben, wie sie sind.',
   conditionBetween: 'liegt zwischen',
   conditionNotBetween: 'liegt nicht zwischen',
   conditionBlank: 'ist leer',

@@ -122,6 +122,7 @@ export const EN = {
   conditionalFormats: 'Conditional formats',
   noRules: 'There are none on this sheet. The plus makes one for the selected cells.',
   fixedRule: 'Another program made these bars. They stay as they are.',
+  fixedValidation: 'Another program keeps rules of this sheet in a form of its own. All of them go on working, and stay as they are.',
   conditionBetween: 'is between',
   conditionNotBetween: 'is not between',
   conditionBlank: 'is empty',

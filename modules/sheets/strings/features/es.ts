@@ -123,6 +123,7 @@ export const ES: FeatureStrings = {
   conditionalFormats: 'Formatos condicionales',
   noRules: 'Esta hoja no tiene ninguno. El signo más crea uno para las celdas seleccionadas.',
   fixedRule: 'Otro programa hizo estas barras. Se quedan como están.',
+  fixedValidation: 'Otro programa guarda reglas de esta hoja en una forma propia. Todas siguen funcionando y quedan como están.',
   conditionBetween: 'está entre',
   conditionNotBetween: 'no está entre',
   conditionBlank: 'está vacía',

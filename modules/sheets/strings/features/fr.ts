@@ -123,6 +123,8 @@ export const FR: FeatureStrings = {
   conditionalFormats: 'Formats conditionnels',
   noRules: 'Cette feuille n’en a aucun. Le plus en crée un pour les cellules sélectionnées.',
   fixedRule: 'Un autre programme a créé ces barres. Elles restent telles quelles.',
+  fixedValidation:
+    'Un autre programme garde des règles de cette feuille sous une forme qui lui est propre. Toutes restent en vigueur, telles quelles.',
   conditionBetween: 'est compris entre',
   conditionNotBetween: 'n’est pas compris entre',
   conditionBlank: 'est vide',

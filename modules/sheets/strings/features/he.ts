@@ -123,6 +123,7 @@ export const HE: FeatureStrings = {
   conditionalFormats: 'עיצובים מותנים',
   noRules: 'אין כאלה בגיליון הזה. סימן הפלוס יוצר אחד לתאים שנבחרו.',
   fixedRule: 'תוכנה אחרת יצרה את הפסים האלה. הם נשארים כמו שהם.',
+  fixedValidation: 'תוכנה אחרת שומרת כללים של הגיליון הזה בצורה משלה. כולם ממשיכים לפעול ונשארים כפי שהם.',
   conditionBetween: 'נמצא בין',
   conditionNotBetween: 'אינו נמצא בין',
   conditionBlank: 'ריק',

@@ -123,6 +123,7 @@ export const HI: FeatureStrings = {
   conditionalFormats: 'सशर्त फ़ॉर्मेट',
   noRules: 'इस शीट पर कोई नहीं है। प्लस का चिह्न चुने हुए सेलों के लिए एक बनाता है।',
   fixedRule: 'ये पट्टियाँ किसी दूसरे प्रोग्राम ने बनाई हैं। ये वैसी ही रहेंगी।',
+  fixedValidation: 'एक अन्य प्रोग्राम इस शीट के नियम अपने ही रूप में रखता है। वे सभी लागू रहते हैं और जैसे हैं वैसे ही रहते हैं।',
   conditionBetween: 'इनके बीच है',
   conditionNotBetween: 'इनके बीच नहीं है',
   conditionBlank: 'खाली है',

@@ -123,6 +123,7 @@ export const ID: FeatureStrings = {
   conditionalFormats: 'Format bersyarat',
   noRules: 'Lembar ini belum punya. Tanda plus membuatnya untuk sel yang dipilih.',
   fixedRule: 'Batang ini dibuat program lain. Batang ini dibiarkan apa adanya.',
+  fixedValidation: 'Program lain menyimpan aturan lembar ini dalam bentuknya sendiri. Semuanya tetap berlaku dan tidak berubah.',
   conditionBetween: 'ada di antara',
   conditionNotBetween: 'tidak di antara',
   conditionBlank: 'kosong',

@@ -123,6 +123,8 @@ export const IT: FeatureStrings = {
   conditionalFormats: 'Formati condizionali',
   noRules: 'Questo foglio non ne ha. Il più ne crea uno per le celle selezionate.',
   fixedRule: 'Un altro programma ha creato queste barre. Restano come sono.',
+  fixedValidation:
+    'Un altro programma conserva regole di questo foglio in una forma propria. Tutte continuano a valere e restano come sono.',
   conditionBetween: 'è compreso tra',
   conditionNotBetween: 'non è compreso tra',
   conditionBlank: 'è vuota',

@@ -123,6 +123,7 @@ export const JA: FeatureStrings = {
   conditionalFormats: '条件付き書式',
   noRules: 'このシートにはありません。プラスで選択中のセルに作成します。',
   fixedRule: 'このバーは別のプログラムが作成したものです。そのまま残ります。',
+  fixedValidation: '別のプログラムがこのシートの規則を独自の形式で保存しています。すべて引き続き有効で、そのまま残ります。',
   conditionBetween: '次の間',
   conditionNotBetween: '次の間以外',
   conditionBlank: '空白',

@@ -123,6 +123,7 @@ export const KO: FeatureStrings = {
   conditionalFormats: '조건부 서식',
   noRules: '이 시트에는 없습니다. 더하기를 누르면 선택한 셀에 만듭니다.',
   fixedRule: '다른 프로그램이 만든 막대입니다. 그대로 유지됩니다.',
+  fixedValidation: '다른 프로그램이 이 시트의 규칙을 자체 형식으로 보관합니다. 모두 계속 적용되며 그대로 유지됩니다.',
   conditionBetween: '다음 사이에 있음',
   conditionNotBetween: '다음 사이에 없음',
   conditionBlank: '비어 있음',

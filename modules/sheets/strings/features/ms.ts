@@ -123,6 +123,8 @@ export const MS: FeatureStrings = {
   conditionalFormats: 'Format bersyarat',
   noRules: 'Helaian ini tiada. Tanda tambah membuat satu untuk sel yang dipilih.',
   fixedRule: 'Program lain membuat bar ini. Bar ini kekal seperti sedia ada.',
+  fixedValidation:
+    'Program lain menyimpan peraturan helaian ini dalam bentuknya sendiri. Semuanya terus berkuat kuasa dan kekal seperti sedia ada.',
   conditionBetween: 'adalah antara',
   conditionNotBetween: 'bukan antara',
   conditionBlank: 'kosong',

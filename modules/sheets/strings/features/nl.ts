@@ -123,6 +123,8 @@ export const NL: FeatureStrings = {
   conditionalFormats: 'Voorwaardelijke opmaak',
   noRules: 'Dit blad heeft er geen. Het plusteken maakt er een voor de geselecteerde cellen.',
   fixedRule: 'Een ander programma heeft deze balken gemaakt. Ze blijven zoals ze zijn.',
+  fixedValidation:
+    'Een ander programma bewaart regels van dit blad in een eigen vorm. Ze blijven allemaal werken en blijven zoals ze zijn.',
   conditionBetween: 'ligt tussen',
   conditionNotBetween: 'ligt niet tussen',
   conditionBlank: 'is leeg',

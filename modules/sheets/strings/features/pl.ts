@@ -123,6 +123,7 @@ export const PL: FeatureStrings = {
   conditionalFormats: 'Formatowanie warunkowe',
   noRules: 'Ten arkusz nie ma żadnego. Plus tworzy je dla zaznaczonych komórek.',
   fixedRule: 'Te paski utworzył inny program. Pozostają bez zmian.',
+  fixedValidation: 'Inny program przechowuje reguły tego arkusza we własnej postaci. Wszystkie nadal działają i pozostają bez zmian.',
   conditionBetween: 'jest pomiędzy',
   conditionNotBetween: 'nie jest pomiędzy',
   conditionBlank: 'jest pusta',

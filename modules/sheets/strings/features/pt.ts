@@ -123,6 +123,7 @@ export const PT: FeatureStrings = {
   conditionalFormats: 'Formatos condicionais',
   noRules: 'Não há nenhum nesta folha. O sinal mais cria um para as células selecionadas.',
   fixedRule: 'Outro programa fez estas barras. Ficam como estão.',
+  fixedValidation: 'Outro programa guarda regras desta folha numa forma própria. Todas continuam a funcionar e ficam como estão.',
   conditionBetween: 'está entre',
   conditionNotBetween: 'não está entre',
   conditionBlank: 'está vazia',

@@ -123,6 +123,7 @@ export const RU: FeatureStrings = {
   conditionalFormats: 'Условные форматы',
   noRules: 'На этом листе их нет. Плюс создаст формат для выделенных ячеек.',
   fixedRule: 'Эти полосы создала другая программа. Они останутся как есть.',
+  fixedValidation: 'Другая программа хранит правила этого листа в собственной форме. Все они продолжают действовать и остаются как есть.',
   conditionBetween: 'между',
   conditionNotBetween: 'не между',
   conditionBlank: 'пусто',

@@ -123,6 +123,7 @@ export const TH: FeatureStrings = {
   conditionalFormats: 'รูปแบบตามเงื่อนไข',
   noRules: 'แผ่นงานนี้ยังไม่มี กดเครื่องหมายบวกเพื่อสร้างให้เซลล์ที่เลือก',
   fixedRule: 'โปรแกรมอื่นสร้างแถบเหล่านี้ไว้ จึงคงไว้ตามเดิม',
+  fixedValidation: 'โปรแกรมอื่นเก็บกฎของแผ่นงานนี้ไว้ในรูปแบบของตัวเอง กฎทั้งหมดยังใช้งานได้และคงอยู่ตามเดิม',
   conditionBetween: 'อยู่ระหว่าง',
   conditionNotBetween: 'ไม่อยู่ระหว่าง',
   conditionBlank: 'ว่าง',

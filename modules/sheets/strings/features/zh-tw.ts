@@ -123,6 +123,7 @@ export const ZH_TW: FeatureStrings = {
   conditionalFormats: '條件式格式',
   noRules: '此工作表還沒有條件式格式。按加號可為選取的儲存格建立。',
   fixedRule: '這些資料橫條由其他程式建立，會維持原狀。',
+  fixedValidation: '另一個程式以自己的形式保存了此工作表的規則。所有規則繼續有效，並保持不變。',
   conditionBetween: '介於',
   conditionNotBetween: '不介於',
   conditionBlank: '為空白',

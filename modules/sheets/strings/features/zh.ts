@@ -123,6 +123,7 @@ export const ZH: FeatureStrings = {
   conditionalFormats: '条件格式',
   noRules: '此工作表还没有条件格式。点击加号可为所选单元格创建。',
   fixedRule: '这些数据条由其他程序创建，将保持原样。',
+  fixedValidation: '另一个程序以自己的形式保存了此工作表的规则。所有规则继续有效，并保持不变。',
   conditionBetween: '介于',
   conditionNotBetween: '不介于',
   conditionBlank: '为空',
