@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PlaybookSummary } from '../../main/service/records/playbooks'
 import type { RecentPage } from '../../main/shell/channels'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
-import { mockMain, showNotices, unmockMain } from './mock'
+import { mockMain, showNotices, tellSignIn, unmockMain } from './mock'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -178,6 +179,21 @@ test('deleting the shown project leads back to the list, whose question is still
   await screen.findByRole('heading', { name: /^Recent/ })
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Corporate/ })).toBe(null))
   expect(screen.getByRole('heading', { level: 1 }).textContent).toBe(greeting)
+})
+
+test('a screen that cannot be drawn leaves the rest of the page, and is there again when the service is', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  await openShell(3)
+  act(() => tellSignIn({ phase: 'success', user: { id: 7 } }))
+  let items: unknown[] = [null]
+  kestroPlaybook.list = async () => ({ ok: true, value: items as PlaybookSummary[] })
+  fireEvent.click(screen.getByRole('button', { name: 'Playbooks' }))
+  await screen.findByText('This page could not be shown.')
+  items = []
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByRole('heading', { name: 'Playbooks' })
+  fireEvent.click(screen.getByRole('button', { name: /^Recent/ }))
+  expect(names()).toHaveLength(3)
 })
 
 test('another language holds at once, everywhere', async () => {

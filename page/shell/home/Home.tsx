@@ -17,6 +17,7 @@ import type { RowHandlers } from './FileRow'
 import { Greeting, anyQuestion } from './Greeting'
 import { ProjectPanel } from './ProjectPanel'
 import { QuickCards } from './QuickCards'
+import { ScreenBoundary } from './ScreenBoundary'
 import { FILTERS, SECTIONS, type TypeId } from './sections'
 import { SelectionBar } from './SelectionBar'
 import { Sidebar } from './Sidebar'
@@ -144,7 +145,9 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
       </Sidebar>
       <div className="home-content">
         {/* Nothing of one account is left for the next. */}
-        <Suspense>{Screen && <Screen key={`${status.user?.id ?? ''} ${visit.number}`} openUuid={visit.openUuid} />}</Suspense>
+        <ScreenBoundary key={`${status.user?.id ?? ''} ${visit.number}`}>
+          <Suspense>{Screen && <Screen openUuid={visit.openUuid} />}</Suspense>
+        </ScreenBoundary>
         <div className="home-column" hidden={Screen !== undefined}>
           {projectId === undefined && !Screen && (
             <>

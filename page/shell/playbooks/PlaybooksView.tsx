@@ -24,7 +24,10 @@ function Playbooks({ desk }: { desk: PlaybookDesk }) {
   const [filter, setFilter] = useState(ALL_PLAYBOOKS)
   /** Its tile has the focus when the list comes back. */
   const [lastId, setLastId] = useState<number>()
-  useLayoutEffect(() => desk.enter(), [desk])
+  useLayoutEffect(() => {
+    desk.enter()
+    return () => desk.leave()
+  }, [desk])
   const open = useCallback(
     (id: number) => {
       setLastId(id)

@@ -71,6 +71,12 @@ export class PlaybookDesk {
     void this.reload()
   }
 
+  /** What cannot be drawn must not be there when the user tries again. */
+  leave(): void {
+    this.#reload++
+    this.#change({ items: undefined, reviews: [] })
+  }
+
   async reload(): Promise<void> {
     const own = ++this.#reload
     const [list, tasks] = await this.#ask(Promise.all([answerOf(kestroPlaybook.list()), answerOf(kestroPlaybook.tasks(REVIEWS))]))

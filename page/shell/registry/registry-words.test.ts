@@ -3,7 +3,16 @@ import type { RegistryCheck, RegistryProfile, RegistrySubject } from '../../../m
 import { pluralWord, registryDay, registryMoment, registryMoney, registryNumber } from './formats'
 import { isValidInn, isValidNif, isValidNipc, isValidOgrn, resolveLookupTarget } from './identifiers'
 import { checkProgress, nextAttemptAt, subjectIds } from './subjects'
-import { checkLabel, missingWord, profileStatusTone, profileStatusWord, subjectStatusTone, subjectStatusWord } from './words'
+import {
+  SEVERITY_WORDS,
+  checkLabel,
+  missingWord,
+  profileStatusTone,
+  profileStatusWord,
+  registryWord,
+  subjectStatusTone,
+  subjectStatusWord,
+} from './words'
 
 /** Spaces that do not break are written as "_". */
 const shown = (text: string): string => text.replaceAll('\u00A0', '_')
@@ -55,6 +64,7 @@ test('what a later service may say is shown too', () => {
     'Verificação no registo',
   ])
   expect(missingWord('address', 'ru')).toBe('сведения о субъекте')
+  expect(['stop', 'critical'].map(code => registryWord(SEVERITY_WORDS, code, 'pt'))).toEqual(['Impeditivo', 'critical'])
 })
 
 test('a subject tells its numbers, and how far its checks are', () => {

@@ -112,6 +112,11 @@ const CHECK_LABELS: Readonly<Partial<Record<string, { ru: string; pt?: string }>
 }
 const OTHER_CHECK: Word = { ru: 'Проверка по реестру', pt: 'Verificação no registo' }
 
+/** The code itself, when a later service sends one that has no word here. */
+export function registryWord(words: Words, code: string, lang: RegistryLang): string {
+  return words[code]?.[lang] ?? code
+}
+
 export function subjectStatusWord(status: string, lang: RegistryLang): string {
   return SUBJECT_STATUSES[status]?.[lang] ?? status
 }

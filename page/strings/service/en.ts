@@ -31,6 +31,7 @@ export const EN = {
   ktErrUnsupported: 'This {service} server does not support signing in from the Office yet. Contact your administrator.',
   ktErrGeneric: 'Sign-in failed. Try again.',
   ktRetry: 'Try again',
+  ktScreenFailed: 'This page could not be shown.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Too many requests in a row. Wait a minute and try again.',

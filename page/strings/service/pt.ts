@@ -32,6 +32,7 @@ export const PT: ServiceStrings = {
   ktErrUnsupported: 'Este servidor {service} ainda não permite iniciar sessão a partir do Office. Contacte o administrador.',
   ktErrGeneric: 'Não foi possível iniciar sessão. Tente novamente.',
   ktRetry: 'Tentar novamente',
+  ktScreenFailed: 'Não foi possível mostrar esta página.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Demasiados pedidos seguidos. Aguarde um minuto e tente novamente.',

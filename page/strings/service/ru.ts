@@ -30,6 +30,7 @@ export const RU: ServiceStrings = {
   ktErrUnsupported: 'Этот сервер {service} пока не поддерживает вход из офиса. Обратитесь к администратору.',
   ktErrGeneric: 'Не удалось войти. Повторите попытку.',
   ktRetry: 'Повторить',
+  ktScreenFailed: 'Не удалось показать эту страницу.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Слишком много запросов подряд. Подождите минуту и повторите попытку.',

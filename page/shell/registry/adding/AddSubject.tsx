@@ -6,7 +6,7 @@ import { useI18n } from '../../../strings'
 import { Segments } from '../../../ui'
 import { Card } from '../../patterns'
 import { useRegistryLang } from '../language'
-import { SUBJECT_KIND_WORDS } from '../words'
+import { SUBJECT_KIND_WORDS, registryWord } from '../words'
 import { CompanyLookup } from './CompanyLookup'
 import { PersonForm } from './PersonForm'
 import type { AddingProps } from './use-creation'
@@ -24,7 +24,7 @@ export function AddSubject({ capabilities, ...adding }: AddingProps & { capabili
           <Segments
             label={t('ktRgKindLabel')}
             value={kind}
-            options={subjectKinds.map(value => ({ value, label: SUBJECT_KIND_WORDS[value][lang] }))}
+            options={subjectKinds.map(value => ({ value, label: registryWord(SUBJECT_KIND_WORDS, value, lang) }))}
             onPick={setKind}
           />
         </div>

@@ -7,7 +7,7 @@ import { Card, DataTable } from '../../patterns'
 import { registryDay, registryMoment } from '../formats'
 import { useRegistryLang } from '../language'
 import { SourceLink } from '../parts'
-import { CHECK_RESULT_WORDS, CHECK_STATUS_WORDS, checkLabel, missingWord, type RegistryLang } from '../words'
+import { CHECK_RESULT_WORDS, CHECK_STATUS_WORDS, checkLabel, missingWord, registryWord, type RegistryLang } from '../words'
 
 /** The extract of the Portuguese commercial register, which the user has as a file. */
 const CERTIDAO_CHECK = 'pt_certidao'
@@ -129,8 +129,8 @@ function uploadText(isUploading: boolean, hasRun: boolean): ShellKey {
 }
 
 function checkState({ status, result, nextAttemptAt }: RegistryCheck, lang: RegistryLang, t: Texts<ShellKey>): string {
-  const word = CHECK_STATUS_WORDS[status ?? 'not-run'][lang]
-  if (status === 'done' && result) return `${word}: ${CHECK_RESULT_WORDS[result][lang]}`
+  const word = registryWord(CHECK_STATUS_WORDS, status ?? 'not-run', lang)
+  if (status === 'done' && result) return `${word}: ${registryWord(CHECK_RESULT_WORDS, result, lang)}`
   if (status === 'unavailable' && nextAttemptAt) return `${word}, ${t('ktRgRetryAt', { when: registryMoment(nextAttemptAt, lang) })}`
   return word
 }

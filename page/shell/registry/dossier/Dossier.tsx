@@ -14,7 +14,7 @@ import { useRegistryLang } from '../language'
 import { answerOf, outcomeOf } from '../../requests'
 import { CERTIDAO_ISSUES, ProblemNotice, problemOf } from '../problems'
 import { subjectIds } from '../subjects'
-import { SUBJECT_KIND_WORDS } from '../words'
+import { SUBJECT_KIND_WORDS, registryWord } from '../words'
 import { AttachDialog, type AttachOutcome, type SavedReport } from './AttachDialog'
 import { ChecksCard } from './ChecksCard'
 import { CompleteDialog } from './CompleteDialog'
@@ -139,7 +139,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
       isBusy={checking}
       subtitle={
         <>
-          <span lang={lang}>{[SUBJECT_KIND_WORDS[kind][lang], ...subjectIds(subject, lang)].join(' · ')}</span>
+          <span lang={lang}>{[registryWord(SUBJECT_KIND_WORDS, kind, lang), ...subjectIds(subject, lang)].join(' · ')}</span>
           <br />
           {checkedAt ? t('ktRgCheckedAt', { date: registryDay(checkedAt, lang) }) : t('ktRgNeverChecked')}
         </>

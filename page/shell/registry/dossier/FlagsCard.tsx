@@ -9,7 +9,7 @@ import { Badge, Card } from '../../patterns'
 import { registryDay } from '../formats'
 import { useRegistryLang } from '../language'
 import { SourceLink } from '../parts'
-import { SEVERITY_TONES, SEVERITY_WORDS, checkLabel } from '../words'
+import { SEVERITY_TONES, SEVERITY_WORDS, checkLabel, registryWord } from '../words'
 import { evidenceFacts } from './evidence'
 import { flagGroups } from './flag-groups'
 import './flags.css'
@@ -42,7 +42,7 @@ export function FlagsCard({ subject: { flags, checking }, busy, ...handlers }: F
                 summary={
                   <>
                     <Badge tone={SEVERITY_TONES[group.severity]} lang={lang}>
-                      {SEVERITY_WORDS[group.severity][lang]}
+                      {registryWord(SEVERITY_WORDS, group.severity, lang)}
                     </Badge>
                     <strong lang={lang}>{checkLabel(group.checkCode, lang)}</strong>
                     {t('ktRgGroupCount', { n: group.flags.length })}
@@ -99,7 +99,7 @@ const FlagItem = memo(function FlagItem({
       <div>
         <p className="flag-title">
           <Badge tone={open ? SEVERITY_TONES[severity] : 'muted'} lang={lang}>
-            {SEVERITY_WORDS[severity][lang]}
+            {registryWord(SEVERITY_WORDS, severity, lang)}
           </Badge>
           <strong lang={lang}>{title}</strong>
           {needsManual && <Badge tone="warn">{t('ktRgNeedsManual')}</Badge>}

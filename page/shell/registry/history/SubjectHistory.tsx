@@ -13,7 +13,7 @@ import { useRegistryLang } from '../language'
 import { Counters } from '../parts'
 import { ProblemNotice } from '../problems'
 import { subjectIds } from '../subjects'
-import { SUBJECT_KIND_WORDS, subjectStatusTone, subjectStatusWord } from '../words'
+import { SUBJECT_KIND_WORDS, registryWord, subjectStatusTone, subjectStatusWord } from '../words'
 import { useSubjects } from './use-subjects'
 import './subject-history.css'
 
@@ -60,7 +60,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
           value={kind ?? 'all'}
           options={[
             { value: 'all', label: t('ktRgKindAll') },
-            ...kinds.map(value => ({ value, label: SUBJECT_KIND_WORDS[value][lang], lang })),
+            ...kinds.map(value => ({ value, label: registryWord(SUBJECT_KIND_WORDS, value, lang), lang })),
           ]}
           onPick={value => setKind(value === 'all' ? undefined : value)}
         />
@@ -104,7 +104,7 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
             {name}
           </span>{' '}
           <span className="section-row-details">
-            <span lang={lang}>{[SUBJECT_KIND_WORDS[kind][lang], ...subjectIds(subject, lang)].join(' · ')}</span>
+            <span lang={lang}>{[registryWord(SUBJECT_KIND_WORDS, kind, lang), ...subjectIds(subject, lang)].join(' · ')}</span>
             {' · '}
             {checkedAt ? t('ktRgCheckedAt', { date: registryDay(checkedAt, lang) }) : t('ktRgNeverChecked')}
           </span>
