@@ -36,8 +36,9 @@ export function nameFromTitle(title: string): string {
 export function nameFromOutside(rawName: string): string {
   const name = rawName.replace(UNSAFE_FILE_NAME, '_').replace(/^\.+/, '').trim()
   const extension = EXTENSION.exec(name)?.[1] ?? ''
-  const base = name.slice(0, name.length - extension.length).slice(0, OUTSIDE_NAME_MAX - extension.length)
-  return cutToBytes(base, OUTSIDE_NAME_MAX_BYTES - extension.length).trim() + extension || 'document'
+  const long = name.slice(0, name.length - extension.length).slice(0, OUTSIDE_NAME_MAX - extension.length)
+  const base = cutToBytes(long, OUTSIDE_NAME_MAX_BYTES - extension.length).trim()
+  return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension}` || 'document'
 }
 
 /** In lower case, without the point; empty for a name that has none. */

@@ -2,6 +2,7 @@
 // ends as "signed-out".
 
 import { join, relative, sep } from 'node:path'
+import { errorCode } from '../../../common'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import type { KestroClient } from '../client'
@@ -230,7 +231,7 @@ export class CloudDocuments {
       return result
     } catch (error) {
       console.warn(`[kestro-documents] ${work} failed:`, error)
-      return { status: 'error', code: failureOf(error, CODES).code }
+      return { status: 'error', code: errorCode(error) === 'ENOSPC' ? 'disk-full' : failureOf(error, CODES).code }
     }
   }
 }

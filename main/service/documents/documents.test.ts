@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
@@ -77,13 +77,14 @@ test('only what an editor opens is downloaded, under a name that every file syst
     ['..Lease: final?.docx', 'Lease_ final_.docx'],
     [`${'a'.repeat(190)}.docx`, `${'a'.repeat(175)}.docx`],
     [`${'Ж'.repeat(150)}.docx`, `${'Ж'.repeat(117)}.docx`],
+    ['CON.docx', 'CON_.docx'],
     ['Call.mp3', undefined],
     ['docx', undefined],
   ] as const) {
     const result = await documents.openCloudDocument((await stored(name)).uuid)
     expect(result, name).toEqual(local ? { status: 'opened', localPath: expect.stringMatching(`/${local}$`) } : { status: 'not-editable' })
   }
-  expect(downloads()).toBe(3)
+  expect(downloads()).toBe(4)
 })
 
 test('a download that breaks off says so and leaves nothing behind, and a copy keeps the file that stood there', async () => {
@@ -106,6 +107,21 @@ test('a download that breaks off says so and leaves nothing behind, and a copy k
   desk.service.faults.clear()
   expect([await documents.downloadCopy(lease.uuid, target), textOf(target).length]).toEqual([true, 100_000])
   expect(documents.cloudMetaFor(target)).toBeNull()
+})
+
+test('a full disk is told as what it is, and makes no failure of what was sent', async () => {
+  const lease = await stored('Lease.docx')
+  const part = join(documents.cloudAccountRoot(), 'files', lease.uuid, `${lease.versions[0]!.id}`, 'Lease.docx.part')
+  mkdirSync(dirname(part), { recursive: true })
+  symlinkSync('/dev/full', part)
+  expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code: 'disk-full' })
+
+  const path = await opened(lease)
+  writeFileSync(path, 'mine')
+  // Nothing can be written there.
+  rmSync(registry())
+  mkdirSync(join(registry(), 'full'), { recursive: true })
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
 })
 
 test('a saved copy becomes the next version, and one of somebody else is covered only when the user says so', async () => {

@@ -81,8 +81,13 @@ export class KnownCopies {
     return this.#files
   }
 
+  /** What was sent or fetched is so, whatever the disk says: the next change writes it with its own. */
   #write(): void {
-    writeStateFile(this.#path, { files: Object.fromEntries(this.#known()) })
+    try {
+      writeStateFile(this.#path, { files: Object.fromEntries(this.#known()) })
+    } catch (error) {
+      console.warn('[kestro-documents] the list of copies could not be written:', error)
+    }
   }
 
   /**

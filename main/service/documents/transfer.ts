@@ -43,6 +43,8 @@ export async function download(account: CloudAccount, url: string, target: strin
         tell((received += piece.length), total)
         return false
       })
+      // A power cut must not leave the new name with nothing behind it.
+      await file.sync()
     } finally {
       await file.close()
     }

@@ -39,6 +39,8 @@ export type CloudErrorCode =
   | 'too-large'
   /** The plan's quota is used up. */
   | 'limit'
+  /** On this computer. */
+  | 'disk-full'
   | 'failed'
 
 export interface CloudError {

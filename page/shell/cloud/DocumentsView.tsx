@@ -18,14 +18,15 @@ const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = {
   offline: 'ktErrNetwork',
   'too-large': 'ktErrTooLarge',
   limit: 'ktErrDocLimit',
+  'disk-full': 'ktErrDiskFull',
   failed: 'ktDocsError',
 }
 
-const STATUS: Record<string, { tone: 'muted' | 'busy' | 'bad'; text: ShellKey }> = {
-  PENDING: { tone: 'muted', text: 'ktDocsStatusPending' },
-  PROCESSING: { tone: 'busy', text: 'ktDocsStatusProcessing' },
-  FAILED: { tone: 'bad', text: 'ktDocsStatusFailed' },
-}
+const STATUS = new Map<string, { tone: 'muted' | 'busy' | 'bad'; text: ShellKey }>([
+  ['PENDING', { tone: 'muted', text: 'ktDocsStatusPending' }],
+  ['PROCESSING', { tone: 'busy', text: 'ktDocsStatusProcessing' }],
+  ['FAILED', { tone: 'bad', text: 'ktDocsStatusFailed' }],
+])
 
 export function DocumentsView() {
   const { t } = useI18n()
@@ -81,7 +82,7 @@ function Documents() {
       {page && count > 0 && (
         <ul className="section-rows" ref={list}>
           {page.documents.map(entry => {
-            const status = STATUS[entry.status]
+            const status = STATUS.get(entry.status)
             const isBusy = work.busyIds.has(entry.id)
             const isBlocked = entry.status === 'PENDING' || entry.status === 'PROCESSING'
             return (

@@ -10,5 +10,6 @@ export const UPLOAD_ERROR_KEYS: Record<CloudErrorCode, ShellKey> = {
   offline: 'ktErrNetwork',
   'too-large': 'ktErrTooLarge',
   limit: 'ktErrDocLimit',
+  'disk-full': 'ktErrDiskFull',
   failed: 'ktErrUploadFailed',
 }

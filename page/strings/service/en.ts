@@ -39,6 +39,7 @@ export const EN = {
   ktErrReauthorize: 'This device is not authorised for that in {service}. Sign out and sign in again.',
   ktErrUploadFailed: 'Could not save the file to {service}.',
   ktErrTooLarge: 'The file is larger than the {limit} MB upload limit.',
+  ktErrDiskFull: 'There is not enough space on the disk.',
 
   // Documents kept by the service
   ktDocsNav: 'Documents',

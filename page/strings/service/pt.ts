@@ -40,6 +40,7 @@ export const PT: ServiceStrings = {
   ktErrReauthorize: 'Este dispositivo não tem autorização para isto no {service}. Termine a sessão e inicie-a novamente.',
   ktErrUploadFailed: 'Não foi possível guardar o ficheiro no {service}.',
   ktErrTooLarge: 'O ficheiro ultrapassa o limite de envio de {limit} MB.',
+  ktErrDiskFull: 'Não há espaço suficiente no disco.',
 
   // Documents kept by the service
   ktDocsNav: 'Documentos',

@@ -38,6 +38,7 @@ export const RU: ServiceStrings = {
   ktErrReauthorize: 'У этого устройства нет такого разрешения в {service}. Выйдите и войдите снова.',
   ktErrUploadFailed: 'Не удалось сохранить файл в {service}.',
   ktErrTooLarge: 'Файл больше допустимых для отправки {limit} МБ.',
+  ktErrDiskFull: 'На диске недостаточно места.',
 
   // Documents kept by the service
   ktDocsNav: 'Документы',
