@@ -7,7 +7,9 @@ import { Mapping, ReplaceStep, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
+import type { FormatChange } from '../model/schema'
 import { storyAt, storyOf } from '../model/stories'
+import { withRecordedFormats } from './tracked-formats'
 import { formatOf } from './text-format'
 
 const SETTLING = 'settle-changes'
@@ -17,7 +19,8 @@ const HISTORY = 'history$'
 /** The same edit with its deletions kept and marked, and its insertions marked. Other steps stay as they are. */
 export function recorded(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
   const isOwn = tr.getMeta(SETTLING) || tr.getMeta(HISTORY)
-  if (!tr.docChanged || isOwn || !tr.steps.some(step => step instanceof ReplaceStep)) return tr
+  if (!tr.docChanged || isOwn) return tr
+  if (!tr.steps.some(step => step instanceof ReplaceStep)) return withRecordedFormats(tr, state, change)
   const next = state.tr
   /** For each step the place among the new ones of that which inserts the same. */
   const twins: number[] = []
@@ -120,13 +123,13 @@ export function settled(state: EditorState, isAccepted: boolean, range?: readonl
     const end = at + node.nodeSize - 1
     // The mark at the end of a paragraph is a change of its own.
     const isReached = !range || !node.isTextblock || (from <= end && to > end)
-    if (node.isInline ? hasChange(node) : isReached && changeOf(node)) places.push({ node, at })
+    if (node.isInline ? hasChange(node) : isReached && (changeOf(node) || node.attrs.formatChange)) places.push({ node, at })
     return true
   })
   for (const { node, at } of places.toReversed()) {
     const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
     if (node.isInline) settleText(tr, node, start, end, isAccepted, range !== undefined)
-    else if (node.isTextblock) settleParagraph(tr, at, changeOf(node) === gone)
+    else if (node.isTextblock) settleParagraph(tr, at, isAccepted, changeOf(node) === gone)
     else if (changeOf(node) === gone) removeBlock(tr, at)
     else if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
     else if (!range || (at >= from && end <= to)) tr.setNodeAttribute(at, 'change', null)
@@ -155,8 +158,10 @@ function settleText(tr: Transaction, node: Node, from: number, to: number, isAcc
   if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
 }
 
-function settleParagraph(tr: Transaction, at: number, isGone: boolean): void {
-  tr.setNodeAttribute(at, 'change', null)
+function settleParagraph(tr: Transaction, at: number, isAccepted: boolean, isGone: boolean): void {
+  const { attrs, marks } = tr.doc.nodeAt(at)!
+  const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
+  tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change: null, formatChange: null }, marks)
   if (isGone) removeMark(tr, at)
 }
 

@@ -6,8 +6,9 @@ import { Button, Checkbox, Option } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { commentsOf } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
-import { countChanges, deleteAllComments, deleteInk } from '../editing/inspection'
+import { deleteAllComments, deleteInk } from '../editing/inspection'
 import { settleChanges } from '../editing/tracked-changes'
+import { changesOf } from '../review/changes'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
 import { SeveralInPdf } from './SeveralInPdf'
@@ -17,7 +18,7 @@ function useFindings(editor: DocsEditor) {
   const doc = useDeferredValue(useStore(editor, ({ state }) => state.doc))
   const { settings } = doc.attrs
   return {
-    changes: countChanges(doc),
+    changes: changesOf(doc).length,
     comments: commentsOf(doc, editor.shown.comments).length,
     inks: settings.inks ? 0 : editor.shown.inks.length,
     isAlwaysNameless: (settings.removePersonalInfo ?? editor.shown.removePersonalInfo) as boolean,

@@ -1,13 +1,13 @@
 // The engine's document made into the editor's.
 
 import type { Node } from 'prosemirror-model'
-import type { CellParagraph, DocRun, ImageBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
+import type { CellParagraph, DocRun, ImageBlock, ParagraphBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
 import { readBookmarks } from './bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from './runs'
-import type { DocsSchema } from './schema'
+import type { DocsSchema, FormatChange } from './schema'
 
 /** Every node that comes from the file, by its source, as it was read: a node that still equals it is written as the file has it. */
 export type Originals = ReadonlyMap<Source, Node>
@@ -70,6 +70,7 @@ class BlockReader {
           list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
           format,
           change: blockRevision ?? markRevision ?? null,
+          formatChange: formatChangeOf(block),
           bookmarks: readBookmarks(block),
           runsIn: block.runsIn ?? false,
           commentEnds: starts.length + ends.length + over.length > 0 ? ({ starts, ends, over } satisfies ReadCommentEnds) : null,
@@ -154,6 +155,13 @@ class BlockReader {
     }
     return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
   }
+}
+
+function formatChangeOf({ pPrChangeInfo }: ParagraphBlock): FormatChange | null {
+  if (!pPrChangeInfo) return null
+  const { old = {}, ...change } = pPrChangeInfo
+  const { styleId = null, type: _, numId, ilvl = 0, kind: __, level: ___, ...format } = old
+  return { ...change, old: { styleId, list: numId ? { numId, ilvl } : null, format } }
 }
 
 /** The reader tells of a change of all runs once, for the paragraph; the editor's text carries it itself. */

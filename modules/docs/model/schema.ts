@@ -39,6 +39,11 @@ export interface DocumentStyling {
   result: StylingAnswer
 }
 
+/** Who changed the look of a paragraph, and how it was before. */
+export interface FormatChange extends RevisionInfo {
+  old: Pick<ParagraphAttrs, 'styleId' | 'list' | 'format'>
+}
+
 const source = { default: null as Source | null, validate: 'string|null' }
 
 /** What the user changed of a drawing of the file. */
@@ -89,6 +94,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           list: { default: null },
           format: { default: {} },
           change: { default: null },
+          /** Of its format. */
+          formatChange: { default: null as FormatChange | null },
           bookmarks: { default: NO_BOOKMARKS },
           /** The next paragraph goes on in its line. */
           runsIn: { default: false },

@@ -9,6 +9,7 @@ import type {
   NumberingEdits,
   ParagraphEdit,
   ParagraphToggle,
+  RevisionInfo,
   RevisionRecord,
   RowEdit,
   StoryKey,
@@ -33,6 +34,7 @@ import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
 import { savedMade } from './made-blocks'
 import { newPicture, pictureFile } from './new-picture'
+import type { FormatChange } from './schema'
 import { allStories, bodyOf, noteReferences, referencesIn, storyAt } from './stories'
 
 export interface FileKnowledge {
@@ -189,7 +191,7 @@ class Writer {
   }
 
   #paragraphEdit(node: Node): ParagraphEdit {
-    const { styleId, list, format, change } = node.attrs
+    const { styleId, list, format, change, formatChange } = node.attrs
     const old = this.#original(node)?.attrs
     const edit: ParagraphEdit = {}
     if (!old || old.styleId !== styleId) edit.styleId = styleId
@@ -201,6 +203,7 @@ class Writer {
     const toggles = TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
     if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
     if (!isSame(old?.change ?? null, change)) edit.mark = change
+    if (!isSame(old?.formatChange ?? null, formatChange)) edit.formatChange = formatChange && withoutOld(formatChange)
     return edit
   }
 
@@ -300,6 +303,11 @@ class Writer {
     }
     return covers
   }
+}
+
+/** The file's own properties tell how the paragraph was. */
+function withoutOld({ old: _, ...change }: FormatChange): RevisionInfo {
+  return change
 }
 
 /** Its paragraphs tell whose change it is. */

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { formatOf } from '../editing/text-format'
 import { blockChange } from '../model/block-change'
+import type { FormatChange } from '../model/schema'
 
 export interface Change {
   kind: 'added' | 'deleted' | 'replaced' | 'formatted'
@@ -93,7 +94,11 @@ function readBlock(node: Node, at: number, pieces: Piece[]): void {
   if (node.isTextblock) {
     node.forEach((child, offset) => readInline(child, at + 1 + offset, pieces))
     const { kind, ...change } = (node.attrs.change ?? {}) as Partial<RevisionRecord>
+    const { old: _, ...formatted } = (node.attrs.formatChange ?? {}) as Partial<FormatChange>
     if (kind) pieces.push({ kind, from: end - 1, to: end, change: { author: '', ...change }, text: ' ', isEnd: true })
+    else if (node.attrs.formatChange) {
+      pieces.push({ kind: 'format', from: end - 1, to: end, change: { author: '', ...formatted }, text: '', isEnd: true })
+    }
   } else if (node.type.name === 'table_row' && node.attrs.change) {
     pieces.push({ kind: node.attrs.change, from: at, to: end, change: authorOfRow(node), text: `${wordsOfRow(node)} ` })
   } else if (node.isAtom) {

@@ -1,10 +1,14 @@
 // What there is to review, told in the notation of small documents.
 
-import { Selection } from 'prosemirror-state'
+import { Selection, TextSelection, type Command } from 'prosemirror-state'
 import { beforeAll, expect, test } from 'vitest'
 import { shownText, testDocument, type TestDocument } from '../../../test/fakes/docs-document'
-import { settled } from '../editing/tracked-changes'
-import { changesOf } from './changes'
+import { openFile } from '../../../test/fakes/docs-file'
+import { docxBytes } from '../../../test/fakes/docx'
+import { setParagraphFormat } from '../editing/paragraph-format'
+import { setTextFormat } from '../editing/text-format'
+import { recorded, settled } from '../editing/tracked-changes'
+import { changesOf, type Change } from './changes'
 import { currentEntry, entriesOf, neighbourEntry } from './entries'
 import { stack } from './stack'
 
@@ -54,4 +58,34 @@ test('the current entry stands at its line, and the others make room above and b
   const entries = [100, 105, 110, 300].map(wantedPx => ({ wantedPx, heightPx: 20 }))
   expect(stack(entries)).toEqual([100, 124, 148, 300])
   expect(stack(entries, 2)).toEqual([62, 86, 110, 300])
+})
+
+test('formats that change while changes are tracked are saved as changes, and can be taken back', async () => {
+  const track =
+    (command: Command): Command =>
+    (state, dispatch) =>
+      command(state, tr => dispatch?.(recorded(tr, state, { author: 'Ana' })))
+  const selectAll: Command = ({ doc, tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)))
+    return true
+  }
+  const look = '<w:pPr><w:keepNext/><w:jc w:val="center"/></w:pPr>'
+  const body = `<w:p>${look}<w:r><w:rPr><w:i/></w:rPr><w:t>Price</w:t></w:r></w:p>`
+  const opened = await openFile(await docxBytes(body))
+  opened.run(selectAll, track(setTextFormat({ bold: true })), track(setParagraphFormat({ align: 'right' })))
+  const saved = await opened.reopened()
+  expect(saved.xml).toMatch(/<w:rPrChange [^>]*w:author="Ana"[^>]*><w:rPr><w:i\/><\/w:rPr>/)
+  expect(saved.xml).toMatch(/<w:jc w:val="right"\/><w:pPrChange [^>]*w:author="Ana"[^>]*>(<w:pPr>.*?<\/w:pPr>)/)
+  expect(saved.xml).toContain(`${look}</w:pPrChange>`)
+  expect(changesOf(saved.state.doc).map(({ kind }) => kind)).toEqual(['formatted'])
+
+  // What goes back to how it was is no change.
+  saved.run(selectAll, track(setTextFormat({ bold: undefined })), track(setParagraphFormat({ align: 'center' })))
+  expect(changesOf(saved.state.doc)).toEqual([])
+
+  const other = await opened.reopened()
+  const [{ from, to }] = changesOf(other.state.doc) as [Change]
+  other.run((state, dispatch) => (dispatch?.(settled(state, false, [from, to])!), true))
+  const rejected = await other.reopened()
+  expect(rejected.xml).toContain(`<w:p>${look}<w:r><w:rPr><w:i/></w:rPr>`)
 })

@@ -1,9 +1,9 @@
 // The properties of a paragraph that is there already, with another style, list or format.
 
-import type { ListReference, ParagraphFormat, RevisionRecord } from '../../model'
-import { editChild, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import type { ListReference, ParagraphFormat, RevisionInfo, RevisionRecord } from '../../model'
+import { editChild, element, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
-import { withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'
 
@@ -19,10 +19,15 @@ export interface ParagraphEdit {
   toggles?: Partial<Record<ParagraphToggle, boolean | null>>
   /** That the paragraph as such was inserted or deleted. */
   mark?: RevisionRecord | null
+  /** The edit is a tracked change of the format; null when one that was is none any more. */
+  formatChange?: RevisionInfo | null
 }
 
+/** What says nothing of the paragraph's look, or is changed by itself. */
+const NOT_FORMAT = ['w:rPr', 'w:sectPr', 'w:pPrChange']
+
 /** Takes and gives a `w:pPr` as text, empty when it says nothing. */
-export function editParagraphProperties(pPr: string, { styleId, list, format, toggles = {}, mark }: ParagraphEdit): string {
+export function editParagraphProperties(pPr: string, { styleId, list, format, toggles = {}, mark, formatChange }: ParagraphEdit): string {
   let xml = (format ? mergePPrFormat(pPr, format) : pPr) || '<w:pPr/>'
   const put = (name: string, child: string | null): void => {
     xml = editChild(xml, PPR_CHILD_ORDER, name, () => child ?? undefined)
@@ -38,7 +43,15 @@ export function editParagraphProperties(pPr: string, { styleId, list, format, to
   if (styleId !== undefined) put('w:pStyle', styleId && valued('w:pStyle', styleId))
   if (list !== undefined) put('w:numPr', list && listReferenceXml(list.numId, clampListLevel(list.ilvl)))
   if (mark !== undefined) xml = withParagraphMarkRevision(withParagraphMarkRevision(xml, null), mark ?? undefined) || '<w:pPr/>'
+  if (formatChange !== undefined) put('w:pPrChange', formatChange && formatChangeXml(pPr, formatChange))
   return readRoot(xml)?.children.length === 0 ? '' : xml
+}
+
+/** Ids of changes are made unique when the package is finished. */
+function formatChangeXml(old: string, change: RevisionInfo): string {
+  const root = readRoot(old)
+  const children = root?.children.filter(({ name }) => !NOT_FORMAT.includes(name)).map(({ from, to }) => old.slice(from, to)) ?? []
+  return element('w:pPrChange', changeAttributes(change, change.id ?? 0), `<w:pPr>${children.join('')}</w:pPr>`)
 }
 
 /** Only one paragraph can end a section; its copies say nothing of it. */
