@@ -1,9 +1,9 @@
 // The selected picture or text box: where it stands, how large it is, and how the text goes around it. A picture may be a paragraph of
 // its own or stand in a line; a text box is shown by what the engine read of it, and changed in the file's own element.
 
-import type { Node } from 'prosemirror-model'
+import type { Attrs, Node } from 'prosemirror-model'
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import type { DocTextbox, DrawingEdit, PassthroughBlock, RunImage } from '../../../main/docx'
+import type { DocTextbox, DrawingEdit, ImageWrap, PassthroughBlock, RunImage } from '../../../main/docx'
 import type { ShownBlock } from '../engine/messages'
 import { turnOf } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
@@ -41,8 +41,7 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
     const { widthPx = 0, heightPx = 0, wrap = null, offsetXEmu = 0, offsetYEmu = 0, edit } = image
     return { kind: 'piece', widthPx, heightPx, wrap, offsetXEmu, offsetYEmu, ...turnOf(image), zOrder: edit?.zOrder ?? 0, align: 'left' }
   }
-  const box = onlyBox(attrs.block)
-  const edit = attrs.edit as DrawingEdit | null
+  const { box, edit, wrap } = boxOf(attrs) ?? {}
   return (
     box && {
       kind: 'box',
@@ -51,7 +50,7 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
       rotDeg: box.rotDeg ?? 0,
       flipH: box.flipH ?? false,
       flipV: box.flipV ?? false,
-      wrap: edit?.wrap === undefined ? attrs.block.drawing.wrap : edit.wrap,
+      wrap: edit?.wrap === undefined ? (wrap ?? null) : edit.wrap,
       offsetXEmu: box.offsetXEmu ?? 0,
       offsetYEmu: box.offsetYEmu ?? 0,
       zOrder: edit?.zOrder ?? 0,
@@ -60,8 +59,28 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
   )
 }
 
-function onlyBox(block: (ShownBlock & PassthroughBlock) | null | undefined): DocTextbox | undefined {
-  return block?.drawing ? block.textboxes![0] : undefined
+interface ShownBox {
+  box: DocTextbox
+  edit: DrawingEdit | null
+  /** In the file. */
+  wrap: ImageWrap | null
+}
+
+/** The text box of a node that shows nothing else: a paragraph of its own, or a piece beside the text. */
+export function boxOf({ block, edit, fields }: Attrs): ShownBox | undefined {
+  const { drawing } = (fields ?? {}) as PieceFields
+  if (drawing?.textboxes?.length === 1) {
+    const [box] = drawing.textboxes as [DocTextbox]
+    return { box, edit: drawing.edit ?? null, wrap: box.floating ? (box.behind ? 'behind' : 'front') : null }
+  }
+  const shown = block as (ShownBlock & PassthroughBlock) | null | undefined
+  return shown?.drawing && { box: shown.textboxes![0]!, edit, wrap: shown.drawing.wrap }
+}
+
+export function withBox({ block, fields }: Attrs, box: DocTextbox, edit: DrawingEdit): Attrs {
+  const { drawing } = (fields ?? {}) as PieceFields
+  if (drawing) return { fields: { ...fields, drawing: { ...drawing, textboxes: [box], edit } } }
+  return { block: { ...block, textboxes: [box] }, edit }
 }
 
 /** Between which the floating drawings lie over one another. */
@@ -137,7 +156,7 @@ function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): R
       return { fields: { ...fields, image } satisfies PieceFields }
     }
     case 'box':
-      return { block: { ...attrs.block, textboxes: [{ ...onlyBox(attrs.block), ...boxFields(change) }] }, edit }
+      return withBox(attrs, { ...boxOf(attrs)!.box, ...boxFields(change) }, { ...boxOf(attrs)!.edit, ...frame, ...change })
   }
 }
 

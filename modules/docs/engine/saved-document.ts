@@ -26,6 +26,7 @@ import {
   type TablePart,
 } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import type { ShownRun } from '../model/runs'
 import { BOX_BORDER } from '../model/made-blocks'
 import type {
   SavedBlock,
@@ -170,7 +171,11 @@ function paragraphBlock(
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }
 
-function withEditedDrawing(run: DocRun): DocRun {
+function withEditedDrawing(run: ShownRun): DocRun {
+  if (run.drawing) {
+    const { drawing, rangeMarkXml = '', ...rest } = run
+    return { ...rest, rangeMarkXml: drawing.edit ? editDrawing(rangeMarkXml, drawing.edit) : rangeMarkXml }
+  }
   if (!run.image?.edit) return run
   const { edit, ...image } = run.image
   return { ...run, image: { ...image, xml: editDrawing(image.xml, edit) } }

@@ -1,6 +1,17 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
-import { holdsWholeFields, imageMeta, markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
+import {
+  holdsWholeFields,
+  imageMeta,
+  markRevisionOf,
+  readSections,
+  tablePartsOf,
+  type DocBlock,
+  type ParsedDocx,
+  type PassthroughBlock,
+} from '../../../main/docx'
+import { stripInkRuns } from '../../../main/office-graphics/ink'
+import type { ShownRun } from '../model/runs'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
@@ -27,7 +38,21 @@ function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBloc
 export function editableBlock(block: DocBlock): DocBlock {
   if (block.type !== 'passthrough' || !block.asText) return block
   const { id, docxIndex, originalXml, sdtShell } = block
-  return { ...block.asText, id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
+  return { ...block.asText, runs: withDrawing(block.asText.runs, block), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
+}
+
+/** The one that the text stands beside is shown by what the engine read of the whole paragraph. */
+function withDrawing(
+  runs: readonly ShownRun[],
+  { textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock,
+): ShownRun[] {
+  const drawing = { textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }
+  if (Object.values(drawing).every(value => value === undefined)) return [...runs]
+  const at = runs.findIndex(({ rangeMarkXml }) => /<w:(?:drawing|pict|object)[\s>]/.test(stripInkRuns(rangeMarkXml ?? '')))
+  if (at < 0) return [...runs]
+  const shown = { ...runs[at]!, drawing }
+  // It floats from where the paragraph begins, whatever stands before it.
+  return textboxes?.every(({ floating }) => floating) ? [shown, ...runs.toSpliced(at, 1)] : runs.with(at, shown)
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */

@@ -5,7 +5,7 @@ import type { PageBox } from './geometry'
 /** `fromText` gives the distance of an element from where its page's text begins. */
 export function anchorBoxes(root: HTMLElement, fromText: (element: HTMLElement) => number): void {
   for (const box of root.querySelectorAll<HTMLElement>('[data-anchored]')) {
-    const frame = box.closest<HTMLElement>('.kept')
+    const frame = box.closest<HTMLElement>('.kept, .beside')
     frame?.style.setProperty('--from-text', `${Math.round(fromText(frame))}px`)
   }
 }

@@ -6,7 +6,7 @@ import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
-import { isPageNumber, type PieceFields } from '../model/runs'
+import { isPageNumber, type BesideText, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
@@ -18,7 +18,7 @@ import { strings } from './words'
 
 export function createDrawings(look: () => DocumentLook): Drawings {
   return {
-    piece: node => drawnPiece(node.attrs.fields as PieceFields),
+    piece: node => drawnPiece(node.attrs.fields as PieceFields, look),
     block: node => {
       const frame = node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as PassthroughBlock, look())
       const change = blockChange(node)
@@ -28,10 +28,17 @@ export function createDrawings(look: () => DocumentLook): Drawings {
   }
 }
 
-function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: PieceFields): HTMLElement {
+function drawnPiece(
+  { text, image, noteRef, math, ruby, xeTerm, rangeMarkXml, drawing }: PieceFields,
+  look: () => DocumentLook,
+): HTMLElement {
   const span = document.createElement('span')
   span.className = 'piece'
-  if (image) {
+  if (drawing) {
+    span.classList.add('beside')
+    if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
+    span.append(...besideText(drawing, look()))
+  } else if (image) {
     const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
     picture.style.cssText += cssText(turnCss(turnOf(image)))
     span.append(text, picture)
@@ -53,6 +60,16 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: 
     span.textContent = text
   }
   return span
+}
+
+/** Floating boxes take no room in the text, all others stand in a line of their own. */
+function besideText({ textboxes = [], chartDisplay, diagramDisplay, imageDataUrl }: BesideText, look: DocumentLook): HTMLElement[] {
+  return [
+    ...(chartDisplay ? [drawnChart(chartDisplay)] : []),
+    ...(diagramDisplay ? [drawnDiagram(diagramDisplay)] : []),
+    ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
+    ...textboxes.map(box => drawnTextbox(box, look)),
+  ]
 }
 
 /** The layout shows another one where notes were added or removed before it. */

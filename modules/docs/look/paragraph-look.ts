@@ -209,6 +209,8 @@ export function documentLook(
       [`margin-${start}`]: `calc(${points(look.indentLeft)} + var(--shift-${start}, 0px))`,
       [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
+      // What floats beside the text counts from its column.
+      '--indent': look.indentLeft !== 0 && points(look.indentLeft),
       float: format.frameXAlign !== 'center' && format.frameXAlign,
       'break-before': look.pageBreakBefore && 'column',
       'break-after': look.keepNext && 'avoid',

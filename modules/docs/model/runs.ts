@@ -3,7 +3,14 @@
 
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import type { CharacterFormat, DocRun } from '../../../main/docx'
+import type { CharacterFormat, DocRun, DrawingEdit, PassthroughBlock } from '../../../main/docx'
+
+/** What is drawn in the place of a run that keeps its XML. */
+export type BesideText = Pick<PassthroughBlock, 'textboxes' | 'chartDisplay' | 'diagramDisplay' | 'imageDataUrl' | 'oleProgId'>
+
+export interface ShownRun extends DocRun {
+  drawing?: BesideText & { edit?: DrawingEdit }
+}
 
 /** What a run can have beside its text and its format; all else is format. */
 const OWN_FIELDS = [
@@ -18,10 +25,11 @@ const OWN_FIELDS = [
   'ruby',
   'math',
   'rangeMarkXml',
-] as const satisfies (keyof DocRun)[]
+  'drawing',
+] as const satisfies (keyof ShownRun)[]
 const MARKED_FIELDS = ['controls', 'link', 'commentIds', 'ins', 'del'] as const satisfies (keyof DocRun)[]
 
-export type PieceFields = Partial<Pick<DocRun, (typeof OWN_FIELDS)[number]>> & { text: string }
+export type PieceFields = Partial<Pick<ShownRun, (typeof OWN_FIELDS)[number]>> & { text: string }
 
 /** Whatever is an element of its own among the letters. */
 export const CHARACTERS_ALONE = new RegExp(`([\\t\\n\\f\\v${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
@@ -33,7 +41,7 @@ export function isPageNumber(text: string): boolean {
   return text === PAGE_MARK || text === TOTAL_PAGES_MARK
 }
 
-export function contentOf(runs: readonly DocRun[], schema: Schema): Fragment {
+export function contentOf(runs: readonly ShownRun[], schema: Schema): Fragment {
   const nodes: Node[] = []
   for (const run of runs) {
     const marks = marksOf(run, schema)
@@ -71,7 +79,7 @@ export function runsOf(content: Fragment): DocRun[] {
   return runs
 }
 
-function marksOf(run: DocRun, schema: Schema): Mark[] {
+function marksOf(run: ShownRun, schema: Schema): Mark[] {
   const { controls, link, commentIds, ins, del } = run
   const { text: _, ...rest } = run
   const format: CharacterFormat = omit(rest, [...OWN_FIELDS, ...MARKED_FIELDS])

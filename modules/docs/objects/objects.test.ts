@@ -3,6 +3,7 @@
 import { NodeSelection, Selection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { buildAnchoredTextboxParagraphXml } from '../../../main/docx'
+import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
@@ -85,4 +86,29 @@ test('sources are saved with the document, cited in it, and listed', async () =>
   expect(sourcesOf(saved.state.doc, saved.editor.shown)).toEqual([{ ...source, tag: 'Calder2020' }])
   expect(saved.xml).toContain(' CITATION Calder2020 ')
   expect(saved.state.doc.textContent).toBe('Text(Calder, 2020)Calder, Ines (2020). On Liability')
+})
+
+test('text beside a shape, a chart or ink can be changed, and these stay as they are', async () => {
+  const run = (text: string): string => `<w:r><w:t>${text}</w:t></w:r>`
+  const box = buildAnchoredTextboxParagraphXml({
+    paragraphs: [{ runs: [{ text: 'Draft' }] }],
+    xEmu: 5,
+    yEmu: 5,
+    widthEmu: 9000,
+    heightEmu: 9000,
+  })
+  const [shape] = /<w:r>.*<\/w:r>/s.exec(box)!
+  const ink = anchoredInkRunXml({ widthPx: 9, heightPx: 9, offsetXPx: 1, offsetYPx: 1 }, 'rId9', 7)
+  for (const drawing of [shape, ink]) {
+    const file = await open(`<w:p>${drawing}${run('The price')}</w:p>`)
+    const type: Command = ({ tr }, dispatch) => (dispatch?.(tr.insertText(' is fixed')), true)
+    file.run(atEnd, type)
+    const saved = await file.reopened()
+    expect(saved.xml).toContain(drawing)
+    if (drawing === shape) {
+      saved.run(selectObject, setBoxText('Final'))
+      expect((await saved.reopened()).xml.match(/>Final</g)).toHaveLength(2)
+    }
+    expect(saved.state.doc.textContent).toBe('The price is fixed')
+  }
 })

@@ -1,7 +1,8 @@
 // Text boxes: put into the document, and their words written anew.
 
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import type { DocTextbox, DrawingEdit, PassthroughBlock } from '../../../main/docx'
+import type { DocTextbox } from '../../../main/docx'
+import { boxOf, withBox } from '../editing/drawings'
 import { withBlock } from '../editing/insert-block'
 import type { ShownBlock } from '../engine/messages'
 import { BOX_BORDER, type MadeBlock } from '../model/made-blocks'
@@ -19,9 +20,7 @@ export const insertTextBox: Command = (state, dispatch) => {
 
 /** Of the selected box; nothing for shapes without text. */
 export function boxText({ selection }: EditorState): string | undefined {
-  const block =
-    selection instanceof NodeSelection ? (selection.node.attrs.block as (ShownBlock & PassthroughBlock) | null | undefined) : null
-  const box = block?.drawing ? block.textboxes![0]! : undefined
+  const { box } = (selection instanceof NodeSelection && boxOf(selection.node.attrs)) || {}
   return box && !box.readOnly && box.paras.length > 0 ? textOf(box) : undefined
 }
 
@@ -32,8 +31,7 @@ export function setBoxText(text: string): Command {
     const old = boxText(state)
     if (old === undefined || !(selection instanceof NodeSelection)) return false
     const { node, from } = selection
-    const box = (node.attrs.block as PassthroughBlock).textboxes![0]!
-    const edit = node.attrs.edit as DrawingEdit | null
+    const { box, edit } = boxOf(node.attrs)!
     const known = edit?.lines ?? box.paras.map((_, index) => index)
     const wanted = text.split('\n')
     const kept = keptLines(old.split('\n'), wanted)
@@ -42,8 +40,8 @@ export function setBoxText(text: string): Command {
       const like = box.paras[kept[index] ?? Math.min(index, box.paras.length - 1)]!
       return kept[index] === undefined ? { ...like, runs: [{ ...like.runs[0], text: line }] } : like
     })
-    const attrs = { ...node.attrs, block: { ...node.attrs.block, textboxes: [{ ...box, paras }] }, edit: { ...edit, lines } }
-    dispatch?.(tr.setNodeMarkup(from, undefined, attrs).setSelection(NodeSelection.create(tr.doc, from)))
+    const attrs = { ...node.attrs, ...withBox(node.attrs, { ...box, paras }, { ...edit, lines }) }
+    dispatch?.(tr.setNodeMarkup(from, undefined, attrs, node.marks).setSelection(NodeSelection.create(tr.doc, from)))
     return true
   }
 }

@@ -1,7 +1,7 @@
 // One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
-import { hasTag } from '../../../office-graphics/markup'
+import { findElements, hasTag } from '../../../office-graphics/markup'
 import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
@@ -41,10 +41,20 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
       return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml), ...struckText(shownXml, context) })
     }
     if (isEquation(shownXml)) return equationBlock(base, shownXml)
-    if (hasTag(shownXml, 'w:object') || hasTag(shownXml, 'w:pict')) return buildObjectBlock(reading)
-    if (shownXml.includes('<w:drawing')) return buildDrawingBlock(reading)
+    const isObject = hasTag(shownXml, 'w:object') || hasTag(shownXml, 'w:pict')
+    if (isObject || shownXml.includes('<w:drawing')) {
+      return withOwnText(await (isObject ? buildObjectBlock(reading) : buildDrawingBlock(reading)), reading)
+    }
   }
   return buildTextParagraph(base, xml, context)
+}
+
+/** Text beside one drawing can be edited: the drawing is then a piece of it. */
+function withOwnText(block: DocBlock, { base, xml, shownXml, ownText, context }: ParagraphReading): DocBlock {
+  const drawings = DRAWING_HOSTS.flatMap(name => findElements(shownXml, name)).length
+  if (block.type !== 'passthrough' || !ownText || drawings !== 1 || block.fieldDisplay) return block
+  const asText = editableFieldParagraph(base, xml, context, true)
+  return asText ? { ...block, asText } : block
 }
 
 /** Nothing for paragraphs without fields, and for those whose fields are shown as text. */

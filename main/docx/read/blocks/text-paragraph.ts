@@ -82,9 +82,14 @@ export function buildTextParagraph(
 }
 
 /** A paragraph with fields that are only carried over, for those who edit the text around them. */
-export function editableFieldParagraph(base: BlockBase, xml: string, context: BuildContext): ParagraphBlock | undefined {
+export function editableFieldParagraph(
+  base: BlockBase,
+  xml: string,
+  context: BuildContext,
+  hasDrawing = false,
+): ParagraphBlock | undefined {
   const paragraph = parseParagraph(xml)
-  if (typeof paragraph === 'string' || !isTextWithFields(paragraph, xml)) return undefined
+  if (typeof paragraph === 'string' || !isTextWithFields(paragraph, xml, hasDrawing)) return undefined
   const block = buildTextParagraph(base, xml, context, { withFields: true })
   return block.type === 'passthrough' ? undefined : block
 }

@@ -9,8 +9,11 @@ import { onlyNoteReferences, onlyXeFields } from './run-fields'
 /** What must not stand in a paragraph whose text is to be edited: its runs would lose it. */
 const MORE_THAN_TEXT = /<(?:w:(?:drawing|pict|object|cellIns|cellDel)|m:oMath|mc:|c:chart|cx:chart)[\s\w:/>]/
 
-export function isTextWithFields(paragraph: XNode, xml: string): boolean {
-  return !MORE_THAN_TEXT.test(xml) && isBalanced(childrenOf(paragraph))
+const REVISED_CELLS = /<w:cell(?:Ins|Del)[\s/>]/
+
+/** A drawing may be kept as a piece of the text. */
+export function isTextWithFields(paragraph: XNode, xml: string, hasDrawing = false): boolean {
+  return !(hasDrawing ? REVISED_CELLS : MORE_THAN_TEXT).test(xml) && isBalanced(childrenOf(paragraph))
 }
 
 /** Whether every field of the paragraph begins and ends among the same nodes, so that it can stand as one piece. */

@@ -1,6 +1,6 @@
 // Runs that hold more than one thing, cut so that each piece becomes a run of the model.
 
-import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
 const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:sym']
@@ -40,6 +40,14 @@ export function isMoreThanText(run: XNode): boolean {
 function isMoreThanCharacter(child: XNode): boolean {
   const name = nameOf(child)
   return name === 'w:ptab' || (name === 'w:br' && attrsOf(child)['w:clear'] !== undefined)
+}
+
+/** Drawings of a run, as a run of their own. Newer symbols come in the same way, but have a character. */
+export function drawingsOf(run: XNode): XNode | undefined {
+  const drawings = childrenOf(run).filter(
+    child => PICTURE_CHILDREN.includes(nameOf(child)!) && /<w:(?:drawing|pict|object)[\s>]/.test(serializeXNode(child)),
+  )
+  return drawings.length > 0 ? { 'w:r': drawings } : undefined
 }
 
 export function hasOwnMark(reference: XNode): boolean {

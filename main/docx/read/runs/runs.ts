@@ -22,7 +22,7 @@ import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
-import { hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
+import { drawingsOf, hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {
   /** Pictures become runs too, when the context has their media. */
@@ -198,6 +198,9 @@ function isPlainRun(run: XNode): boolean {
 function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   if (reading.field && !showsResult(reading.field)) return
   const built = buildRun(run, enclosing.link, reading)
+  // Shapes, ink and the like are no part of the text, and stay where they are when it changes.
+  const drawings = reading.options.withFragments && !isPlainRun(run) && !built?.image ? drawingsOf(run) : undefined
+  if (drawings) addRun({ text: '', rangeMarkXml: serializeXNode(drawings) }, enclosing, reading)
   if (!built) return
   // A tab to the end of the line, and a break that goes below a picture, are more than their characters.
   if (reading.options.withFragments && isMoreThanText(run)) built.fieldXml = serializeXNode(run)
