@@ -65,6 +65,7 @@ export {
   tablePartsOf,
   withWholeFormat,
   withTableParts,
+  withSectionEnd,
   withoutSectionEnd,
   type CellEdit,
   type DocxSaveOptions,

@@ -1,5 +1,11 @@
 export { generateParagraphXml } from './paragraph/paragraph'
-export { editParagraphProperties, withoutSectionEnd, type ParagraphEdit, type ParagraphToggle } from './paragraph/edit-properties'
+export {
+  editParagraphProperties,
+  withSectionEnd,
+  withoutSectionEnd,
+  type ParagraphEdit,
+  type ParagraphToggle,
+} from './paragraph/edit-properties'
 export { withWholeFormat } from './paragraph/run-properties'
 export { buildBlankDocx } from './blank-document'
 export { generateTableModelXml } from './table/table'

@@ -63,6 +63,10 @@ export interface SavedParagraph extends SavedChange {
   runs: DocRun[]
   /** Those that came or went; all others stay on their words. */
   bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
+  /** A new section ends here, with these pages; all else is that of the section around it. */
+  sectionEnd?: SectionSettings
+  /** The same with all else, as the worker finds it. */
+  sectionXml?: string
   /** Those that begin here and end in another paragraph, and the reverse. */
   comments?: { starts: string[]; ends: string[] }
 }

@@ -1,6 +1,7 @@
 // The page's blocks made into those that the engine saves. Elements that the page names as kept are never read again.
 
 import {
+  applySectionSettings,
   buildAnchoredTextboxParagraphXml,
   editCell,
   editDrawing,
@@ -16,6 +17,7 @@ import {
   settleRevisions,
   tablePartsOf,
   withWholeFormat,
+  withSectionEnd,
   withTableParts,
   withoutSectionEnd,
   type DocBlock,
@@ -25,6 +27,7 @@ import {
   type ParsedDocx,
   type TablePart,
 } from '../../../main/docx'
+import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ShownRun } from '../model/runs'
 import { BOX_BORDER } from '../model/made-blocks'
@@ -48,7 +51,7 @@ const NO_ELEMENT = -2
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, section, settings, headers } = saved
   const elements = new SourceElements(document, settled)
-  const final = blocks.map(block => finalBlock(block, elements))
+  const final = withNewSections(blocks, elements).map(block => finalBlock(block, elements))
   const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
     stories: Object.fromEntries(stories),
@@ -64,6 +67,21 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     section,
     settledRevisions: settled,
   })
+}
+
+/** A new section says what the one around it says, but for its pages. Properties of that one stand at its end. */
+function withNewSections(blocks: readonly SavedBlock[], elements: SourceElements): SavedBlock[] {
+  const { blocks: all } = elements.document
+  let around = firstElement(all.at(-1)?.originalXml ?? '', 'w:sectPr') ?? '<w:sectPr/>'
+  return blocks
+    .toReversed()
+    .map(block => {
+      if (block.kind === 'paragraph' && block.sectionEnd) return { ...block, sectionXml: applySectionSettings(around, block.sectionEnd) }
+      const isOfFile = 'source' in block && block.source !== undefined && !block.source.includes('/')
+      if (isOfFile) around = firstElement(elements.block(block.source!).originalXml, 'w:sectPr') ?? around
+      return block
+    })
+    .toReversed()
 }
 
 /** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
@@ -161,12 +179,13 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
 }
 
 function paragraphBlock(
-  { source, edit, isCopy, runs: given, comments, bookmarks }: SavedParagraph,
+  { source, edit, isCopy, runs: given, comments, bookmarks, sectionXml }: SavedParagraph,
   elements: SourceElements,
 ): ParagraphBlock {
   const runs = given.map(run => withEditedDrawing(withWholeFormat(run)))
   const pPr = oldProperties(source, elements)
-  const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
+  const properties = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
+  const rawPPr = sectionXml ? withSectionEnd(properties, sectionXml) : properties
   const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }

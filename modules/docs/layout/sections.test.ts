@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import { parseDocx, readSections } from '../../../main/docx'
+import type { Command } from 'prosemirror-state'
+import { openFile } from '../../../test/fakes/docs-file'
+import { insertSectionBreak } from '../editing/keys'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { savedBytes } from '../engine/saved-document'
@@ -40,4 +43,23 @@ test('a section that begins on an odd or even page leaves the one before it empt
     let frame: PageFrame | undefined
     expect(pages.map(one => `${(frame = nextFrame(frame, one)).number}/${frame.sheet}`).join(' ')).toBe(expected)
   }
+})
+
+test('a section break keeps the pages before it as they are, also when those behind it change', async () => {
+  const t = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const file = await openFile(await docxBytes(`${t('one')}${t('two')}<w:sectPr><w:pgSz w:w="12000" w:h="15000"/><w:titlePg/></w:sectPr>`))
+  const { settings } = readSections(await parseDocx(await file.save()))[0]!
+  const turn: Command = ({ tr }, dispatch) => {
+    dispatch?.(tr.setDocAttribute('page', { ...settings, pageWidth: 15_000, pageHeight: 12_000 }))
+    return true
+  }
+  file.run(insertSectionBreak(settings), turn)
+  const sections = new Sections(file.editor.shown)
+  expect([0, 1, 2].map(block => sections.at(file.state.doc, block).box.width)).toEqual([800, 1000, 1000])
+
+  const saved = readSections(await parseDocx(await file.save()))
+  expect(saved).toMatchObject([
+    { titlePg: true, lastBlockIndex: 0, settings: { pageWidth: 12_000 } },
+    { titlePg: true, settings: { pageWidth: 15_000 } },
+  ])
 })

@@ -57,7 +57,7 @@ export class Sections {
   }
 
   get maxWidth(): number {
-    return Math.max(...this.#boxes.map(box => box.width))
+    return Math.max(...this.#boxes.map(box => box.width), ...this.#parts.map(({ box }) => box.width))
   }
 
   /** Text stands in several columns, or in as many as the page has room for. */
@@ -79,19 +79,24 @@ export class Sections {
 
   /** Of the page that begins at this place. */
   ofPage(doc: Node, start: PagePlace): SectionPart {
-    return this.at(doc, this.#boxes.length > 1 ? startOfPlace(doc, start).block : 0)
+    return this.at(doc, this.#isSingle(doc) ? 0 : startOfPlace(doc, start).block)
   }
 
   /** How far the text of a block stands off the main page's on both sides, as a style for it; empty for most. */
   shiftOf(doc: Node, block: number): string {
     const { box, columns } = this.at(doc, block)
-    if (this.#boxes.length === 1 && columns.count === 1) return ''
+    if (this.#isSingle(doc) && columns.count === 1) return ''
     const main = this.mainBox
     const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
     const [left, end] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
     // All columns lie in the first one; they are moved to their places (see pages.ts).
     const right = end + textWidth(box) - columns.widthPx
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
+  }
+
+  #isSingle(doc: Node): boolean {
+    if (this.#doc !== doc) this.#read(doc)
+    return this.#parts.length === 1
   }
 
   at(doc: Node, block: number): SectionPart {
@@ -144,10 +149,20 @@ export class Sections {
     this.#parts = []
     let start = 0
     let first = 0
-    const add = (index: number, end: number): void => {
-      const [section, box] = [sections[index]!, this.#boxes[index]!]
-      this.#parts.push({ section, box, start, end, index, columns: columnsOf(section, box), goesOn: this.#goesOn(first) })
+    const breaks = newSectionEnds(doc)
+    const put = (section: DocSection, box: PageBox, end: number, index: number, goesOn: boolean): void => {
+      this.#parts.push({ section, box, start, end, index, columns: columnsOf(section, box), goesOn })
       start = end
+    }
+    const add = (index: number, end: number): void => {
+      const section = sections[index]!
+      let goesOn = this.#goesOn(first)
+      for (const { at, settings } of breaks.filter(one => one.at >= start && one.at < end)) {
+        const old = { ...section, settings }
+        put(old, pageBoxOf(old), at + 1, index, goesOn)
+        goesOn = section.startType === 'continuous'
+      }
+      put(section, this.#boxes[index]!, end, index, goesOn)
       first = index + 1
     }
     if (sections.length > 1) {
@@ -174,4 +189,14 @@ export class Sections {
     const [before, box] = [this.#boxes[index - 1], this.#boxes[index]!]
     return this.#sections[index]!.startType === 'continuous' && before?.width === box.width && before.height === box.height
   }
+}
+
+/** Of the pieces of a paragraph that was split since, the last one ends the section. */
+function newSectionEnds(doc: Node): { at: number; settings: SectionSettings }[] {
+  const ends: { at: number; settings: SectionSettings }[] = []
+  doc.forEach((node, _, at) => {
+    const settings = node.attrs.sectionEnd as SectionSettings | null | undefined
+    if (settings && doc.maybeChild(at + 1)?.attrs.sectionEnd !== settings) ends.push({ at, settings })
+  })
+  return ends
 }

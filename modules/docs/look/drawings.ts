@@ -37,7 +37,10 @@ function drawnPiece(
   if (drawing) {
     span.classList.add('beside')
     if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
-    span.append(...besideText(drawing, look()))
+    // Printed pages are parsed again, and only inside of one such element a paragraph may hold others.
+    const frame = document.createElement('object')
+    frame.append(...besideText(drawing, look()))
+    span.append(frame)
   } else if (image) {
     const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
     picture.style.cssText += cssText(turnCss(turnOf(image)))

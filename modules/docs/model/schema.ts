@@ -1,7 +1,7 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, SectionSettings, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, HeaderChoices, Settlement, ShownDocument, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import type { MadeBlock } from './made-blocks'
@@ -97,6 +97,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           /** Of its format. */
           formatChange: { default: null as FormatChange | null },
           bookmarks: { default: NO_BOOKMARKS },
+          /** A section that the user has made ends here, with these pages. */
+          sectionEnd: { default: null as SectionSettings | null },
           /** The next paragraph goes on in its line. */
           runsIn: { default: false },
           /** As the file has them; they say nothing of the paragraph as it is now. */

@@ -1,7 +1,7 @@
 // The editor's document made into what the engine saves. A node that still equals the one that was read is only named; of all
 // others just the part that changed is written.
 
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type {
   CellEdit,
@@ -178,6 +178,7 @@ class Writer {
       runs,
       ...(comments && { comments }),
       ...(bookmarks && { bookmarks }),
+      ...(endsSection(node, this.#doc.resolve(at)) && { sectionEnd: node.attrs.sectionEnd }),
     }
   }
 
@@ -306,8 +307,14 @@ class Writer {
 }
 
 /** The file's own properties tell how the paragraph was. */
-function withoutOld({ old: _, ...change }: FormatChange): RevisionInfo {
+function withoutOld(formatChange: FormatChange): RevisionInfo {
+  const { old: _, ...change } = formatChange
   return change
+}
+
+/** The last piece of a paragraph that was split. */
+function endsSection({ attrs }: Node, place: ResolvedPos): boolean {
+  return attrs.sectionEnd !== null && place.parent.maybeChild(place.index() + 1)?.attrs.sectionEnd !== attrs.sectionEnd
 }
 
 /** Its paragraphs tell whose change it is. */

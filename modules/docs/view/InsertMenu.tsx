@@ -17,7 +17,7 @@ const PLACES: readonly (readonly (readonly (keyof DocsCommands)[])[])[] = [
   [
     ['insert-image', 'insert-text-box', 'insert-chart', 'insert-equation'],
     ['edit-header', 'edit-footer', 'insert-page-number'],
-    ['insert-page-break', 'insert-column-break'],
+    ['insert-page-break', 'insert-column-break', 'insert-section-break'],
   ],
 ]
 

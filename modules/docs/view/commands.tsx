@@ -43,7 +43,7 @@ import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } f
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
 import { insertPageNumber } from '../editing/headers'
-import { insertInline, insertPageBreak } from '../editing/keys'
+import { insertInline, insertPageBreak, insertSectionBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
@@ -248,6 +248,11 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isUsable: now => now.canEdit && now.isInText,
     }),
 
+    'insert-section-break': {
+      text: 'sectionBreak',
+      isUsable: now => now.canEdit && now.isInText,
+      run: () => actions.run(insertSectionBreak(editor.sectionHere.section.settings)),
+    },
     'insert-column-break': edit('columnBreak', insertInline('break', { kind: 'column' }), { isUsable: now => now.canEdit && now.isInText }),
 
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: 'Control+=', run: () => actions.zoomTo(1) },

@@ -54,6 +54,11 @@ function formatChangeXml(old: string, change: RevisionInfo): string {
   return element('w:pPrChange', changeAttributes(change, change.id ?? 0), `<w:pPr>${children.join('')}</w:pPr>`)
 }
 
+/** The paragraph ends a section with these properties. */
+export function withSectionEnd(pPr: string, sectPr: string): string {
+  return editChild(pPr || '<w:pPr/>', PPR_CHILD_ORDER, 'w:sectPr', () => sectPr)
+}
+
 /** Only one paragraph can end a section; its copies say nothing of it. */
 export function withoutSectionEnd(pPr: string): string {
   const xml = pPr && editChild(pPr, PPR_CHILD_ORDER, 'w:sectPr', () => undefined)
