@@ -224,6 +224,8 @@ export const SLIDES = channelTable('slides', {
     copyElements: form<(slideId: string, names: string[]) => ElementClipboardItem[]>(),
     /** Slides as `pasteSlide` takes them, in any deck. */
     copySlides: form<(slideIds: string[]) => SlideBundle[]>(),
+    /** A copied slide as a PNG, in its own look. Nothing for what is none. */
+    drawCopiedSlide: form<(bundle: SlideBundle) => Uint8Array | null>(),
     /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
     pressPaste: form<() => void>(),
 

@@ -10,6 +10,7 @@ import {
   type EditRequest,
   type GeneratedPage,
   type PrintOptions,
+  type SlideBundle,
   type StyleTemplate,
   type TextTarget,
 } from './channels'
@@ -17,7 +18,7 @@ import { sessionOf, type SlidesContext } from './context'
 import { answerEdit, listOperations } from './editing/answer-edit'
 import { fetchPicture, insertMedia, pickPicture } from './editing/files'
 import { addGeneratedPage } from './editing/generated-pages'
-import { exportImages, exportPdf, print } from './exports/exports'
+import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
 import { copyElements, copySlides } from './sessions/copies'
 import { readChart, readDeckDetails, readLayouts, readNotes, readSlideDetails, readText } from './sessions/details'
@@ -65,6 +66,8 @@ export function answerSlidesRequests(context: SlidesContext): void {
 
     copyElements: checked([text, list(text)], (view, slideId, names) => copyElements(sessionOf(view).opened, slideId, names)),
     copySlides: checked([list(text)], (view, slideIds) => copySlides(sessionOf(view).opened, slideIds)),
+    // As with operations, the edit itself checks what comes.
+    drawCopiedSlide: checked([value => value as SlideBundle], (view, bundle) => drawCopiedSlide(context, view, bundle)),
     pressPaste: ({ page }) => pasteAfterPress(page),
 
     pickPicture: () => pickPicture(context),

@@ -1,12 +1,13 @@
 // Copying and pasting on the canvas: letters while a text is open, else elements, which other decks take too.
 
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
-import { insertPicture } from '../deck/inserting'
-import { emuRect, hasText, plainText } from '../deck/nodes'
+import { insertFilledTable, insertPicture, insertText } from '../deck/inserting'
+import { hasText, plainText } from '../deck/nodes'
 import { selectedText } from '../text/edited-text'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import { deleteSelected } from './keys'
+import { readPasted } from './pasted-html'
 
 const ELEMENTS = 'application/x-slide-elements'
 /** A copy on the same slide stands beside what it was made of. */
@@ -46,13 +47,11 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
   const onPaste = (event: ClipboardEvent): void => {
     event.preventDefault()
     const data = event.clipboardData!
-    const plain = data.getData('text/plain')
-    const elements = data.getData(ELEMENTS)
+    const [plain, html, elements] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
     if (text.text) text.edit(typing(plain.replaceAll(/\r\n?/g, '\n')))
     else if (elements) void pasteElements(desk, JSON.parse(elements))
-    else if (picture) void insertPicture(desk, picture)
-    else if (plain) void pasteText(desk, plain)
+    else void pasteForeign(desk, html, plain, picture)
   }
   field.addEventListener('copy', onCopy)
   field.addEventListener('cut', onCopy)
@@ -81,11 +80,19 @@ async function pasteElements(
   editor.selectCreated(await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: aside, dy: aside }]))
 }
 
-async function pasteText({ editor }: SlidesDesk, plain: string): Promise<void> {
-  const { shown } = editor
-  if (!shown) return
-  const { widthPx, heightPx } = shown.slide
-  const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: 44 }, shown.slide)
-  const paragraphs = plain.split(/\r\n?|\n/).map(text => ({ runs: [{ text, fontSize: 18 }] }))
-  editor.selectCreated(await editor.edit([{ op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs }]))
+/** What other programs copy. Many add a picture of their tables and texts, which is wanted only where there is nothing else. */
+async function pasteForeign(desk: SlidesDesk, html: string, plain: string, picture: File | undefined): Promise<void> {
+  const { paragraphs, tables } = readPasted(html)
+  if (picture && paragraphs.length === 0 && tables.length === 0) return insertPicture(desk, picture)
+  const step = desk.editor.newStep()
+  for (const rows of tables) await insertFilledTable(desk, rows, step)
+  if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
+  else if (tables.length === 0 && plain !== '') {
+    const lines = plain.split(/\r\n?|\n/)
+    await insertText(
+      desk,
+      lines.map(text => ({ runs: [{ text }] })),
+      step,
+    )
+  }
 }

@@ -1,13 +1,13 @@
 // Copying and pasting whole slides in their list, across decks too.
 
 import type { SlideBundle } from '../../../main/slides/host/channels'
-import type { DeckEditor } from '../deck/deck-editor'
 import { deleteSlides, pasteSlides } from '../deck/slide-edits'
+import type { SlidesDesk } from '../view/desk'
 
 const SLIDES = 'application/x-slides'
 
 /** Answers what ends it. */
-export function listenForSlides(editor: DeckEditor, list: HTMLElement): () => void {
+export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement): () => void {
   /** As with elements: they are fetched, and copied again. */
   let fetched: SlideBundle[] | undefined
   // Without selected words the events go to the whole page, whatever has the focus.
@@ -29,7 +29,7 @@ export function listenForSlides(editor: DeckEditor, list: HTMLElement): () => vo
     const slides = event.clipboardData!.getData(SLIDES)
     if (!isOurs() || !slides) return
     event.preventDefault()
-    void pasteSlides(editor, JSON.parse(slides))
+    void pasteSlides(editor, JSON.parse(slides)).then(pasted => view.change({ pasted }))
   }
   document.addEventListener('copy', onCopy)
   document.addEventListener('cut', onCopy)

@@ -5,12 +5,15 @@ import type { Texts } from '../../../page/strings'
 import { dataUrlOf, keptPicture } from '../../shared'
 import { docksAt, nearestDock } from '../canvas/docking'
 import type { Point } from '../canvas/handles'
+import type { PastedParagraph } from '../canvas/pasted-html'
 import { strokeElement } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
 import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
-import { coversMiddle, emuRect, isTitle, isUnfilled, nameOf, ownNodes, toEmu, type Rect } from './nodes'
+import type { DeckEditor } from './deck-editor'
+import { coversMiddle, emuRect, isTitle, isUnfilled, nameOf, ownNodes, targetOf, toEmu, type Rect } from './nodes'
+import { editSelected } from './text-formats'
 
 /** On a slide that is 1280 pixels wide. */
 const TEXT_BOX = { w: 400, h: 44 }
@@ -69,13 +72,50 @@ export async function insertDrawn({ editor, text }: SlidesDesk, tool: InsertTool
         bodyPr: { anchor: 'ctr' },
       }
   const op = { op: 'addElement', target: { slide: id }, kind: tool.shape, offset: emuRect(box, slide), ...look }
-  editor.selectCreated(await editor.edit([op]))
+  const step = editor.newStep()
+  editor.selectCreated(await editor.edit([op], step))
+  if (!isTextBox) return
+  await growWithText(editor, step)
   const [made] = editor.selection
-  if (isTextBox && made) await text.open(nameOf(made.node), undefined)
+  if (made) await text.open(nameOf(made.node), undefined)
 }
 
 export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
   await insertInMiddle(desk, { w: TABLE.w, h: rows * TABLE.rowPx }, offset => ({ op: 'addTable', rows, cols, offset }))
+}
+
+/** Small enough for its rows to find room. */
+export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedParagraph[][][], step: string): Promise<void> {
+  const { editor } = desk
+  const cols = Math.max(...rows.map(row => row.length))
+  const fontSize = rows.length > 12 ? 10 : rows.length > 7 ? 14 : TEXT_BOX_PT
+  const h = rows.length * TABLE.rowPx * (fontSize / TEXT_BOX_PT)
+  await insertInMiddle(desk, { w: TABLE.w, h }, offset => ({ op: 'addTable', rows: rows.length, cols, offset }), step)
+  await editor.editShown(({ id }) => {
+    const [table] = editor.selection
+    if (table?.node.type !== 'table') return []
+    const cells = rows.flatMap((row, at) => row.map((paragraphs, col) => ({ row: at, col, paragraphs: inSize(paragraphs, fontSize) })))
+    return cells.filter(({ paragraphs }) => paragraphs.length > 0).map(cell => ({ op: 'setTableCell', ...targetOf(id, table), ...cell }))
+  }, step)
+}
+
+export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string): Promise<void> {
+  const { shown } = editor
+  if (!shown) return
+  const { widthPx, heightPx } = shown.slide
+  const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h }, shown.slide)
+  const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }
+  editor.selectCreated(await editor.edit([op], step))
+  await growWithText(editor, step)
+}
+
+/** The new text box is as high as what stands in it. */
+function growWithText(editor: DeckEditor, step: string): Promise<void> {
+  return editSelected(editor, { op: 'setTextBodyProps', props: { autofit: 'resize' } }, step)
+}
+
+function inSize(paragraphs: readonly PastedParagraph[], fontSize: number): PastedParagraph[] {
+  return paragraphs.map(({ runs, ...paragraph }) => ({ ...paragraph, runs: runs.map(run => ({ ...run, fontSize })) }))
 }
 
 export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind, t: Texts<SlidesKey>): Promise<void> {
@@ -135,6 +175,7 @@ async function insertInMiddle(
   { editor, text }: SlidesDesk,
   size: Pick<Rect, 'w' | 'h'>,
   op: (offset: object) => EditOp,
+  step?: string,
 ): Promise<EditResult | undefined> {
   const { shown } = editor
   if (!shown) return undefined
@@ -143,7 +184,7 @@ async function insertInMiddle(
   // It takes the place that the layout keeps for it, which would lie under it unseen.
   const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node) && coversMiddle(box, node))
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
-  const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }])
+  const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
   editor.selectCreated(result)
   return result
 }

@@ -1,6 +1,7 @@
 // New, copied, moved and deleted slides.
 
-import type { EditOp, SlideBundle } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp, SlideBundle } from '../../../main/slides/host/channels'
+import { dataUrlOf } from '../../shared'
 import type { DeckEditor } from './deck-editor'
 
 /** Behind the slide that is shown, which gives way to the new one. */
@@ -26,6 +27,12 @@ async function nextLayout({ api, shown }: DeckEditor, slideId: string): Promise<
   const isStart = layout?.layoutType === 'title' || shown?.slide.nodes.length === 0
   const next = isStart ? layouts.find(({ layoutType }) => layoutType === 'obj') : undefined
   return (next ?? layout)?.path
+}
+
+/** The same slide again, with its places to be written in anew. */
+export async function addSameSlide(editor: DeckEditor, clearText: boolean): Promise<void> {
+  const { slideId } = editor.snapshot
+  if (slideId !== undefined) await editAndShow(editor, slideId, { op: 'duplicateSlide', target: { slide: slideId }, clearText })
 }
 
 export async function duplicateSlides(editor: DeckEditor): Promise<void> {
@@ -60,14 +67,56 @@ export async function toggleHidden(editor: DeckEditor): Promise<void> {
   await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
 }
 
-/** Behind the slide that is shown, in the look of this deck. */
-export async function pasteSlides(editor: DeckEditor, bundles: readonly SlideBundle[]): Promise<void> {
-  const { slideId, deck } = editor.snapshot
-  const at = deck.slides.findIndex(({ id }) => id === slideId)
-  if (bundles.length === 0) return
-  const { applied } = await editor.edit(bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + index, bundle })))
+/** In the look of this deck, in their own, or over what the slide shows. */
+export type PasteMode = 'deck' | 'source' | 'picture'
+
+export interface PastedSlides {
+  bundles: readonly SlideBundle[]
+  /** The slide behind which they came. */
+  behind: string | undefined
+  mode: PasteMode
+  /** The deck right after that. */
+  look: string
+}
+
+/** Behind the slide that is shown. Answers what `pasteAgain` takes. */
+export async function pasteSlides(
+  editor: DeckEditor,
+  bundles: readonly SlideBundle[],
+  mode: PasteMode = 'deck',
+): Promise<PastedSlides | undefined> {
+  const { slideId: behind, deck } = editor.snapshot
+  const at = deck.slides.findIndex(({ id }) => id === behind)
+  const ops = await Promise.all(
+    bundles.map(async (bundle, index): Promise<EditOp> => {
+      const op = { op: 'pasteSlide', afterIndex: at + index, mode }
+      if (mode !== 'picture') return { ...op, bundle }
+      const png = await editor.api.drawCopiedSlide(bundle)
+      return { ...op, afterIndex: at, png: png && (await dataUrlOf(new Blob([new Uint8Array(png)]))).split(',')[1] }
+    }),
+  )
+  const result = ops.length > 0 ? await editor.edit(ops) : { applied: false }
+  if (!result.applied) return undefined
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
-  if (applied && pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
+  if (mode === 'picture') editor.selectCreated(result)
+  else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
+  return { bundles, behind, mode, look: lookOfDeck(editor.snapshot.deck) }
+}
+
+/** Takes the paste back, which has to be the last change. */
+export async function pasteAgain(
+  editor: DeckEditor,
+  { bundles, behind }: PastedSlides,
+  mode: PasteMode,
+): Promise<PastedSlides | undefined> {
+  await editor.undo()
+  if (behind !== undefined) editor.showSlide(behind)
+  return pasteSlides(editor, bundles, mode)
+}
+
+/** Another one after every change that can be seen. */
+export function lookOfDeck({ slides }: DeckState): string {
+  return slides.map(({ id, version }) => `${id} ${version}`).join()
 }
 
 /** It begins with the first of the selected slides. */

@@ -369,4 +369,10 @@ export const PT: Partial<SlidesStrings> = {
   keepStyle: 'Guardar o estilo desta apresentação',
   keepStyleQuestion: 'Guarda o estilo desta apresentação para outras.',
   paste: 'Colar',
+  pasteAs: 'Colar como',
+  lookOfDeck: 'Aspeto desta apresentação',
+  ownLook: 'Aspeto próprio',
+  asPicture: 'Imagem',
+  sameSlide: 'Igual a este',
+  sameSlideEmpty: 'Igual a este, sem texto',
 }

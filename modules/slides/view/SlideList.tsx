@@ -4,15 +4,15 @@ import { MessageSquare, X } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
 import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, IconButton, Menu, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
+import { AppliedText, Dropdown, Field, IconButton, Menu, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
 import { useSettled } from '../deck/use-settled'
-import { addSection, addSlide, moveSlides } from '../deck/slide-edits'
-import { SLIDES_STRINGS } from '../strings'
+import { addSection, addSlide, lookOfDeck, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
 import './slide-list.css'
@@ -28,7 +28,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
   const sections = useMemo(() => new Map(deck.sections.map(section => [section.slideIds[0], section])), [deck.sections])
   const list = useRef<HTMLElement>(null)
-  useEffect(() => listenForSlides(editor, list.current!), [editor])
+  useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
     const isCommand = event.ctrlKey || event.metaKey
     const command =
@@ -72,6 +72,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           <Thumbnail editor={editor} entry={entry} number={index + 1} isNear={isNear} prefix={`list-${entry.id}-`} />
         )}
       </ThumbnailList>
+      <PasteAs desk={desk} />
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CommandItem command={commands['new-slide']} />
@@ -83,6 +84,39 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         </Menu>
       )}
     </nav>
+  )
+}
+
+const PASTE_MODES: [PasteMode, SlidesKey][] = [
+  ['deck', 'lookOfDeck'],
+  ['source', 'ownLook'],
+  ['picture', 'asPicture'],
+]
+
+/** Below the list after slides were pasted, until something else changes. */
+function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const pasted = useStore(view, snapshot => snapshot.pasted)
+  const look = useStore(editor.store, ({ deck }) => lookOfDeck(deck))
+  const [isBusy, setBusy] = useState(false)
+  if (!pasted || (pasted.look !== look && !isBusy)) return null
+  const change = async (mode: PasteMode): Promise<void> => {
+    setBusy(true)
+    view.change({ pasted: await pasteAgain(editor, pasted, mode) })
+    setBusy(false)
+  }
+  return (
+    <div className="slide-paste-as">
+      <Field label={t('pasteAs')}>
+        <Dropdown
+          ariaLabel={t('pasteAs')}
+          disabled={isBusy}
+          value={pasted.mode}
+          options={PASTE_MODES.map(([value, key]) => ({ value, label: t(key) }))}
+          onPick={mode => void change(mode as PasteMode)}
+        />
+      </Field>
+    </div>
   )
 }
 

@@ -6,6 +6,7 @@ import { Store, type DocumentWork } from '../../shared'
 import type { Point } from '../canvas/handles'
 import type { Guide } from '../canvas/snapping'
 import type { DeckEditor } from '../deck/deck-editor'
+import type { PastedSlides } from '../deck/slide-edits'
 import type { Rect } from '../deck/nodes'
 import type { ShownStroke } from '../show/show'
 import type { TextEditing } from '../text/text-editing'
@@ -76,6 +77,8 @@ export interface ViewState {
   finding: number
   /** The slide with which the show has begun. */
   showFrom: string | undefined
+  /** Slides that can still be pasted in another way. */
+  pasted: PastedSlides | undefined
   /** The field of the link has the keys. */
   isLinking: boolean
   /** The audience has a window of its own. */
@@ -111,6 +114,7 @@ export function createViewState(): Store<ViewState> {
     finding: 0,
     showFrom: undefined,
     isLinking: false,
+    pasted: undefined,
     hasPresenterView: false,
     drawnInShow: [],
     stopAssistant: undefined,

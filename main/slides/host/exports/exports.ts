@@ -4,10 +4,14 @@ import { basename, extname, join } from 'node:path'
 import { writeFileAtomic } from '../../../files'
 import { savePdf } from '../../../hosts/shared'
 import { drawPdfPages } from '../../../pdf/analysis'
+import { openPptx } from '../../../pptx'
+import { runTxn } from '../../../pptx/edit'
+import { createBlankPptx } from '../../../pptx/writer'
 import { tm } from '../../../shell'
-import type { PrintOptions } from '../channels'
+import type { PrintOptions, SlideBundle } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { tSlides } from '../texts'
+import type { SlidePages } from './print-document'
 import { slidePages } from './slide-pages'
 
 const IMAGE_WIDTH_PX = 1920
@@ -31,13 +35,34 @@ export async function exportImages(context: SlidesContext, view: SlidesView): Pr
     picksFolder: true,
   })
   if (folder === undefined) return null
-  const { html, paper } = await slidePages(context, view, { layout: 'full' })
-  const pdf = await context.shell.runtime.printing.toPdf(html, { paper })
-  const pictures = await drawPdfPages(pdf, IMAGE_WIDTH_PX / (paper.width * POINTS_PER_INCH))
+  const pictures = await drawPictures(context, await slidePages(context, view, { layout: 'full' }))
   const digits = pictures.length < 100 ? 2 : 3
   const paths = pictures.map((_, index) => join(folder, `${nameOf(view)}-${String(index + 1).padStart(digits, '0')}.png`))
   for (const [index, path] of paths.entries()) await writeFileAtomic(path, pictures[index]!)
   return paths
+}
+
+/** A slide from the clipboard in its own look, whatever deck it comes from. Nothing for what is none. */
+export async function drawCopiedSlide(context: SlidesContext, view: SlidesView, bundle: SlideBundle): Promise<Uint8Array | null> {
+  const opened = await openPptx(await createBlankPptx())
+  const { records = [] } = runTxn(opened, {
+    ops: [
+      { ...bundle.slideSize, op: 'setSlideSize' },
+      { op: 'pasteSlide', afterIndex: -1, bundle, mode: 'source' },
+      { op: 'setHidden', target: { slide: 0 }, hidden: false },
+    ],
+    isolation: 'per_op',
+    now: new Date(),
+  })
+  if (!records.some(({ op }) => op.op === 'pasteSlide')) return null
+  opened.deck.slides.splice(1)
+  const [picture] = await drawPictures(context, await slidePages(context, view, { layout: 'full' }, opened))
+  return picture ?? null
+}
+
+async function drawPictures({ shell }: SlidesContext, { html, paper }: SlidePages): Promise<Uint8Array[]> {
+  const pdf = await shell.runtime.printing.toPdf(html, { paper })
+  return drawPdfPages(pdf, IMAGE_WIDTH_PX / (paper.width * POINTS_PER_INCH))
 }
 
 async function makePdf(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<Uint8Array> {

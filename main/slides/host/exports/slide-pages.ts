@@ -3,7 +3,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { slideSvg } from '../../../../modules/slides/painting'
 import { bytes, list } from '../../../../common'
-import type { PackageArchive } from '../../../pptx/model'
+import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
@@ -16,8 +16,12 @@ const WIDTH_PX = 1280
 const DRAWING_MS = 60_000
 
 /** Slides that are left out of the show are left out here too. */
-export async function slidePages(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<SlidePages> {
-  const { deck, archive } = sessionOf(view).opened
+export async function slidePages(
+  context: SlidesContext,
+  view: SlidesView,
+  options: PrintOptions,
+  { deck, archive }: OpenedDeck = sessionOf(view).opened,
+): Promise<SlidePages> {
   const drawn: PrintedSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
     // The program goes on between the slides.
