@@ -84,7 +84,7 @@ function liveContent(content: Fragment, shown: string[], markers: Map<Node, stri
       isJoined = node.attrs.change?.kind === 'del'
     } else {
       const inner = liveContent(node.content, shown, markers)
-      if (node.attrs.change === 'del' || inner.size === 0) continue
+      if (node.attrs.change?.kind === 'del' || inner.size === 0) continue
       live.push(node.type.create({ ...node.attrs, ...(node.attrs.change && { change: null }) }, inner, node.marks))
     }
   }

@@ -190,8 +190,7 @@ function removeBlock(tr: Transaction, at: number): void {
 
 /** Of a paragraph's end, of a row, and of a block that is one piece. */
 function changeOf(node: Node): RevisionRecord['kind'] | undefined {
-  const change = (node.attrs.change ?? blockChange(node)) as RevisionRecord | RevisionRecord['kind'] | undefined
-  return typeof change === 'object' ? change.kind : change
+  return ((node.attrs.change ?? blockChange(node)) as RevisionRecord | undefined)?.kind
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
@@ -247,7 +246,8 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
       else if (old?.kind !== 'del') tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
     }
     const isWhole = at >= from && at + node.nodeSize <= to
-    if (node.type.name === 'table_row' && isWhole && node.attrs.change === null) tr.setNodeAttribute(at, 'change', 'del')
+    if (node.type.name === 'table_row' && isWhole && node.attrs.change === null)
+      tr.setNodeAttribute(at, 'change', { kind: 'del', ...change })
     if (node.isTextblock && at + node.nodeSize <= to) ended.push(at)
     return true
   })
@@ -287,7 +287,7 @@ function insertedFragment(content: Fragment, change: RevisionInfo, openEnd: numb
       if (node.isAtom) return withBlockChange(node, { kind: 'ins', ...change })
       const isOpen = openEnd > 0 && index === content.childCount - 1
       const inner = insertedFragment(node.content, change, isOpen ? openEnd - 1 : 0, $at)
-      if (node.type.name === 'table_row') return node.type.create({ ...node.attrs, change: 'ins' }, inner)
+      if (node.type.name === 'table_row') return node.type.create({ ...node.attrs, change: { kind: 'ins', ...change } }, inner)
       if (!node.isTextblock) return node.copy(inner)
       const attrs = isOpen ? attrsOfRest(node, $at) : { ...node.attrs, change: { kind: 'ins', ...change } }
       return node.type.create(attrs, inner, node.marks)

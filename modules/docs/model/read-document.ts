@@ -83,16 +83,17 @@ class BlockReader {
         return this.#schema.node('picture', { source, url, widthPx, heightPx, fields: pictureFields(rest) })
       }
       case 'table':
-        if (block.table && block.table.rows.length > 0) return this.#table(block.table, source, block.blockRevision?.kind)
+        if (block.table && block.table.rows.length > 0) return this.#table(block.table, source, block.blockRevision)
         return this.#schema.node('kept', { source, block })
       default:
         return this.#schema.node('kept', { source, block })
     }
   }
 
-  /** `change` is that of the whole table. */
-  #table(table: TableModel, source: Source, change?: RevisionRecord['kind']): Node {
-    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs, rowHeightsTwips, rowHeightRules, repeatHeaderRows, ...model } = table
+  /** `change` is that of the whole table, which the reader tells once. */
+  #table(table: TableModel, source: Source, change?: RevisionRecord): Node {
+    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs, rowHeightsTwips, rowHeightRules, rowRevisions, repeatHeaderRows, ...model } =
+      table
     const isLocked = this.#locked.has(source)
     const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
     const places = rows.map(cells => cells.map((_, index) => cells.slice(0, index).filter(cell => !cell.gridGap).length))
@@ -102,14 +103,14 @@ class BlockReader {
       const sourceOf = (at: CellPlace): Source => `${source}/${at.row}/${places[at.row]![at.index]}`
       const shown = cells.flatMap((cell, index) => {
         const below = covered[row]![index]
-        return below ? [this.#cell(cell, cell.gridGap ? null : sourceOf({ row, index }), below.map(sourceOf))] : []
+        return below ? [this.#cell(cell, cell.gridGap ? null : sourceOf({ row, index }), below.map(sourceOf), change)] : []
       })
       const attrs = {
         source: rowSource,
         isHeader: repeatHeaderRows?.[row] ?? false,
         heightTwips: rowHeightsTwips?.[row] ?? null,
         isExactHeight: rowHeightRules?.[row] === 'exact',
-        change: change ?? /<w:(ins|del)[\s/>]/.exec(rawTrPrs?.[row] ?? '')?.[1] ?? null,
+        change: change ?? rowRevisions?.[row] ?? null,
         cantSplit: /<w:cantSplit(?![^>]*w:val="(?:0|false|off)")[\s/>]/.test(rawTrPrs?.[row] ?? ''),
       }
       return this.#keep(this.#schema.node('table_row', attrs, shown))
@@ -117,43 +118,47 @@ class BlockReader {
     return this.#schema.node('table', { source, columns, model: model satisfies TableFields, isLocked }, nodes)
   }
 
-  #cell(cell: TableCellModel, source: Source | null, covered: Source[]): Node {
+  #cell(cell: TableCellModel, source: Source | null, covered: Source[], change?: RevisionRecord): Node {
     const { colSpan: colspan = 1, fill = null, gridGap: isGap = false } = cell
     const { vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision } = cell
     const model: CellFields = JSON.parse(
       JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision }),
     )
-    const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source)
+    const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source, change)
     const node = this.#schema.node('table_cell', { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model }, content)
     return source === null ? node : this.#keep(node)
   }
 
   /** Paragraphs and tables in their order, which is also that of their sources. */
-  #cellContent({ richParas = [], nestedTables = [], nestedTableAnchors = [] }: TableCellModel, cell: Source): Node[] {
+  #cellContent(
+    { richParas = [], nestedTables = [], nestedTableAnchors = [] }: TableCellModel,
+    cell: Source,
+    change?: RevisionRecord,
+  ): Node[] {
     const content: Node[] = []
     const add = (make: (source: Source) => Node): void => void content.push(this.#keep(make(`${cell}/${content.length}`)))
     const addTables = (isHere: (anchor: number) => boolean): void =>
       nestedTables.forEach((table, index) => {
-        if (isHere(nestedTableAnchors[index] ?? richParas.length)) add(source => this.#table(table, source))
+        if (isHere(nestedTableAnchors[index] ?? richParas.length)) add(source => this.#table(table, source, change))
       })
     richParas.forEach((paragraph, index) => {
       addTables(anchor => anchor === index)
-      add(source => this.#cellParagraph(paragraph, source))
+      add(source => this.#cellParagraph(paragraph, source, change))
     })
     addTables(anchor => anchor >= richParas.length)
     return content.length > 0 ? content : [this.#schema.node('paragraph')]
   }
 
-  #cellParagraph({ runs, styleId, list, blockRevision, ...format }: CellParagraph, source: Source): Node {
+  #cellParagraph({ runs, styleId, list, blockRevision, ...format }: CellParagraph, source: Source, change = blockRevision): Node {
     const attrs = {
       source,
       styleId: styleId ?? null,
       list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
       format,
-      change: blockRevision ?? null,
+      change: change ?? null,
       isLocked: this.#locked.has(source),
     }
-    return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
+    return this.#schema.node('paragraph', attrs, contentOf(withRevision(runs, change), this.#schema))
   }
 }
 

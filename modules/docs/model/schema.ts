@@ -146,13 +146,14 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           /** Stays on one page. */
           cantSplit: { default: false },
           /** The whole row was inserted or deleted under change tracking. */
-          change: { default: null as RevisionRecord['kind'] | null },
+          change: { default: null as RevisionRecord | null },
         },
         parseDOM: [{ tag: 'tr' }],
         toDOM: node => {
-          const { change, isHeader } = node.attrs
-          const kind = change && (change === 'ins' ? 'inserted' : 'deleted')
-          return ['tr', { style: rowCss(node), class: kind, 'data-header': isHeader ? '' : null }, 0]
+          const { isHeader } = node.attrs
+          const change = node.attrs.change as RevisionRecord | null
+          const changed = change && { class: change.kind === 'ins' ? 'inserted' : 'deleted', 'data-person': people.numberOf(change.author) }
+          return ['tr', { style: rowCss(node), 'data-header': isHeader ? '' : null, ...changed }, 0]
         },
       },
       /** Paragraphs and tables only: the engine writes pictures of their own paragraph into the body alone. */

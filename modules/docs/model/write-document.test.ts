@@ -12,7 +12,7 @@ import { setLink } from '../editing/links'
 import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
 import { addRow, addTableColumn, setCellLines, setCellPlace, setRows } from '../editing/tables'
 import { setTextFormat } from '../editing/text-format'
-import { recorded, settleChanges } from '../editing/tracked-changes'
+import { recorded, settleChanges, settled } from '../editing/tracked-changes'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
 import { documentLook } from '../look/paragraph-look'
@@ -138,6 +138,22 @@ test('a row that was deleted under change tracking is still there, and says so',
   const xml = await edited(table(row(cell(p('a'))), row(cell(p('b')))) + p('@'), remove)
   expect(xml.match(/<w:trPr>.*?<\/w:trPr>/g)).toEqual([expect.stringMatching(/^<w:trPr><w:del [^<>]*w:author="Ana"\/><\/w:trPr>$/)])
   expect(xml.match(/<w:tr>/g)).toHaveLength(2)
+})
+
+test('a table that was inserted under change tracking can be decided, and typed in, after it was opened again', async () => {
+  const who = 'w:id="1" w:author="Ana"'
+  const paragraph = (text: string): string => `<w:p><w:pPr><w:rPr><w:ins ${who}/></w:rPr></w:pPr><w:ins ${who}>${t(text)}</w:ins></w:p>`
+  const insertedRow = (...cells: string[]): string =>
+    `<w:tr><w:trPr><w:ins ${who}/></w:trPr>${cells.map(text => cell(paragraph(text))).join('')}</w:tr>`
+  const body = `${p('Prices')}${table(insertedRow('Item', 'Price'), insertedRow('@', '12'))}${p('Signed')}`
+  const first: Command = (state, dispatch) => {
+    dispatch!(settled(state, true, [7, placeOf(state, '12') + 5])!)
+    return true
+  }
+  const accepted = await edited(body, first)
+  expect([accepted.match(/<w:tc>/g)?.length, accepted.includes('<w:ins')]).toEqual([4, false])
+  const typed = await edited(body, type('Steel'))
+  expect(typed.match(/<w:ins /g)).toHaveLength(body.match(/<w:ins /g)!.length)
 })
 
 test('tables change only where they were edited', async () => {

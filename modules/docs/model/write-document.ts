@@ -271,7 +271,7 @@ class Writer {
     return {
       ...this.#origin(row, rowAt),
       ...(Object.keys(edit).length > 0 && { edit }),
-      ...((old?.attrs.change ?? null) !== row.attrs.change && { change: rowChange(row) }),
+      ...(!isSame(old?.attrs.change ?? null, row.attrs.change) && { change: row.attrs.change }),
       cells: cells.toSorted((a, b) => a.column - b.column).map(({ cell }) => cell),
     }
   }
@@ -315,16 +315,6 @@ function withoutOld(formatChange: FormatChange): RevisionInfo {
 /** The last piece of a paragraph that was split. */
 function endsSection({ attrs }: Node, place: ResolvedPos): boolean {
   return attrs.sectionEnd !== null && place.parent.maybeChild(place.index() + 1)?.attrs.sectionEnd !== attrs.sectionEnd
-}
-
-/** Its paragraphs tell whose change it is. */
-function rowChange(row: Node): RevisionRecord | null {
-  let found: RevisionRecord | null = null
-  row.descendants(({ attrs }) => {
-    if (!found && attrs.change?.kind === row.attrs.change) found = attrs.change
-    return !found
-  })
-  return row.attrs.change && found
 }
 
 function sourceOf(cell: Node): { source?: Source } {

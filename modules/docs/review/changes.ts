@@ -100,7 +100,8 @@ function readBlock(node: Node, at: number, pieces: Piece[]): void {
       pieces.push({ kind: 'format', from: end - 1, to: end, change: { author: '', ...formatted }, text: '', isEnd: true })
     }
   } else if (node.type.name === 'table_row' && node.attrs.change) {
-    pieces.push({ kind: node.attrs.change, from: at, to: end, change: authorOfRow(node), text: `${wordsOfRow(node)} ` })
+    const { kind, ...change } = node.attrs.change as RevisionRecord
+    pieces.push({ kind, from: at, to: end, change, text: `${wordsOfRow(node)} ` })
   } else if (node.isAtom) {
     const { kind, ...change } = blockChange(node) ?? {}
     if (kind) pieces.push({ kind, from: at, to: end, change: { author: '', ...change }, text: '', isObject: true })
@@ -122,14 +123,4 @@ function wordsOfRow(row: Node): string {
     .map(cell => cell.textContent)
     .filter(Boolean)
     .join(' ')
-}
-
-/** The row itself only says that it was changed. */
-function authorOfRow(row: Node): RevisionInfo {
-  let found: RevisionInfo | undefined
-  row.descendants(node => {
-    found ??= node.attrs.change ?? node.marks.find(({ type }) => type.name === 'inserted' || type.name === 'deleted')?.attrs.change
-    return !found
-  })
-  return found ?? { author: '' }
 }
