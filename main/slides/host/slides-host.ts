@@ -4,12 +4,12 @@ import { join } from 'node:path'
 import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
-import { createBlankPptx } from '../../pptx/writer'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
 import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
 import { answerSlidesRequests } from './requests'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
+import { newDeck } from './sessions/new-deck'
 import { answerMedia } from './sessions/media'
 import { leaveDeck } from './sessions/open-deck'
 import { buildSlidesMenu } from './slides-menu'
@@ -78,7 +78,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     },
 
     async createBlankFile(path) {
-      await writeFileAtomic(path, await createBlankPptx())
+      await writeFileAtomic(path, await newDeck())
       context.untitled.add(path)
     },
 

@@ -7,11 +7,11 @@ import { askToRestore, offerCopy, readFileStatus, tFiles } from '../../../hosts/
 import { openPptx } from '../../../pptx'
 import type { PackageArchive } from '../../../pptx/model'
 import { listEmbeddedFonts } from '../../../pptx/reader'
-import { createBlankPptx } from '../../../pptx/writer'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
 import { tSlides } from '../texts'
+import { newDeck } from './new-deck'
 import { DeckSession, newSessionId, type DeckSource } from './deck-session'
 
 /** What files of older programs and files with a password begin with, whatever their names say. */
@@ -41,7 +41,7 @@ export function leaveDeck({ sessions }: SlidesContext, { page, session }: Slides
 }
 
 async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckSession | undefined> {
-  if (view.startPath === undefined) return startSession(context, await createBlankPptx(), { id: newSessionId() })
+  if (view.startPath === undefined) return startSession(context, await newDeck(), { id: newSessionId() })
   const path = resolve(view.startPath)
   const shown = findSession(context, path)
   if (shown) return shown
