@@ -132,6 +132,27 @@ test('a program that ends without a word leaves the file as it was, and the work
   expect((await saved()).texts).toEqual(['Our offer to settle now', ''])
 })
 
+test('slides are written by keyboard alone, and no key waits for the program', async () => {
+  const page = await program.page('slides')
+  const { keyboard } = program.window
+  await press('Escape', 'Escape', 'PageDown')
+  await page.getByText('Slide 2 of 2').waitFor()
+  for (const [number, title] of ['Ways', 'Costs'].entries()) {
+    await press('Control+m')
+    await page.getByText(`Slide ${number + 3} of ${number + 3}`).waitFor()
+    await page.getByText('Add text').first().waitFor()
+    await press('Tab')
+    await keyboard.type(title)
+    await press('Escape', 'Escape', 'Tab', 'Tab')
+    await keyboard.type('One\nTwo')
+    // The last letters go to the slide on which they were typed.
+    await press('Escape', 'Escape', 'PageUp', 'PageDown')
+    await expect.poll(() => shownWords(page)).toBe(`${title} One Two`)
+  }
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+})
+
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))

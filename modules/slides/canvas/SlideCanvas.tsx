@@ -78,7 +78,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     if (input.isComposing) return
     const { value } = event.currentTarget
     event.currentTarget.value = ''
-    if (value !== '') void writeInSelected(desk, typing(value))
+    if (value !== '') writeInSelected(desk, typing(value))
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     if (!event.nativeEvent.isComposing && pressKey(desk, event)) event.preventDefault()
@@ -126,10 +126,10 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             spellCheck={false}
             onInput={onInput}
             onKeyDown={onKeyDown}
-            onCompositionUpdate={event => void writeInSelected(desk, composing(event.data))}
+            onCompositionUpdate={event => writeInSelected(desk, composing(event.data))}
             onCompositionEnd={event => {
               event.currentTarget.value = ''
-              void writeInSelected(desk, typing(event.data))
+              writeInSelected(desk, typing(event.data))
             }}
           />
         </div>

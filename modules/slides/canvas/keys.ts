@@ -22,10 +22,10 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
   const { editor, text, canvas } = desk
   const { key, shiftKey } = event
   const isCommand = event.ctrlKey || event.metaKey
-  if (text.text) {
+  if (text.focus) {
     if (key === 'Escape') text.close()
     else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
-    else if (key === 'Tab' && text.text.cell) void toNextCell(desk, shiftKey ? -1 : 1)
+    else if (key === 'Tab' && text.focus.cell) toNextCell(desk, shiftKey ? -1 : 1)
     else {
       const edit = editOfKey(event)
       if (!edit) return false
@@ -108,20 +108,19 @@ export function openSelected({ editor, text }: SlidesDesk): Promise<boolean> {
 }
 
 /** Typing on an element that is selected goes to the end of its text. */
-export async function writeInSelected(desk: SlidesDesk, edit: TextEdit): Promise<void> {
+export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
   const { text, editor } = desk
-  await text.opening
-  if (text.text || (editor.selection.length === 1 && (await openSelected(desk)))) text.edit(edit)
+  if (!text.focus && editor.selection.length === 1) void openSelected(desk)
+  text.edit(edit)
 }
 
-async function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): Promise<void> {
-  await text.opening
-  const open = text.text
-  const node = open && editor.shown && findNode(editor.shown.slide, open.name)?.node
-  if (!open || node?.type !== 'table') return
-  const at = node.cells.findIndex(({ row, col }) => row === open.cell!.row && col === open.cell!.col)
+function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): void {
+  const { name, cell } = text.focus!
+  const node = editor.shown && findNode(editor.shown.slide, editor.nameNow(name))?.node
+  if (node?.type !== 'table') return
+  const at = node.cells.findIndex(({ row, col }) => row === cell!.row && col === cell!.col)
   const next = node.cells[at + step]
-  if (next) await text.open(open.name, { row: next.row, col: next.col })
+  if (next) void text.open(name, { row: next.row, col: next.col })
 }
 
 let nudging = { step: '', at: 0 }

@@ -31,7 +31,8 @@ export class DeckEditor {
   readonly #ends: (() => void)[]
   readonly #fonts: PrivateFonts
   readonly #wanted = new Set<string>()
-  readonly #renamed = new Map<string, string>()
+  /** By slide: before their first edit, elements of two slides may have one name. */
+  readonly #renamed = new Map<string, Map<string, string>>()
   readonly #drafts = new Set<() => void>()
   #isReading = false
   /** The slide that was shown before the layouts. */
@@ -85,9 +86,9 @@ export class DeckEditor {
   }
 
   /** An element gets its name for good when it is first edited. What it was called before leads there. */
-  nameNow(name: string): string {
-    const next = this.#renamed.get(name)
-    return next === undefined ? name : this.nameNow(next)
+  nameNow(name: string, slideId = this.snapshot.slideId): string {
+    const next = this.#renamed.get(slideId ?? '')?.get(name)
+    return next === undefined ? name : this.nameNow(next, slideId)
   }
 
   /** What the host tells when it is asked: nobody else changes the theme while the deck is shown. */
@@ -198,7 +199,11 @@ export class DeckEditor {
 
   async readShown(): Promise<void> {
     const { slideId } = this.snapshot
-    if (slideId !== undefined) this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
+    if (slideId !== undefined) await this.readSlide(slideId)
+  }
+
+  async readSlide(slideId: string): Promise<void> {
+    this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
   }
 
   /** Every slide as it is now, in the order of the deck. */
@@ -266,9 +271,11 @@ export class DeckEditor {
     for (const { slide } of fresh) this.#fonts.show(slide)
     for (const { id, slide } of fresh) {
       const old = drawings.get(id)
+      const renamed = this.#renamed.get(id) ?? new Map<string, string>()
+      this.#renamed.set(id, renamed)
       for (const [before, now] of old ? renamedNodes(old.slide, slide) : []) {
-        this.#renamed.delete(now)
-        this.#renamed.set(before, now)
+        renamed.delete(now)
+        renamed.set(before, now)
       }
     }
     const names = selected.map(name => this.nameNow(name))

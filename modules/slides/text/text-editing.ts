@@ -6,7 +6,7 @@ import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
-import { findNode, nameOf, targetOf } from '../deck/nodes'
+import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'
 import { placeLines, type PlacedLine } from './caret-places'
 import {
   compare,
@@ -20,6 +20,8 @@ import {
 } from './edited-text'
 
 export interface OpenText {
+  /** It may be left for another one while the last letters are on their way. */
+  slideId: string
   /** The element, by its lasting name. */
   name: string
   cell?: Cell
@@ -53,25 +55,29 @@ export interface TextEdit {
 /** A rest in typing ends what is undone at once. */
 const REST_MS = 1_000
 
+/** Where the keys go. It changes with the key that opens or leaves a text, and the text follows when the host has answered. */
+type Focus = Pick<OpenText, 'slideId' | 'name' | 'cell'>
+
 export class TextEditing {
   readonly store = new Store<{ text: OpenText | undefined }>({ text: undefined })
-  #waiting: TextEdit[] = []
-  #work: Promise<void> | undefined
-  #opening: Promise<boolean> | undefined
+  #focus: Focus | undefined
+  /** That of the text in the store, which may have been left, with the last letters still on their way. */
+  #shown: Focus | undefined
+  #waiting: { to: Focus; edit: TextEdit }[] = []
+  #turn: Promise<unknown> = Promise.resolve()
+  #turns = 0
   #step = ''
   #lastChange = 0
-  #isLeft = false
 
   constructor(readonly editor: DeckEditor) {}
 
-  /** Nothing from the moment on in which it is left, though the last letters may still be on their way. */
-  get text(): OpenText | undefined {
-    return this.#isLeft ? undefined : this.store.snapshot.text
+  get focus(): Focus | undefined {
+    return this.#focus
   }
 
-  /** Resolves when the text that opens now is there. */
-  get opening(): Promise<boolean> | undefined {
-    return this.#opening
+  /** Nothing while it opens, and from the moment on in which it is left. */
+  get text(): OpenText | undefined {
+    return this.#focus && this.#focus === this.#shown ? this.store.snapshot.text : undefined
   }
 
   /**
@@ -79,22 +85,20 @@ export class TextEditing {
    * What is typed from now on belongs to this text.
    */
   open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
-    const opening = this.#open(name, cell, rangeIn).finally(() => {
-      if (this.#opening === opening) this.#opening = undefined
-    })
-    this.#opening = opening
-    return opening
-  }
-
-  async #open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
-    await this.#work
-    const read = await this.#read(name, cell)
-    if (!read) return false
-    const end = endOf(read.paragraphs)
+    const { slideId } = this.editor.snapshot
+    if (slideId === undefined) return Promise.resolve(false)
+    const focus: Focus = { slideId, name, ...(cell && { cell }) }
+    this.#focus = focus
     this.editor.select([name])
-    this.store.change({ text: { name, ...(cell && { cell }), ...read, range: rangeIn?.(read.lines) ?? { anchor: end, head: end } } })
-    this.#step = this.editor.newStep()
-    return true
+    return this.#inTurn(async () => {
+      const read = await this.#read(focus)
+      if (!read && this.#focus === focus) this.#focus = undefined
+      const end = endOf(read?.paragraphs ?? [])
+      this.#shown = focus
+      this.store.change({ text: read && { ...focus, ...read, range: rangeIn?.(read.lines) ?? { anchor: end, head: end } } })
+      this.#step = this.editor.newStep()
+      return read !== undefined
+    })
   }
 
   /** What follows is undone together with other edits of that name. */
@@ -104,64 +108,63 @@ export class TextEditing {
   }
 
   edit(edit: TextEdit): void {
-    if (this.#opening) return void this.#opening.then(() => this.edit(edit))
-    if (!this.text) return
-    this.#waiting.push(edit)
-    this.#work ??= this.#send().finally(() => {
-      this.#work = undefined
-      if (this.#isLeft) this.#leave()
-    })
+    const to = this.#focus
+    if (!to) return
+    this.#waiting.push({ to, edit })
+    void this.#inTurn(() => this.#send(to))
   }
 
   /** Resolves when the host has everything that was typed. */
   async settle(): Promise<void> {
-    await this.#opening
-    await this.#work
+    await this.#turn
   }
 
-  /** A text that is just opening is left as soon as it is there. */
   close(): void {
-    if (this.#opening) return void this.#opening.then(() => this.close())
-    if (!this.text) return
-    this.#isLeft = true
-    if (!this.#work) this.#leave()
+    const left = this.#focus
+    if (!left) return
+    this.#focus = undefined
+    const leave = (): void => {
+      if (this.#shown === left) this.store.change({ text: undefined })
+    }
+    if (this.#turns === 0) leave()
+    else void this.#inTurn(async () => leave())
   }
 
   /** After changes from elsewhere, such as undoing. */
-  async refresh(): Promise<void> {
-    await this.settle()
-    const { text } = this
-    if (!text) return
-    const name = this.editor.nameNow(text.name)
-    const read = await this.#read(name, text.cell)
-    if (this.text !== text) return
-    this.#step = this.editor.newStep()
-    this.store.change({ text: read && { ...text, ...read, name, range: within(text.range, read.paragraphs) } })
-  }
-
-  #leave(): void {
-    this.#isLeft = false
-    this.store.change({ text: undefined })
-  }
-
-  async #send(): Promise<void> {
-    // Keys that follow at once belong to the same edit.
-    await Promise.resolve()
-    while (this.#waiting.length > 0) {
+  refresh(): Promise<void> {
+    return this.#inTurn(async () => {
       const { text } = this.store.snapshot
-      if (!text) break
+      if (!text) return
+      const read = await this.#read(text)
+      this.#step = this.editor.newStep()
+      this.store.change({ text: read && { ...text, ...read, range: within(text.range, read.paragraphs) } })
+    })
+  }
+
+  #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
+    this.#turns++
+    const done = this.#turn.then(run).finally(() => this.#turns--)
+    this.#turn = done.catch(() => undefined)
+    return done
+  }
+
+  /** All that waits for the text by now. */
+  async #send(to: Focus): Promise<void> {
+    const isNext = (): boolean => this.#waiting[0]?.to === to
+    while (isNext()) {
+      const { text } = this.store.snapshot
+      if (!text || this.#shown !== to) return void (this.#waiting = this.#waiting.filter(waiting => waiting.to !== to))
       let draft: Draft = { paragraphs: editedText(text.paragraphs), lines: text.lines, range: text.range, look: text.look }
       const { paragraphs } = draft
-      while (this.#waiting.length > 0) {
-        if (this.#waiting[0]!.needsLines && draft.paragraphs !== paragraphs) break
-        const change = this.#waiting.shift()!.run(draft)
+      while (isNext()) {
+        if (this.#waiting[0]!.edit.needsLines && draft.paragraphs !== paragraphs) break
+        const change = this.#waiting.shift()!.edit.run(draft)
         if (change) draft = { ...draft, look: undefined, ...change }
       }
       const { range, look } = draft
       if (draft.paragraphs === paragraphs) this.store.change({ text: { ...text, range, look } })
       else await this.#apply(text, draft)
     }
-    this.#waiting = []
   }
 
   async #apply(text: OpenText, { paragraphs, range, look }: Draft): Promise<void> {
@@ -171,31 +174,33 @@ export class TextEditing {
     if (now - this.#lastChange > REST_MS) this.#step = this.editor.newStep()
     this.#lastChange = now
     await this.editor.edit([op], this.#step)
-    const name = this.editor.nameNow(text.name)
-    const read = await this.#read(name, text.cell)
-    this.store.change({ text: read && { ...text, ...read, name, range: within(range, read.paragraphs), look } })
+    if (text.slideId !== this.editor.snapshot.slideId) await this.editor.readSlide(text.slideId)
+    const read = await this.#read(text)
+    this.store.change({ text: read && { ...text, ...read, range: within(range, read.paragraphs), look } })
   }
 
-  #opFor({ name, cell }: OpenText, paragraphs: readonly EditedParagraph[]): EditOp | undefined {
-    const target = this.#target(name)
-    return target && { op: cell ? 'setTableCell' : 'setText', ...target, ...cell, paragraphs: paragraphFields(paragraphs) }
+  #opFor(text: OpenText, paragraphs: readonly EditedParagraph[]): EditOp | undefined {
+    const found = this.#find(text)
+    const { slideId, cell } = text
+    return found && { op: cell ? 'setTableCell' : 'setText', ...targetOf(slideId, found), ...cell, paragraphs: paragraphFields(paragraphs) }
   }
 
-  #target(name: string): ReturnType<typeof targetOf> | undefined {
-    const { shown } = this.editor
-    const found = shown && findNode(shown.slide, name)
-    return found && targetOf(shown.id, found)
+  #find({ slideId, name }: Focus): FoundNode | undefined {
+    const { editor } = this
+    const drawing = editor.snapshot.drawings.get(slideId)
+    return drawing && findNode(drawing.slide, editor.nameNow(name, slideId))
   }
 
-  async #read(name: string, cell: Cell | undefined): Promise<Pick<OpenText, 'paragraphs' | 'lines'> | undefined> {
-    const { shown } = this.editor
-    const found = shown && findNode(shown.slide, name)
+  async #read(focus: Focus): Promise<Pick<OpenText, 'name' | 'paragraphs' | 'lines'> | undefined> {
+    const found = this.#find(focus)
     if (!found) return undefined
-    const target: TextTarget = { slide: shown.id, el: name, ...(found.group && { group: nameOf(found.group) }), ...(cell && { cell }) }
+    const { slideId, cell } = focus
+    const name = nameOf(found.node)
+    const target: TextTarget = { slide: slideId, el: name, ...(found.group && { group: nameOf(found.group) }), ...(cell && { cell }) }
     const paragraphs = await this.editor.api.readText(target)
     if (!paragraphs) return undefined
     const layout = layoutOf(found.node as ShapeNode | TableNode, cell)
-    return { paragraphs, lines: layout ? placeLines(layout, paragraphs.map(textOf)) : [] }
+    return { name, paragraphs, lines: layout ? placeLines(layout, paragraphs.map(textOf)) : [] }
   }
 }
 
