@@ -38,6 +38,7 @@ test('formulas are written so that the engine knows them', () => {
     columns: ['Q1', "it's [x]", 'c'],
   }
   const context = {
+    filteredSheets: new Set<string>(),
     sheets: ['A', 'Jan', 'Feb', 'My data'],
     tables: [sales],
     names: [
@@ -203,4 +204,45 @@ test('columns of a large workbook that no formula reads are there as soon as one
     '2,4,5,7,#SPILL!,9',
     '2,4,5,7,9',
   ])
+})
+
+test('what the engine lacks or gets wrong is written so that it gets it right', async () => {
+  const numbers = [
+    [3, 30, 1, 46_000],
+    [1.5, 10, 0, 46_040],
+    [4.5, 20, 1, 46_080],
+  ]
+  const rows = numbers.map(
+    (values, at) =>
+      `<row r="${at + 2}">${values.map((value, column) => `<c r="${'ABCD'[column]}${at + 2}"><v>${value}</v></c>`).join('')}</row>`,
+  )
+  const formulas = [
+    ['TEXT(TIME(0,13,0),"hh:mm")', '00:13'],
+    ['MINUTE(TIME(0,13,0))', '13'],
+    ['TEXT(12,"£0")&TEXT(46000,"[$-816]yyyy")', '£122025'],
+    ['BINOM.INV(0,0.9,0.9)', '0'],
+    ['ROUND(YEARFRAC(37622,36893,1),3)', '1.997'],
+    ['AGGREGATE(9,6,B2:B4)+AGGREGATE(14,6,B2:B4/(C2:C4=1),2)', '80'],
+    ['SUMIF(A3,1.5,B3)', '10'],
+    ['SUM(A2:INDEX(A2:A4,2))', '4.5'],
+    // One result for each cell, where functions take single values.
+    ['SUMPRODUCT(1/COUNTIF(C2:C4,C2:C4))', '2'],
+    ['SUM(COUNTIF(C2:C4,{1,0}))', '3'],
+    ['SUMPRODUCT((TEXT(D2:D4,"yyyy")="2025")*B2:B4)', '30'],
+    ['SUMPRODUCT(ISNUMBER(SEARCH("0",B2:B4))*ROUND(A2:A4,0))', '10'],
+    ['SUMPRODUCT(SMALL(B2:B4,ROW(1:2)))', '30'],
+    ['SUM(MOD(B2:B4,A2:A4))', '3'],
+  ]
+  const shown = await show({ sheets: { A: rows.join('') } }, ...formulas.map(([formula]) => [input('A1', `=${formula}`)]))
+  expect(shown.map((answer, at) => [formulas[at]![0], answer.shown[0]])).toEqual(formulas)
+})
+
+test('totals leave out the rows that a filter hides, and count those that somebody hid', async () => {
+  const rows = [2, 3, 4].map(at => `<row r="${at}"${at === 3 ? ' hidden="1"' : ''}><c r="A${at}"><v>${at}</v></c></row>`).join('')
+  const sheet = (total: number, filter: string): string =>
+    `<sheetData><row r="1">${cell('A1', 'SUBTOTAL(9,A2:A4)', total)}</row>${rows}</sheetData>${filter}`
+  const filter = '<autoFilter ref="A1:A4"><filterColumn colId="0"><filters><filter val="2"/></filters></filterColumn></autoFilter>'
+  const [filtered] = await show({ sheets: { A: sheet(6, filter) } }, [input('A2', '10')])
+  const [hidden] = await show({ sheets: { A: sheet(9, '<autoFilter ref="A1:A4"/>') } }, [input('A2', '10')])
+  expect([filtered?.shown, hidden?.shown]).toEqual([['14'], ['17']])
 })

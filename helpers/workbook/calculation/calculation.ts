@@ -64,7 +64,7 @@ export class Calculation {
     const workbook = await OpenWorkbook.open(request)
     const sheets = workbook.sheets.map(({ name }) => name)
     const engine = new Engine([...sheets, TRIAL_SHEET])
-    const formulas = { sheets, tables: await tablesOf(workbook), names: defineNames(workbook, engine) }
+    const formulas = { sheets, names: defineNames(workbook, engine), ...(await sheetContext(workbook)) }
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale)
     await calculation.#fill(request.keptResults ?? [])
     return calculation
@@ -255,14 +255,14 @@ export class Calculation {
           const area = readArea(range)
           const array = area && { area, results: [{ row, column, value }] }
           if (array) filled.push(array)
-          formulas.push({ sheet, row, column, formula: this.#prepare(cell, sheet), stored: value, array, spills })
+          formulas.push({ sheet, row, column, formula: this.#prepare(cell, sheet, !array), stored: value, array, spills })
         }
       }
     }
   }
 
-  #prepare({ formula = '', row, column }: WorkbookCellRecord, sheet: number): string {
-    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
+  #prepare({ formula = '', row, column }: WorkbookCellRecord, sheet: number, isSingle: boolean): string {
+    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, { isSingle })
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */
@@ -283,13 +283,18 @@ function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['na
   })
 }
 
-async function tablesOf(workbook: OpenWorkbook): Promise<FormulaContext['tables']> {
+/** Its tables, and the sheets on which a filter hides rows. */
+async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets'>> {
   const tables: FormulaContext['tables'][number][] = []
-  for (const { name: sheet, path } of workbook.sheets) {
+  const filteredSheets = new Set<string>()
+  for (const place of workbook.sheets) {
+    const { name: sheet, path } = place
     const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet)
     for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of found) {
       if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
     }
+    const { frame } = await workbook.worksheet(place)
+    if (found.some(({ isFiltered }) => isFiltered) || child(frame, 'autoFilter', 'filterColumn')) filteredSheets.add(sheet)
   }
-  return tables
+  return { tables, filteredSheets }
 }

@@ -28,6 +28,7 @@ const LEAST_REMEMBERED = 100_000
 
 const NUMBER = 1
 const LOGICAL = 4
+const ERROR = 16
 
 let isLoaded = false
 
@@ -124,10 +125,12 @@ export class Engine {
     return this.#model.getCellContent(sheet, row + 1, column + 1)
   }
 
-  /** Whether the results of a formula take more cells than its own, or would if others were free. */
-  spills(sheet: number, row: number, column: number): boolean {
+  /** Whether the results of a formula take more cells than its own, or would if others were free, or are more than a function takes. */
+  wantsOneValue(sheet: number, row: number, column: number): boolean {
     const anchor = this.#arrayAnchor(sheet, row, column)
-    return anchor !== undefined && (anchor[0] * anchor[1] > 1 || this.shownText(sheet, row, column) === '#SPILL!')
+    if (anchor && anchor[0] * anchor[1] > 1) return true
+    const isError = (this.#model.getCellType(sheet, row + 1, column + 1) as number) === ERROR
+    return isError && ['#SPILL!', '#N/IMPL!'].includes(this.shownText(sheet, row, column))
   }
 
   /** How many columns the results of a formula take that has more than one; otherwise 0. */

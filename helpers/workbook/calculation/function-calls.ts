@@ -2,23 +2,35 @@
 
 import { formulaWords, type FormulaWord } from '../../../main/xlsx/package'
 
+export interface Call {
+  /** In capital letters. */
+  name: string
+  /** What each argument says, as it is written. */
+  given: string[]
+  /** Whether it is an end of a range: "A1:INDEX(…)". */
+  isCorner: boolean
+}
+
 /**
- * Puts what `write` answers in the place of each call of a function; undefined leaves the call. From the last call to the first, so
- * that those inside of others come before them.
+ * Puts what `write` answers in the place of each call of these functions; undefined leaves the call. From the last call to the first,
+ * so that those inside of others come before them.
  */
-export function rewriteCalls(formula: string, name: string, write: (given: string[]) => string | undefined): string {
-  if (!formula.toUpperCase().includes(`${name}(`)) return formula
+export function rewriteCalls(formula: string, names: string | ReadonlySet<string>, write: (call: Call) => string | undefined): string {
+  const isNamed = (name: string): boolean => (typeof names === 'string' ? name === names : names.has(name))
+  if (typeof names === 'string' && !formula.toUpperCase().includes(`${names}(`)) return formula
   let text = formula
   for (let before = formula.length; ;) {
     const words = [...formulaWords(text)]
-    const at = words.findLastIndex(({ from, to }) => from < before && text[to] === '(' && text.slice(from, to).toUpperCase() === name)
+    const at = words.findLastIndex(({ from, to }) => from < before && text[to] === '(' && isNamed(text.slice(from, to).toUpperCase()))
     if (at < 0) return text
     const { from, to } = words[at]!
     before = from
     const call = readCall(text, to, words.slice(at + 1))
-    const written = call && write(call.given)
+    const name = text.slice(from, to).toUpperCase()
+    const isCorner = text[from - 1] === ':' || text[call?.to ?? -1] === ':'
+    const written = call && write({ name, given: call.given, isCorner })
     if (written !== undefined) text = text.slice(0, from) + written + text.slice(call!.to)
-    if (!text.slice(0, from).toUpperCase().includes(`${name}(`)) return text
+    if (typeof names === 'string' && !text.slice(0, from).toUpperCase().includes(`${names}(`)) return text
   }
 }
 

@@ -16,14 +16,14 @@ interface WholeColumns {
 
 export function withQuickLookups(formula: string): string {
   if (!/LOOKUP\(|MATCH\(/i.test(formula)) return formula
-  const found = rewriteCalls(formula, 'VLOOKUP', ([wanted = '', table = '', place = '', nearest]) => {
+  const found = rewriteCalls(formula, 'VLOOKUP', ({ given: [wanted = '', table = '', place = '', nearest] }) => {
     const columns = wholeColumns(table)
     const match = matchOf(nearest, { TRUE: SMALLER, 1: SMALLER, FALSE: WILDCARDS, 0: WILDCARDS })
     const result = columns && columns.first + Number(place) - 1
     if (!columns || match === undefined || !/^\s*[1-9]\d*\s*$/.test(place) || result! > columns.last) return undefined
     return `XLOOKUP(${wanted},${textOf(columns, columns.first)},${textOf(columns, result!)},,${match})`
   })
-  return rewriteCalls(found, 'MATCH', ([wanted = '', list = '', kind]) => {
+  return rewriteCalls(found, 'MATCH', ({ given: [wanted = '', list = '', kind] }) => {
     const columns = wholeColumns(list)
     const match = matchOf(kind, { 1: SMALLER, 0: WILDCARDS, '-1': LARGER })
     return columns && match !== undefined ? `XMATCH(${wanted},${textOf(columns, columns.first)},${match})` : undefined

@@ -8,6 +8,8 @@ import {
   withoutFutureFunctionMarkers,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
+import { withEachValue } from './each-value'
+import { withoutGaps } from './engine-gaps'
 import { withoutNames, type CalculationName } from './formula-names'
 import { rewriteCalls } from './function-calls'
 import { withQuickLookups } from './lookups'
@@ -18,23 +20,32 @@ export interface FormulaContext {
   sheets: readonly string[]
   tables: readonly CalculationTable[]
   names: readonly CalculationName[]
+  /** By name. */
+  filteredSheets: ReadonlySet<string>
 }
 
 /** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
 const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
+/** Where older programs want one value, these take many. */
+const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP)\(/i
+const WHOLE_LINES = /(?<![\p{L}\p{N}_.])\$?(?:[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)(?![\p{L}\p{N}_.(])/iu
 const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names }: FormulaContext,
+  { sheets, tables, names, filteredSheets }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
+  { isSingle = false } = {},
 ): string {
-  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withoutFutureFunctionMarkers(formula))))
-  const ranged = withoutTableReferences(withSheetCount(plain, sheets.length), tables, sheet, row, column)
-  return `=${withQuickLookups(withoutSheetRanges(withoutNames(ranged, names, sheet, row, column), sheets))}`
+  const named = withoutFutureFunctionMarkers(withoutNames(formula, names, sheet, row, column))
+  const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
+  const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
+  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(text, sheets.length))))
+  const known = withoutGaps(plain, filteredSheets.has(sheet))
+  return `=${withQuickLookups(isSingle && !TAKES_ARRAYS.test(known) ? known : withEachValue(known))}`
 }
 
 /**
@@ -90,17 +101,17 @@ function withNumbersForTruth(formula: string): string {
 
 /** The engine knows no HYPERLINK. Its result is the text that it shows, or the address without one. */
 function withoutLinks(formula: string): string {
-  return rewriteCalls(formula, 'HYPERLINK', given => `(${given.at(-1)})`)
+  return rewriteCalls(formula, 'HYPERLINK', ({ given }) => `(${given.at(-1)})`)
 }
 
 /** The engine counts the sheet on which formulas are tried, too. */
 function withSheetCount(formula: string, count: number): string {
-  return rewriteCalls(formula, 'SHEETS', given => (given.join('').trim() === '' ? String(count) : undefined))
+  return rewriteCalls(formula, 'SHEETS', ({ given }) => (given.join('').trim() === '' ? String(count) : undefined))
 }
 
 /** 1.005 rounds to 1.01, though its last binary digits say a little less. The engine looks at fifteen digits, so it is told by the next. */
 function withDecimalRounding(formula: string): string {
-  return rewriteCalls(formula, 'ROUND', ([number, ...places]) => `ROUND((${number})*(1+1E-14),${places.join(',')})`)
+  return rewriteCalls(formula, 'ROUND', ({ given: [number, ...places] }) => `ROUND((${number})*(1+1E-14),${places.join(',')})`)
 }
 
 /** "Jan:Mar!A1" becomes a list of cells, which is the same to the functions that take it. */

@@ -84,7 +84,7 @@ export class StoredResults {
   #takeSingleCells(formulas: readonly FormulaCell[]): void {
     let spilled = formulas.filter(cell => !cell.array)
     for (const alsoInFunctions of [false, true]) {
-      spilled = spilled.filter(({ sheet, row, column }) => this.#engine.spills(sheet, row, column))
+      spilled = spilled.filter(({ sheet, row, column }) => this.#engine.wantsOneValue(sheet, row, column))
       if (spilled.length === 0) return
       for (const cell of spilled) {
         cell.formula = withIntersections(cell.formula, cell.row, cell.column, alsoInFunctions)

@@ -75,6 +75,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
     ...((displayName ?? name) && { name: displayName ?? name }),
     columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => decodeCellText(column.attributes['name'] ?? '')),
     ...(child(table, 'autoFilter') && { hasFilter: true }),
+    ...(child(table, 'autoFilter', 'filterColumn') && { isFiltered: true }),
     ...(styleName && { styleName }),
     ...others,
     ...(firstColumnFill && flagAttribute(style, 'showFirstColumn') && { firstColumnFill }),

@@ -72,6 +72,8 @@ const tableSchema = z.strictObject({
   columns: z.array(z.string()).optional(),
   /** Its header cells have buttons. */
   hasFilter: z.boolean().optional(),
+  /** Its filter has conditions. */
+  isFiltered: z.boolean().optional(),
   styleName: look,
   headerFill: look,
   headerFontColor: look,

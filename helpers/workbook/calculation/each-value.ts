@@ -1,0 +1,89 @@
+// Functions of single values that are given many: "LEN(A1:A9)" is one result for each cell. The engine does this for some functions,
+// refuses it for most, and for a few answers a wrong single value. With MAP it does it for all.
+
+import { formulaWords, parseFormula } from '../../../main/xlsx/package'
+import { rewriteCalls, type Call } from './function-calls'
+
+const words = (text: string): string[] => text.trim().split(/\s+/)
+
+type Places = (at: number) => boolean
+
+const all: Places = () => true
+const first = (at: number): boolean => at === 0
+const second = (at: number): boolean => at === 1
+const secondOfEach = (at: number): boolean => at % 2 === 1
+const thirdAndOn = (at: number): boolean => at > 0 && at % 2 === 0
+
+/** Which arguments are single values. */
+const SINGLE = new Map<string, Places>([
+  ...words(`
+    LEN ROUND ROUNDUP ROUNDDOWN TRUNC MOD QUOTIENT FIND SEARCH EXACT N VALUE CODE TRIM SUBSTITUTE REPLACE PROPER TEXT FIXED CHAR
+    REPT ISNUMBER ISTEXT ISNONTEXT ISBLANK ISERROR ISERR ISNA ISLOGICAL ISEVEN ISODD NOT WEEKNUM HOUR MINUTE SECOND EOMONTH EDATE
+    DATE DATEVALUE LOG POWER CEILING FLOOR MROUND DAYS YEARFRAC TIME DATEDIF DAYS360 NUMBERVALUE
+  `).map((name): [string, Places] => [name, all]),
+  ...words('MATCH XMATCH VLOOKUP HLOOKUP XLOOKUP RANK.EQ RANK').map((name): [string, Places] => [name, first]),
+  ...words('COUNTIF SUMIF AVERAGEIF LARGE SMALL').map((name): [string, Places] => [name, second]),
+  ['COUNTIFS', secondOfEach],
+  ...words('SUMIFS AVERAGEIFS MAXIFS MINIFS').map((name): [string, Places] => [name, thirdAndOn]),
+])
+const NAMES = new Set([...SINGLE.keys(), 'ROW', 'COLUMN'])
+/** These answer as many values as they are given. */
+const TRANSPARENT = new Set(
+  words('MAP SEQUENCE IF IFERROR IFNA ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'),
+)
+const MANY = /[:{]|\bSEQUENCE\(/i
+const PLACEHOLDERS = ['each_a', 'each_b', 'each_c', 'each_d', 'each_e']
+
+export function withEachValue(formula: string): string {
+  return MANY.test(formula) ? rewriteCalls(formula, NAMES, rewritten) : formula
+}
+
+function rewritten({ name, given }: Call): string | undefined {
+  if (!given.some(text => MANY.test(text))) return undefined
+  if (name === 'ROW' || name === 'COLUMN') return numbersOf(name, given[0]!)
+  const arrays: string[] = []
+  const single = given.map((text, at) => {
+    if (!SINGLE.get(name)!(at) || !isMany(text)) return text
+    arrays.push(text)
+    return PLACEHOLDERS[arrays.length - 1] ?? text
+  })
+  if (arrays.length === 0 || arrays.length > PLACEHOLDERS.length) return undefined
+  return `MAP(${arrays.join(',')},LAMBDA(${PLACEHOLDERS.slice(0, arrays.length).join(',')},${name}(${single.join(',')})))`
+}
+
+/** The engine gives the first row alone. */
+function numbersOf(name: string, text: string): string | undefined {
+  const [range, ...more] = parseFormula(text).references
+  const axis = name === 'ROW' ? 'row' : 'column'
+  const [from, to] = [range?.corners[0]?.[axis], range?.corners[1]?.[axis]]
+  if (more.length > 0 || from === undefined || to === undefined || from === to) return undefined
+  const count = Math.abs(to - from) + 1
+  return `SEQUENCE(${axis === 'row' ? `${count},1` : `1,${count}`},${Math.min(from, to) + 1})`
+}
+
+/** Not whole columns: nobody would wait for a million results. */
+function isMany(text: string): boolean {
+  if (!MANY.test(text)) return false
+  const ranges = new Set(
+    parseFormula(text).references.flatMap(({ from, corners: [start, end] }) => {
+      const isWhole = start?.row === undefined || start.column === undefined
+      return !end || isWhole || (start.row === end.row && start.column === end.column) ? [] : from
+    }),
+  )
+  const open: boolean[] = []
+  let before = { from: 0, to: -1 }
+  for (const { from, to, kind } of formulaWords(text)) {
+    const isReachable = open.every(Boolean)
+    if (kind === 'mark') {
+      const mark = text[from]!
+      if (mark === '{' && isReachable) return true
+      if (mark === '(' || mark === '{') {
+        const name = before.to === from ? text.slice(before.from, before.to).toUpperCase() : ''
+        if (name === 'SEQUENCE' && isReachable) return true
+        open.push(name === '' || TRANSPARENT.has(name))
+      } else if (mark !== ',') open.pop()
+    } else if (isReachable && ranges.has(from)) return true
+    before = { from, to }
+  }
+  return false
+}
