@@ -5,7 +5,7 @@ import type { Runtime } from '../../runtime/types'
 import { readJson } from '../web'
 import type { KestroAuthStatus, KestroLoginEvent, KestroLoginResult, KestroUser } from './channels'
 import { KestroClient, revokeTokenAt } from './client'
-import { clearProfile, isUser, loadProfile, saveProfile } from './profile'
+import { clearProfile, loadProfile, saveProfile, userIn } from './profile'
 import { SignInError, runDeviceFlow, type Grant, type SignInHost } from './sign-in'
 import { TokenStore } from './token-store'
 
@@ -92,8 +92,8 @@ export class KestroAccount {
         await response.body?.cancel()
         return { status: response.status === 401 ? 'revoked' : response.status === 403 ? 'forbidden' : 'offline' }
       }
-      const user = await readJson(response)
-      return isUser(user) ? { status: 'ok', user } : { status: 'offline' }
+      const user = userIn(await readJson(response))
+      return user ? { status: 'ok', user } : { status: 'offline' }
     } catch {
       return { status: 'offline' }
     }

@@ -6,9 +6,15 @@ import { join } from 'node:path'
 import { readStateFile, writeStateFile } from '../files'
 import type { KestroUser } from './channels'
 
+const FIELD_TYPES = new Map([
+  ['id', ['string', 'number']],
+  ['email', ['string']],
+  ['firstName', ['string']],
+  ['lastName', ['string']],
+])
+
 export function loadProfile(userDataFolder: string): KestroUser | undefined {
-  const user = readStateFile(profilePath(userDataFolder))
-  return isUser(user) ? user : undefined
+  return userIn(readStateFile(profilePath(userDataFolder)))
 }
 
 /** First and last name; empty for a user without one, and for nobody. */
@@ -38,8 +44,10 @@ export function clearProfile(userDataFolder: string): void {
   }
 }
 
-export function isUser(value: unknown): value is KestroUser {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Nothing for what is no record. A field that pages could not show counts as missing. */
+export function userIn(value: unknown): KestroUser | undefined {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return undefined
+  return Object.fromEntries(Object.entries(value).filter(([name, field]) => FIELD_TYPES.get(name)?.includes(typeof field) ?? true))
 }
 
 function profilePath(userDataFolder: string): string {

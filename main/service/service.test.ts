@@ -92,6 +92,7 @@ test('the service decides how often it is asked, and how a sign-in ends', async 
   const limit = (value: unknown) => ({ body: { error: { code: 'device_limit_reached' }, limit: value } })
   for (const [offer, approvals, delays, events] of [
     [{ interval: 5 }, ['slow_down', 'authorization_pending', 'slow_down'], [5000, 7000, 7000, 9000], [success]],
+    [{ interval: 1e12 }, [], [60_000], [success]],
     [{ interval: 0 }, [limit(3), limit(3)], [1000, 1000, 1000], [{ phase: 'device-limit', limit: 3 }, success]],
     [{ interval: undefined }, [limit('3')], [1000, 1000], [{ phase: 'device-limit', limit: null }, success]],
     [{}, [{ status: 502, body: 'not of the service' }], [1000, 1000], [success]],
@@ -228,6 +229,12 @@ test('the user is known while the service cannot tell who he is', async () => {
   service.routes.set('POST /api/device/token', (_, response) => answerJson(response, { access_token: 'kestro_device_other' }))
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: false, offline: true })
+})
+
+test('what no page could show of a user counts as missing', async () => {
+  await ask(ACCOUNT.login)
+  service.routes.set('GET /api/user', (_, response) => answerJson(response, { id: 7, email: { address: 'a' }, lastName: null, plan: {} }))
+  expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: { id: 7, plan: {} } })
 })
 
 test('where the system keeps no secrets the sign-in lasts for one run, and a token that cannot be written is given back', async () => {

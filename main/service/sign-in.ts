@@ -7,7 +7,7 @@ import { readJson } from '../web'
 import type { KestroLoginErrorCode, KestroLoginEvent, KestroUser } from './channels'
 import { publicPostJson } from './client'
 import { errorCodeOf } from './errors'
-import { isUser } from './profile'
+import { userIn } from './profile'
 
 export interface SignInHost {
   appVersion: string
@@ -33,6 +33,8 @@ const UNSUPPORTED = [401, 403, 404, 405]
 const PENDING_CODES = ['authorization_pending', 'slow_down', 'device_limit_reached']
 const FINAL_CODES: Record<string, KestroLoginErrorCode> = { access_denied: 'denied', expired_token: 'expired' }
 const SLOWER_BY_MS = 2000
+/** Timers take no more than some days: one that is longer would not wait at all. */
+const LONGEST_INTERVAL_SEC = 60
 
 /** A cancelled one ends with the signal's reason, unless the token has come already: then it is the caller's to give back. */
 export async function runDeviceFlow(host: SignInHost): Promise<Grant> {
@@ -46,7 +48,7 @@ export async function runDeviceFlow(host: SignInHost): Promise<Grant> {
 
   const deadline = Date.now() + expiresInSec * 1000
   const wait = host.wait ?? ((delayMs, signal) => sleep(delayMs, undefined, { signal }))
-  let intervalMs = Math.max(1, Number(offer.interval) || 0) * 1000
+  let intervalMs = Math.min(Math.max(1, Number(offer.interval) || 0), LONGEST_INTERVAL_SEC) * 1000
   let isLimitTold = false
   while (Date.now() < deadline) {
     await wait(intervalMs, host.signal)
@@ -85,9 +87,10 @@ async function askForCode(appVersion: string): Promise<JsonRecord> {
 }
 
 function grantIn(answer: unknown, server: string): Grant {
-  const { access_token: token, user } = recordOf(answer)
+  const { access_token: token, user: profile } = recordOf(answer)
+  const user = userIn(profile)
   if (!textOf(token)) throw new SignInError('failed', 'the answer holds no token')
-  return { token: textOf(token), server, ...(isUser(user) && { user }) }
+  return { token: textOf(token), server, ...(user && { user }) }
 }
 
 function deviceLimitOf(refusal: unknown): number | null {
