@@ -89,3 +89,23 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
   expect(xml).toMatch(/150.*<w:ins [^>]*Tom Hale/s)
   expect(xml).toContain('<w:commentReference')
 })
+
+test('a stroke of the pointer is saved with its paragraph, which can still be written in', async () => {
+  await insert('Ink')
+  const frame = (await (await page.frameElement()).boundingBox())!
+  const box = (await page.getByText('Agreement').boundingBox())!
+  const [x, y] = [Math.max(box.x, frame.x) + 10, box.y + 5]
+  const { mouse } = program.window
+  await mouse.move(x, y)
+  await mouse.down()
+  await mouse.move(x + 60, y + 12, { steps: 4 })
+  await mouse.up()
+  await page.locator('.text .ink').waitFor()
+  await press('Escape')
+  await page.getByText('Agreement').click()
+  await press('End')
+  await type(' of May')
+  const xml = await savedXml()
+  expect(xml).toMatch(/Agreement of May<.*?name="qelmar-ink/s)
+  expect(xml).toMatch(/<a:blip [^>]*r:embed="rId\d+"/)
+})

@@ -14,6 +14,10 @@ export function deleteAllComments({ stored }: Pick<Comments, 'stored'>): Command
 }
 
 export const deleteInk: Command = (state, dispatch) => {
-  dispatch?.(state.tr.setDocAttribute('settings', { ...state.doc.attrs.settings, inks: [] } satisfies DocumentSettings))
+  const { tr } = state
+  state.doc.forEach((node, at) => {
+    if (node.attrs.inks?.length > 0) tr.setNodeAttribute(at, 'inks', [])
+  })
+  dispatch?.(tr.setDocAttribute('settings', { ...state.doc.attrs.settings, inks: [] } satisfies DocumentSettings))
   return true
 }

@@ -10,6 +10,7 @@ import type {
   DocxSaveOptions,
   DrawingEdit,
   HeaderReference,
+  InkRecord,
   ImageWrap,
   LevelEdit,
   NumberingEdits,
@@ -53,6 +54,9 @@ export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | '
   sections: DocSection[]
 }
 
+/** A picture of strokes, from the column's edge and the top of its paragraph. */
+export type NewInk = Pick<InkRecord, 'offsetXPx' | 'offsetYPx' | 'widthPx' | 'heightPx'> & { dataUrl: string }
+
 /** A paragraph that is new or was changed. Without a source it begins with no properties. */
 export interface SavedParagraph extends SavedChange {
   kind: 'paragraph'
@@ -63,6 +67,7 @@ export interface SavedParagraph extends SavedChange {
   runs: DocRun[]
   /** Those that came or went; all others stay on their words. */
   bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
+  inks?: readonly NewInk[]
   /** A new section ends here, with these pages; all else is that of the section around it. */
   sectionEnd?: SectionSettings
   /** The same with all else, as the worker finds it. */

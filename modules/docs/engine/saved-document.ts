@@ -27,11 +27,13 @@ import {
   type ParsedDocx,
   type TablePart,
 } from '../../../main/docx'
+import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ShownRun } from '../model/runs'
 import { BOX_BORDER } from '../model/made-blocks'
 import type {
+  NewInk,
   SavedBlock,
   SavedCell,
   SavedDocument,
@@ -47,6 +49,9 @@ import { editableBlock, tableXmlOf } from './shown-document'
 
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
 const NO_ELEMENT = -2
+/** Far from those that programs count up to. */
+const FIRST_INK_ID = 100_000_000
+const ID_RANGE = 1_000_000_000
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, section, settings, headers } = saved
@@ -179,15 +184,22 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
 }
 
 function paragraphBlock(
-  { source, edit, isCopy, runs: given, comments, bookmarks, sectionXml }: SavedParagraph,
+  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionXml }: SavedParagraph,
   elements: SourceElements,
 ): ParagraphBlock {
-  const runs = given.map(run => withEditedDrawing(withWholeFormat(run)))
+  const runs = [...given.map(run => withEditedDrawing(withWholeFormat(run))), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
   const properties = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
   const rawPPr = sectionXml ? withSectionEnd(properties, sectionXml) : properties
   const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
+}
+
+/** As if it came from another part of the document, so that its picture is put into the package. */
+function inkRun(ink: NewInk): DocRun {
+  const id = Array.from(ink.dataUrl).reduce((hash, letter) => (hash * 31 + letter.charCodeAt(0)) % ID_RANGE, 0)
+  const xml = anchoredInkRunXml(ink, '', FIRST_INK_ID + id)
+  return { text: '', image: { dataUrl: ink.dataUrl, xml: xml.slice('<w:r>'.length, -'</w:r>'.length), story: 'header:' } }
 }
 
 function withEditedDrawing(run: ShownRun): DocRun {

@@ -20,7 +20,7 @@ function useFindings(editor: DocsEditor) {
   return {
     changes: changesOf(doc).length,
     comments: commentsOf(doc, editor.shown.comments).length,
-    inks: settings.inks ? 0 : editor.shown.inks.length,
+    inks: (settings.inks ? 0 : editor.shown.inks.length) + doc.children.reduce((sum, { attrs }) => sum + (attrs.inks?.length ?? 0), 0),
     isAlwaysNameless: (settings.removePersonalInfo ?? editor.shown.removePersonalInfo) as boolean,
     isNameless: settings.isNameless === true,
   }

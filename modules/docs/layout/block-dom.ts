@@ -6,6 +6,7 @@ import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock, Sto
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
 import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
+import type { NewInk } from '../engine/messages'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 import { noteNumbers } from './note-numbers'
@@ -47,11 +48,12 @@ export class BlockDom {
 
   /** Drawn by hand; it stands where its paragraph begins, and moves along. */
   inks(doc: Node, index: number): HTMLElement[] {
-    const { source } = doc.child(index).attrs
-    // They were all deleted.
-    if (doc.attrs.settings?.inks) return []
+    const { source, inks = [] } = doc.child(index).attrs as { source: string | null; inks?: readonly NewInk[] }
     const isRest = index > 0 && doc.child(index - 1).attrs.source === source
-    return isRest ? [] : this.#inks.filter(ink => String(ink.anchorIndex) === source).map(drawnInk)
+    // They were all deleted.
+    const isGone = doc.attrs.settings?.inks !== undefined
+    const old = isRest || isGone ? [] : this.#inks.filter(ink => String(ink.anchorIndex) === source)
+    return [...old, ...inks].map(drawnInk)
   }
 
   /** In points. */
@@ -155,7 +157,7 @@ function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
   return formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl ? { styleId, list: null, format: NO_FORMAT } : undefined
 }
 
-function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: InkRecord): HTMLElement {
+function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: Omit<InkRecord, 'anchorIndex' | 'payload'>): HTMLElement {
   const picture = drawnPicture({ url: dataUrl ?? '', widthPx, heightPx })
   picture.classList.add('ink')
   picture.style.marginLeft = `${offsetXPx}px`

@@ -2,7 +2,16 @@
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, SectionSettings, StoryKey } from '../../../main/docx'
-import type { DocumentSettings, HeaderChoices, Settlement, ShownDocument, Source, StyleEdits, StylingAnswer } from '../engine/messages'
+import type {
+  DocumentSettings,
+  HeaderChoices,
+  NewInk,
+  Settlement,
+  ShownDocument,
+  Source,
+  StyleEdits,
+  StylingAnswer,
+} from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import type { MadeBlock } from './made-blocks'
 import { NO_BOOKMARKS } from './bookmarks'
@@ -38,6 +47,8 @@ export interface DocumentStyling {
   edits: StyleEdits
   result: StylingAnswer
 }
+
+const NO_INKS: readonly NewInk[] = []
 
 /** Who changed the look of a paragraph, and how it was before. */
 export interface FormatChange extends RevisionInfo {
@@ -97,6 +108,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           /** Of its format. */
           formatChange: { default: null as FormatChange | null },
           bookmarks: { default: NO_BOOKMARKS },
+          /** Drawn by hand since the document was opened. */
+          inks: { default: NO_INKS },
           /** A section that the user has made ends here, with these pages. */
           sectionEnd: { default: null as SectionSettings | null },
           /** The next paragraph goes on in its line. */

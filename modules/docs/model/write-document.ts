@@ -178,6 +178,7 @@ class Writer {
       runs,
       ...(comments && { comments }),
       ...(bookmarks && { bookmarks }),
+      ...(node.attrs.inks.length > 0 && { inks: node.attrs.inks }),
       ...(endsSection(node, this.#doc.resolve(at)) && { sectionEnd: node.attrs.sectionEnd }),
     }
   }

@@ -24,6 +24,7 @@ import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
 import { CitationPopover } from '../contents/CitationPopover'
 import { ContentsBar } from '../contents/ContentsBar'
+import { InkLayer } from '../objects/InkLayer'
 import { EquationPopover, ObjectPopover, useOpening } from '../objects/ObjectPopover'
 import { BookmarkPopover } from '../references/BookmarkPopover'
 import { LinkPopover } from '../references/LinkPopover'
@@ -66,7 +67,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), someone: () => t('author') }))
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
-  const { dialog, finding, side, isDark, isReviewing } = useStore(view, snapshot => snapshot)
+  const { dialog, finding, side, isDark, isReviewing, isDrawing } = useStore(view, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
@@ -153,6 +154,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       {desk && <Margin desk={desk} />}
       {desk && <StoryBar desk={desk} />}
       {desk && <ContentsBar desk={desk} />}
+      {desk && isDrawing && <InkLayer desk={desk} />}
       {desk && <ObjectOpening desk={desk} />}
       {desk && Dialog && <Dialog {...desk} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>

@@ -15,7 +15,7 @@ const PLACES: readonly (readonly (readonly (keyof DocsCommands)[])[])[] = [
     ['insert-contents', 'insert-citation', 'insert-bibliography'],
   ],
   [
-    ['insert-image', 'insert-text-box', 'insert-chart', 'insert-equation'],
+    ['insert-image', 'insert-text-box', 'insert-chart', 'insert-equation', 'draw-ink'],
     ['edit-header', 'edit-footer', 'insert-page-number'],
     ['insert-page-break', 'insert-column-break', 'insert-section-break'],
   ],

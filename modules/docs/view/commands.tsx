@@ -196,6 +196,11 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       isUsable: now => now.canEdit && now.isInText,
       run: () => actions.insertObject(insertChart(FIRST_DATA)),
     },
+    'draw-ink': {
+      text: 'ink',
+      isUsable: now => now.canEdit && now.isInText,
+      run: () => view.change({ isDrawing: true }),
+    },
     'insert-equation': { text: 'equation', asksMore: true, isUsable: now => now.canEdit, run: actions.open('equation') },
     'insert-comment': {
       text: 'comment',

@@ -38,6 +38,8 @@ export interface ViewState {
   proofreading: { done: number; total: number } | undefined
   /** What a long work came to, for a while. */
   note: string | undefined
+  /** The pointer draws on the pages. */
+  isDrawing: boolean
   isDark: boolean
   /** While pages are made ready, which may take a moment. */
   isPrinting: boolean
@@ -56,6 +58,7 @@ export function createViewState(): Store<ViewState> {
     isCommenting: false,
     proofreading: undefined,
     note: undefined,
+    isDrawing: false,
     isDark: false,
     isPrinting: false,
   })
