@@ -10,11 +10,18 @@ export type TextParams = Record<string, string | number>
 export type StringTables<Key extends string> = Record<Lang, Record<Key, string>>
 
 /** Words that several features share, and those of one of them. */
-export function joinTables<Key extends string, OtherKey extends string>(
-  tables: StringTables<Key>,
-  others: StringTables<OtherKey>,
-): StringTables<Key | OtherKey> {
-  return Object.fromEntries(LANGS.map(lang => [lang, { ...tables[lang], ...others[lang] }])) as StringTables<Key | OtherKey>
+export function joinTables<Tables extends readonly StringTables<string>[]>(...tables: Tables): StringTables<KeyOf<Tables[number]>> {
+  return makeTables(lang => Object.assign({}, ...tables.map(table => table[lang])) as Record<KeyOf<Tables[number]>, string>)
+}
+
+type KeyOf<Tables> = Tables extends StringTables<infer Key> ? Key : never
+
+/** A page shows one language of all, so each table is made when it is first read. */
+export function makeTables<Key extends string>(wordsIn: (lang: Lang) => Record<Key, string>): StringTables<Key> {
+  const made: Partial<StringTables<Key>> = {}
+  const tables = {} as StringTables<Key>
+  for (const lang of LANGS) Object.defineProperty(tables, lang, { enumerable: true, get: () => (made[lang] ??= wordsIn(lang)) })
+  return tables
 }
 
 export type Translator<Key extends string> = (lang: Lang, key: Key, params?: TextParams) => string

@@ -16,7 +16,17 @@ export {
   type EditorModule,
 } from './brand'
 export { macShortcutsToWin } from './shortcuts'
-export { createI18n, format, getUiLang, joinTables, setUiLang, type StringTables, type TextParams, type Translator } from './i18n'
+export {
+  createI18n,
+  format,
+  getUiLang,
+  joinTables,
+  makeTables,
+  setUiLang,
+  type StringTables,
+  type TextParams,
+  type Translator,
+} from './i18n'
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf } from './ai-providers'
 export { listOf, parseRecord, recordOf, textOf, textsOf, type JsonRecord } from './json-fields'
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'

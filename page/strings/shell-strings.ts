@@ -1,6 +1,6 @@
 // Every text of the shell page in one set of tables: its own, those around the service, and the brand's names of new documents.
 
-import { BUILD_BRAND, LANGS, brandLangOf, type Lang, type StringTables } from '../../common'
+import { BUILD_BRAND, brandLangOf, makeTables, type Lang, type StringTables } from '../../common'
 import { BASE_STRINGS, type BaseKey, type BaseStrings } from './base'
 import { REGISTRY_STRINGS, REPORT_TEXTS, type RegistryKey, type ReportKey } from './registry'
 import { SERVICE_STRINGS, type ServiceKey } from './service'
@@ -16,21 +16,13 @@ const CARD_TITLES: Partial<Record<Lang, CardTitles>> = {
   pt: { newDoc: 'Documento', newSheet: 'Folha de cálculo', newSlide: 'Apresentação', newMarkdown: 'Markdown', newPdf: 'PDF' },
 }
 
-// Marked as pure, so that the editors' pages, which use other tables, do not carry these.
-export const SHELL_STRINGS = /* @__PURE__ */ mergeTables()
+const OWN_TITLES = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}
 
-function mergeTables(): StringTables<ShellKey> {
-  const ownTitles = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}
-  return Object.fromEntries(
-    LANGS.map(lang => [
-      lang,
-      {
-        ...BASE_STRINGS[lang],
-        ...REPORT_TEXTS,
-        ...REGISTRY_STRINGS[brandLangOf(lang)],
-        ...SERVICE_STRINGS[lang],
-        ...ownTitles[lang],
-      },
-    ]),
-  ) as StringTables<ShellKey>
-}
+// Marked as pure, so that the editors' pages, which use other tables, do not carry these.
+export const SHELL_STRINGS: StringTables<ShellKey> = /* @__PURE__ */ makeTables(lang => ({
+  ...BASE_STRINGS[lang],
+  ...REPORT_TEXTS,
+  ...REGISTRY_STRINGS[brandLangOf(lang)],
+  ...SERVICE_STRINGS[lang],
+  ...OWN_TITLES[lang],
+}))

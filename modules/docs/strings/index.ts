@@ -50,9 +50,6 @@ const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   hi: HI,
 }
 
-export const DOCS_STRINGS = joinTables(
-  joinTables(joinTables(EDITOR_STRINGS, FORMAT_STRINGS), joinTables(INSERT_STRINGS, REVIEW_STRINGS)),
-  joinTables(STORY_STRINGS, OWN_STRINGS),
-)
+export const DOCS_STRINGS = joinTables(EDITOR_STRINGS, FORMAT_STRINGS, INSERT_STRINGS, REVIEW_STRINGS, STORY_STRINGS, OWN_STRINGS)
 
 export { TEMPLATE_STRINGS, type TemplateTextKey } from './templates'

@@ -47,4 +47,4 @@ const OWN_STRINGS: StringTables<keyof SheetsStrings> = {
   hi: HI,
 }
 
-export const SHEETS_STRINGS = joinTables(joinTables(EDITOR_STRINGS, OWN_STRINGS), FEATURE_STRINGS)
+export const SHEETS_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS, FEATURE_STRINGS)
