@@ -16,6 +16,7 @@ import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
 import { pressKey, writeInSelected } from './keys'
 import { nodeAt } from './frames'
+import { insertDropped } from '../deck/inserting'
 import { nameOf } from '../deck/nodes'
 import { PaintedSlide } from './PaintedSlide'
 import { pressCanvas } from './press'
@@ -93,6 +94,11 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
         event.preventDefault()
         field.current!.focus({ preventScroll: true })
         pressCanvas(desk, sheet.current!, event.nativeEvent)
+      }}
+      onDragOver={event => event.preventDefault()}
+      onDrop={event => {
+        // Documents are left to those who open them.
+        if (insertDropped(desk, [...event.dataTransfer.files])) event.preventDefault()
       }}
       onContextMenu={event => {
         event.preventDefault()

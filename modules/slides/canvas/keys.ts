@@ -1,10 +1,9 @@
 // Keys on the canvas. While a text is open they belong to it.
 
 import type { KeyboardEvent } from 'react'
-import { boxOnSlide, findNode, nameOf, ownNodes, targetOf, toPx, transformOp } from '../deck/nodes'
-import type { TextEdit } from '../text/text-editing'
+import { boxOnSlide, findNode, isInColumns, nameOf, ownNodes, targetOf, toPx, transformOp, type FoundNode } from '../deck/nodes'
+import { layoutOf, type TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
-import { layoutOf } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
 import { applyCrop } from './cropping'
 
@@ -97,14 +96,22 @@ export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
 }
 
 /** With the cursor behind the last letter. */
-export function openSelected({ editor, text }: SlidesDesk): Promise<boolean> {
+export function openSelected(desk: SlidesDesk): Promise<boolean> {
+  const { editor, text } = desk
   const [found] = editor.selection
   if (!found) return Promise.resolve(false)
   const { node } = found
   const cell = node.type === 'table' ? { row: 0, col: 0 } : undefined
   const canOpen = node.type === 'table' || node.type === 'text' || (node.type === 'shape' && !node.line)
-  if (!canOpen || layoutOf(node, cell)?.vert) return Promise.resolve(false)
+  if (!canOpen || openColumns(desk, found) || layoutOf(node, cell)?.vert) return Promise.resolve(false)
   return text.open(nameOf(node), cell)
+}
+
+/** Text in columns is written in the panel. False for other texts. */
+export function openColumns({ view }: SlidesDesk, found: FoundNode): boolean {
+  const isThere = isInColumns(found)
+  if (isThere) view.change({ panel: 'format', askedField: 'text' })
+  return isThere
 }
 
 /** Typing on an element that is selected goes to the end of its text. */

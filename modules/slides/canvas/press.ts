@@ -7,6 +7,7 @@ import {
   findNode,
   hasText,
   isEmpty,
+  isInColumns,
   nameOf,
   outerRect,
   ownNodes,
@@ -24,6 +25,7 @@ import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
 import type { DraggedBox, FreehandTool, SlidesDesk } from '../view/desk'
 import { startDrag } from './drag'
+import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import type { Point } from './handles'
@@ -231,6 +233,7 @@ function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: Poin
   if (node.type !== 'table' && !hasText(node)) return
   const cell = node.type === 'table' ? cellAt(node, point) : undefined
   const layout = layoutOf(node, cell)
+  if (isInColumns(found) && at.clicks === 2) openColumns(desk, found)
   if (layout?.vert || (node.type === 'table' && !cell)) return
   const matrix = textMatrix(at.sheet, node, cell)
   const local = matrix?.inverse().transformPoint(point)

@@ -2,6 +2,7 @@
 
 import type { EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
+import { errorText } from '../../../common'
 import { dataUrlOf, keptPicture } from '../../shared'
 import { docksAt, nearestDock } from '../canvas/docking'
 import type { Point } from '../canvas/handles'
@@ -26,6 +27,7 @@ const DIAGRAM = { w: 900, h: 440 }
 const STEPS = { w: 1000, h: 200 }
 const PEN = { colour: '#1F5BA8', width: 4 }
 const PICTURE_SHARE = 0.6
+const RECORDINGS = { video: { w: 768, h: 432 }, audio: { w: 307, h: 65 } }
 
 const NEW_FILL = '#D9E2EF'
 const NEW_TEXT = '#17212C'
@@ -159,6 +161,22 @@ export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void>
   const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
   const ext = picture.type.split('/')[1]!.replace('jpeg', 'jpg')
   await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({ op: 'addPicture', bytes, ext, offset }))
+}
+
+/** Pictures, films and sounds that somebody drops on the slide. False when there are none among the files. */
+export function insertDropped(desk: SlidesDesk, files: readonly File[]): boolean {
+  const usable = files.filter(({ type }) => /^(?:image|video|audio)\//.test(type))
+  void (async () => {
+    for (const file of usable) await (file.type.startsWith('image/') ? insertPicture(desk, file) : insertRecording(desk, file))
+  })().catch(error => desk.editor.store.change({ refusal: errorText(error) }))
+  return usable.length > 0
+}
+
+async function insertRecording(desk: SlidesDesk, file: File): Promise<void> {
+  const kind = file.type.startsWith('video/') ? 'video' : 'audio'
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const ext = file.name.split('.').at(-1)!.toLowerCase()
+  await insertInMiddle(desk, RECORDINGS[kind], offset => ({ op: 'addMedia', kind, bytes, ext, name: file.name, offset }))
 }
 
 /** From a file that the host asks for. */

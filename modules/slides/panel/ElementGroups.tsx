@@ -52,7 +52,7 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
   const t = useStrings(SLIDES_STRINGS)
   const { node, group } = found
   const details = useSlideDetails(editor)
-  const isLinking = useStore(view, snapshot => snapshot.isLinking)
+  const isLinking = useStore(view, snapshot => snapshot.askedField === 'link')
   const range = useStore(text.store, ({ text: open }) => open?.range.head)
   const isWriting = range !== undefined
   const paragraph = range && text.text?.paragraphs[range.para]
@@ -73,10 +73,12 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
   return (
     <PanelGroup
       title={isWriting ? t('linkOfWords') : t('link')}
-      aside={!isOpen && <IconButton size="small" icon={<Plus />} label={t('addLink')} onClick={() => view.change({ isLinking: true })} />}
+      aside={
+        !isOpen && <IconButton size="small" icon={<Plus />} label={t('addLink')} onClick={() => view.change({ askedField: 'link' })} />
+      }
     >
       {isOpen && (
-        <div onBlur={() => view.change({ isLinking: false })}>
+        <div onBlur={() => view.change({ askedField: undefined })}>
           <AppliedText
             key={String(isLinking)}
             autoFocus={isLinking}

@@ -18,7 +18,7 @@ import {
 } from '../../../page/ui'
 import { CommandIcon, CommandItem, ShapeTable, SidePanel, useStore, type Observed } from '../../shared'
 import { fillSelected } from '../deck/fills'
-import { boxOnSlide, hasText, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import { boxOnSlide, hasText, isInColumns, nameOf, transformOp, type FoundNode, type Rect } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
@@ -33,7 +33,7 @@ import { LinkGroup, MediaGroup, PictureGroup } from './ElementGroups'
 import { FillFields } from './FillFields'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
-import { ParagraphGroup, TextGroup } from './TextGroup'
+import { ColumnText, ParagraphGroup, TextGroup } from './TextGroup'
 import './format-panel.css'
 
 export interface FormatPanelProps {
@@ -95,6 +95,7 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
           {first.node.type === 'table' && isOnSlide && <TableGroup desk={desk} />}
           {first.node.type === 'picture' && isOnSlide && <PictureGroup desk={desk} node={first.node} />}
           {first.node.type === 'picture' && first.node.media && <MediaGroup desk={desk} node={first.node} />}
+          {isInColumns(first) && isOnSlide && <ColumnText key={nameOf(first.node)} desk={desk} found={first} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => hasText(node)) && (

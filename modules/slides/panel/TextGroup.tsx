@@ -4,12 +4,15 @@ import { ChevronDown, ListIndentDecrease, ListIndentIncrease, PilcrowLeft } from
 import type { RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { textMargins } from '../../../main/slides/render/geometry'
 import { useStrings } from '../../../page/strings'
-import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow, PopoverButton } from '../../../page/ui'
-import { CommandIcon } from '../../shared'
-import { hasText, toEmu, type FoundNode } from '../deck/nodes'
+import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow, PopoverButton, TextArea } from '../../../page/ui'
+import { CommandIcon, useStore } from '../../shared'
+import { hasText, nameOf, toEmu, type FoundNode } from '../deck/nodes'
 import { editSelected, indent, setParagraphs } from '../deck/text-formats'
+import { useAnswer } from '../deck/use-answer'
 import { useParagraph } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import { editedText, paragraphFields, replaceText, textOf } from '../text/edited-text'
+import { endOf } from '../text/text-editing'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
 import { AnchorField } from './AnchorField'
@@ -115,6 +118,37 @@ function marginsOf({ text, presetGeometry, adjust, box }: ShapeNode, slide: Rend
 function marginText([left, right, top, bottom]: (number | undefined)[]): string {
   if (left === undefined || top === undefined || left !== right || top !== bottom) return '–'
   return left === top ? `${left} cm` : `${left} × ${top} cm`
+}
+
+/** Texts in columns are written here, because no cursor finds its way through them on the slide. */
+export function ColumnText({ desk, found }: { desk: SlidesDesk; found: FoundNode }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { editor, view } = desk
+  const isAsked = useStore(view, snapshot => snapshot.askedField === 'text')
+  const paragraphs = useAnswer(editor, nameOf(found.node), (slide, el) => editor.api.readText({ slide, el }))
+  if (!paragraphs) return null
+  const text = paragraphs.map(textOf).join('\n')
+  const apply = (typed: string): void => {
+    if (typed === text) return
+    const all = { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) }
+    const edited = replaceText(editedText(paragraphs), all, typed).paragraphs
+    void editSelected(editor, { op: 'setText', paragraphs: paragraphFields(edited) })
+  }
+  return (
+    <PanelGroup title={t('columnText')}>
+      <TextArea
+        key={`${isAsked} ${text}`}
+        autoFocus={isAsked}
+        rows={4}
+        aria-label={t('columnText')}
+        defaultValue={text}
+        onBlur={event => {
+          view.change({ askedField: undefined })
+          apply(event.target.value)
+        }}
+      />
+    </PanelGroup>
+  )
 }
 
 const BULLETS = ['•', '–', '▪', '➢', '✓']

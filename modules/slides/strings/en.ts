@@ -131,6 +131,7 @@ export const EN = {
   right: 'Right',
   top: 'Top',
   bottom: 'Bottom',
+  columnText: 'Text in columns',
   textDirection: 'Direction of the text',
   across: 'Across',
   downwards: 'Turned, downwards',

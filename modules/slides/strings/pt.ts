@@ -126,6 +126,7 @@ export const PT: Partial<SlidesStrings> = {
   right: 'Direita',
   top: 'Cima',
   bottom: 'Baixo',
+  columnText: 'Texto em colunas',
   textDirection: 'Direção do texto',
   across: 'Na horizontal',
   downwards: 'Rodado, para baixo',

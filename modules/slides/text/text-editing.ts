@@ -1,13 +1,14 @@
 // The text that is edited on the canvas. Each key goes to the host, which lays the text out as it will be shown; what is typed while one
 // edit is on its way goes there together with the next.
 
-import type { ShapeNode, TableNode } from '../../../main/slides/render/channels'
+import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
 import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'
 import { placeLines, type PlacedLine } from './caret-places'
+import { uprightLayout } from './turned-text'
 import {
   compare,
   editedText,
@@ -204,9 +205,15 @@ export class TextEditing {
   }
 }
 
+/** As it is written in: a text that was turned as a whole counts as it was before. */
 export function layoutOf(node: ShapeNode | TableNode, cell: Cell | undefined): TextLayout | undefined {
-  if (node.type !== 'table') return node.text
-  return node.cells.find(({ row, col }) => row === cell?.row && col === cell.col)?.text
+  const box = boxWithText(node, cell)
+  return box?.text && uprightLayout(box.text, box)
+}
+
+export function boxWithText(node: ShapeNode | TableNode, cell: Cell | undefined): Pick<RenderTableCell, 'w' | 'h' | 'text'> | undefined {
+  if (node.type !== 'table') return { ...node.box, text: node.text }
+  return node.cells.find(({ row, col }) => row === cell?.row && col === cell.col)
 }
 
 export function endOf(paragraphs: readonly Pick<EditedParagraph, 'runs'>[]): TextPlace {

@@ -246,7 +246,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       text: 'link',
       shortcut: 'Control+K',
       isUsable: ({ selection }) => selection.length === 1,
-      run: () => view.change({ panel: 'format', isLinking: true }),
+      run: () => view.change({ panel: 'format', askedField: 'link' }),
     },
     'align-left': alignText('alignLeft', 'left', <AlignLeft />),
     'align-center': alignText('alignCentre', 'center', <AlignCenter />),

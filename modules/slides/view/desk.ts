@@ -79,8 +79,8 @@ export interface ViewState {
   showFrom: string | undefined
   /** Slides that can still be pasted in another way. */
   pasted: PastedSlides | undefined
-  /** The field of the link has the keys. */
-  isLinking: boolean
+  /** The field of the Format panel that gets the keys. */
+  askedField: 'link' | 'text' | undefined
   /** The audience has a window of its own. */
   hasPresenterView: boolean
   /** Nobody has said yet whether to keep it. */
@@ -113,7 +113,7 @@ export function createViewState(): Store<ViewState> {
     hasNotes: true,
     finding: 0,
     showFrom: undefined,
-    isLinking: false,
+    askedField: undefined,
     pasted: undefined,
     hasPresenterView: false,
     drawnInShow: [],

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pdfBytes } from '../../../../test/fakes/pdf'
 import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk } from '../../../../test/fakes/slides-desk'
 import { SLIDES } from '../channels'
@@ -21,6 +22,20 @@ test('slides are printed with their notes, without those that are left out of th
   expect(pages[1]).toContain('a &lt;b&gt;\nslowly</p>')
   await tab.ask('print', { layout: 'handout2' })
   expect(desk.runtime.printed[1]!.split('<section')).toHaveLength(2)
+})
+
+test('a copied slide is drawn in its own look, also when it is left out of its show', async () => {
+  const tab = await desk.openTab(
+    desk.file('pitch.pptx', await pptxBytes({ slides: [slide('One'), { shapes: slide('Two'), attributes: 'show="0"' }] })),
+  )
+  await tab.ask('openDeck')
+  const [bundle] = await tab.ask('copySlides', ['s_2'])
+  const drawn: string[] = []
+  vi.spyOn(desk.runtime.printing, 'toPdf').mockImplementation(async html => pdfBytes([`BT (${drawn.push(html)}) Tj ET`]))
+  const png = await tab.ask('drawCopiedSlide', bundle!)
+  expect(Buffer.from(png!).toString('latin1', 1, 4)).toBe('PNG')
+  expect(drawn.map(html => /One|Two/.exec(html)![0])).toEqual(['Two'])
+  expect(await tab.ask('drawCopiedSlide', { ...bundle!, slideXml: '<p:sld/>' })).toBe(null)
 })
 
 test('the page draws pictures that no browser shows', async () => {

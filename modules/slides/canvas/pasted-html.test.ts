@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest'
+import { readPasted, type PastedContent } from './pasted-html'
+
+const run = (text: string, look = {}) => ({ text, ...look })
+
+test('texts, lists and tables of other programs keep their form, and lose what only their layout needs', () => {
+  const nothing: PastedContent = { paragraphs: [], tables: [] }
+  const cases: [html: string, content: Partial<PastedContent>][] = [
+    [
+      '<style>p {}</style>\n<p>The <b>seller</b>\n  delivers</p>\n<p> </p><p>late<br>again</p>',
+      {
+        paragraphs: [
+          { runs: [run('The '), run('seller', { bold: true }), run(' delivers')] },
+          { runs: [run('late'), run('\n'), run('again')] },
+        ],
+      },
+    ],
+    [
+      '<ul><li>One<ol><li>Inner</li></ol></li><li><a href="https://a.example/x">Two</a></li></ul><a href="javascript:x">No</a>',
+      {
+        paragraphs: [
+          { bullet: 'char', level: 0, runs: [run('One')] },
+          { bullet: 'number', level: 1, runs: [run('Inner')] },
+          { bullet: 'char', level: 0, runs: [run('Two', { link: { kind: 'url', url: 'https://a.example/x' } })] },
+          { runs: [run('No')] },
+        ],
+      },
+    ],
+    [
+      '<table><tr><th colspan="2">Who</th></tr><tr><td style="font-weight: 700">Ana</td><td>May</td></tr></table>',
+      {
+        tables: [
+          [
+            [[{ runs: [run('Who', { bold: true })] }], []],
+            [[{ runs: [run('Ana', { bold: true })] }], [{ runs: [run('May')] }]],
+          ],
+        ],
+      },
+    ],
+    ['<img src="https://a.example/logo.png">', {}],
+  ]
+  for (const [html, content] of cases) expect(readPasted(html), html).toEqual({ ...nothing, ...content })
+})
