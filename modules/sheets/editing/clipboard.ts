@@ -6,6 +6,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
 import { transposedFormula } from '../formula/references'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
@@ -26,6 +27,8 @@ export interface CopiedCells {
   text: string
   cells: ReadonlyMap<string, Cell>
   merges: readonly CellArea[]
+  /** The places of the rows, where a filter has left some out. */
+  rows?: readonly number[]
 }
 
 export const PASTE_WAYS = ['all', 'values', 'formulas', 'formats', 'transposed'] as const
@@ -45,13 +48,18 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   }
   if ((area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1) > MOST_CELLS) return undefined
   await editor.calculation.settle([{ sheetId: sheet.id, area }])
+  const isHidden = isCut ? undefined : filteredOut(book, sheet)
+  const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))
   const cells = new Map<string, Cell>()
+  let at = -1
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
-    for (const { column, cell } of ofRow) cells.set(`${row - area.startRow},${column - area.startColumn}`, cell)
+    if (isHidden?.(row)) continue
+    at = places.indexOf(row, at + 1)
+    for (const { column, cell } of ofRow) cells.set(`${at},${column - area.startColumn}`, cell)
   }
   const lines: string[] = []
   const rows: string[] = []
-  for (let row = 0; row <= area.endRow - area.startRow; row++) {
+  for (let row = 0; row < places.length; row++) {
     const shown = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, column) => {
       const cell = cells.get(`${row},${column}`)
       return { cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' }
@@ -59,9 +67,11 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
     lines.push(shown.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
     rows.push(`<tr>${shown.map(({ cell, text }) => `<td${cell ? cssOf(cell.style) : ''}>${escaped(text)}</td>`).join('')}</tr>`)
   }
-  const merges = book.feature(sheet, 'merges').filter(one => overlaps(one, area))
+  const isWhole = places.length > area.endRow - area.startRow
+  const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
+  const text = lines.join('\n')
   return {
-    copied: { sheetId: sheet.id, area, isCut, isFramed: true, text: lines.join('\n'), cells, merges },
+    copied: { sheetId: sheet.id, area, isCut, isFramed: true, text, cells, merges, ...(!isWhole && { rows: places }) },
     html: `<table>${rows.join('')}</table>`,
   }
 }
@@ -75,7 +85,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
   }
   const turn = turnOf(what)
-  const [height, width] = turn(copied.area.endRow - copied.area.startRow + 1, copied.area.endColumn - copied.area.startColumn + 1)
+  const [height, width] = turn(heightOf(copied), copied.area.endColumn - copied.area.startColumn + 1)
   // A selection that the copied cells fit into several times is filled with them.
   const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
   const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
@@ -141,14 +151,18 @@ export function pasteForeign(
   })
 }
 
+function heightOf({ area, rows }: CopiedCells): number {
+  return rows?.length ?? area.endRow - area.startRow + 1
+}
+
 function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
-  const { area, cells } = copied
+  const { area, cells, rows } = copied
   const edits: CellEdit[] = []
-  for (let row = 0; row <= area.endRow - area.startRow; row++) {
+  for (let row = 0; row < heightOf(copied); row++) {
     for (let column = 0; column <= area.endColumn - area.startColumn; column++) {
       const cell = cells.get(`${row},${column}`)
       const [down, across] = turnOf(what)(row, column)
-      const from = { row: area.startRow + row, column: area.startColumn + column }
+      const from = { row: rows?.[row] ?? area.startRow + row, column: area.startColumn + column }
       const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(editor, cell, from, to, what)
       const style = cell && what !== 'values' && what !== 'formulas' ? styleEditOf(cell.style) : undefined

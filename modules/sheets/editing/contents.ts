@@ -3,6 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
@@ -12,9 +13,11 @@ import { cellsIn, selectedAreas } from './selected-cells'
 
 export async function clearContents(editor: SheetsEditor): Promise<void> {
   const { sheetId } = editor.snapshot
+  const isHidden = filteredOut(editor.book, editor.sheet)
   const edits: CellEdit[] = []
   for (const area of selectedAreas(editor)) {
     for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
+      if (isHidden?.(row)) continue
       for (const { column, cell } of cells) if (cell.value !== null || cell.formula) edits.push({ row, column, content: { value: null } })
     }
   }

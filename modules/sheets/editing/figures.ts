@@ -3,6 +3,7 @@
 import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
 import { referenceText } from '../formula/references'
 import { isOneCell } from '../selection/selection'
 
@@ -33,7 +34,9 @@ export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): 
   const figures =
     sizeOfAll(areas) <= MOST_COUNTED_HERE
       ? countHere(editor, areas)
-      : await (editor.calculation.isAsInFile ? countInFile(editor, areas, isWanted) : countElsewhere(editor, areas))
+      : await (editor.calculation.isAsInFile || filteredOut(book, sheet)
+          ? countInFile(editor, areas, isWanted)
+          : countElsewhere(editor, areas))
   if (figures.count === 0) return undefined
   const { count, numbers, sum } = figures
   return { count, ...(numbers > 0 && { sum, average: sum / numbers }), ...(numberFormat && { numberFormat }) }
@@ -47,8 +50,10 @@ interface Counted {
 
 function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): Counted {
   const counter = new Counter()
+  const isHidden = filteredOut(book, sheet)
   for (const { startRow, endRow, startColumn, endColumn } of areas) {
     for (let row = startRow; row <= endRow; row++) {
+      if (isHidden?.(row)) continue
       for (let column = startColumn; column <= endColumn; column++) counter.add(book.cell(sheet, { row, column }).value)
     }
   }
@@ -57,9 +62,11 @@ function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): C
 
 async function countInFile({ book, sheet }: SheetsEditor, areas: readonly CellArea[], isWanted: () => boolean): Promise<Counted> {
   const counter = new Counter()
+  const isHidden = filteredOut(book, sheet)
   for (const area of areas) {
-    for await (const { cells } of readRows(book, sheet, area)) {
+    for await (const { row, cells } of readRows(book, sheet, area)) {
       if (!isWanted()) return counter.counted
+      if (isHidden?.(row)) continue
       for (const { cell } of cells) counter.add(cell.value)
     }
   }

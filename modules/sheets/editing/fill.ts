@@ -3,8 +3,10 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
+import { filledCells } from '../book/filled-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
 import { movedFormula } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
@@ -23,15 +25,16 @@ export function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isC
 }
 
 /** As far down as the column beside the selection reaches. */
-export function fillBesideNeighbour(editor: SheetsEditor): void {
+export async function fillBesideNeighbour(editor: SheetsEditor): Promise<void> {
   const { book, sheet, snapshot } = editor
   const range = lastRange(snapshot.selection)
-  const holds = (row: number, column: number): boolean => column >= 0 && book.cell(sheet, { row, column }).value !== null
-  const neighbour = [range.startColumn - 1, range.endColumn + 1].find(column => holds(range.endRow + 1, column))
-  if (neighbour === undefined) return
+  const isFilled = filledCells(book, sheet)
   const { endRow: lastUsed } = book.usedArea(sheet)
   let endRow = range.endRow
-  while (endRow < lastUsed && holds(endRow + 1, neighbour)) endRow++
+  for (const column of [range.startColumn - 1, range.endColumn + 1]) {
+    if (column < 0 || endRow > range.endRow) continue
+    while (endRow < lastUsed && (await isFilled({ row: endRow + 1, column }))) endRow++
+  }
   if (endRow > range.endRow) fillArea(editor, range, { ...range, endRow }, false)
 }
 
@@ -78,7 +81,8 @@ function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'ro
       edits.push({ ...placeAt(at), content, isStyleReset: true, ...(Object.keys(style).length > 0 && { style }) })
     }
   }
-  return edits
+  const isHidden = filteredOut(book, sheet)
+  return isHidden ? edits.filter(({ row }) => !isHidden(row)) : edits
 }
 
 /** Formulas count from their new place. */

@@ -4,7 +4,7 @@ import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '..
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { filtersOf } from '../features/filters/filters-now'
+import { filteredOut, filtersOf } from '../features/filters/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
@@ -57,9 +57,11 @@ function looksOfLine({ book, sheet }: SheetsEditor, lines: Lines, place: number)
 /** More new lines, or longer ones, begin without a format of their own. */
 const MOST_STYLED = 500
 
+/** Rows that a filter hides stay. */
 export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
   const { sheetId } = editor.snapshot
-  const spans = spansOf(editor, lines)
+  const isHidden = lines === 'rows' ? filteredOut(editor.book, editor.sheet) : undefined
+  const spans = isHidden ? spansOf(editor, lines).flatMap(span => without(span, isHidden)) : spansOf(editor, lines)
   const orphans = await formulasWithout(editor, editor.sheet, ({ startRow, endRow, startColumn, endColumn }) => {
     const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
     return spans.some(([from, to]) => start >= from && end <= to)
@@ -141,6 +143,17 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
 function spansOf(editor: SheetsEditor, lines: Lines): [number, number][] {
   const { ranges } = editor.snapshot.selection
   return joined(ranges.map(range => (lines === 'rows' ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn])))
+}
+
+function without([from, to]: [number, number], isLeftOut: (place: number) => boolean): [number, number][] {
+  const spans: [number, number][] = []
+  for (let place = from; place <= to; place++) {
+    const last = spans.at(-1)
+    if (isLeftOut(place)) continue
+    if (last?.[1] === place - 1) last[1] = place
+    else spans.push([place, place])
+  }
+  return spans
 }
 
 /** Cells that hold something must not fall off the sheet. */

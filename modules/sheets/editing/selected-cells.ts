@@ -4,6 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
+import { filteredOut } from '../features/filters/filters-now'
 import { filteredRange } from '../features/tables/state'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
@@ -15,6 +16,7 @@ const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE)\((?:\d+,)*\$?([A-Z]+)\$?\d+:\$?\1\$?\
 
 export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]): Promise<Place[]> {
   const { book, sheet } = editor
+  const isHidden = filteredOut(book, sheet)
   const places: Place[] = []
   const seen = new Set<string>()
   const add = (place: Place): void => {
@@ -26,9 +28,12 @@ export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]):
   for (const area of areas) {
     if (isListed(area)) {
       for (let row = area.startRow; row <= area.endRow; row++) {
+        if (isHidden?.(row)) continue
         for (let column = area.startColumn; column <= area.endColumn; column++) add({ row, column })
       }
-    } else for await (const { row, cells } of readRows(book, sheet, area)) for (const { column } of cells) add({ row, column })
+    } else
+      for await (const { row, cells } of readRows(book, sheet, area))
+        if (!isHidden?.(row)) for (const { column } of cells) add({ row, column })
   }
   return places
 }

@@ -6,6 +6,7 @@ import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { copiedContent } from './fill'
 import { selectedList } from './selected-cells'
@@ -27,10 +28,13 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
   const { book, sheet, snapshot, calculation } = editor
   if (area.startRow >= area.endRow) return
   await calculation.settle(keys.map(({ column }) => ({ sheetId: sheet.id, area: { ...area, startColumn: column, endColumn: column } })))
+  // What a filter hides stays where it is: else other rows would be hidden.
+  const isHidden = filteredOut(book, sheet)
   const rows: { row: number; cells: Map<number, Cell> }[] = []
-  for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) rows.push({ row, cells: new Map() })
+  for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: new Map() })
+  const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
   for await (const { row, cells } of readRows(book, sheet, area)) {
-    for (const { column, cell } of cells) rows[row - area.startRow]!.cells.set(column, cell)
+    for (const { column, cell } of cells) byPlace.get(row)?.set(column, cell)
   }
   const order = sortOrder(getUiLang())
   const sorted = rows.toSorted((a, b) => {
@@ -42,7 +46,7 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
   })
   const edits: CellEdit[] = []
   for (const [at, { row: from, cells }] of sorted.entries()) {
-    const to = area.startRow + at
+    const to = rows[at]!.row
     if (from === to) continue
     for (let column = area.startColumn; column <= area.endColumn; column++) {
       const cell = cells.get(column)

@@ -7,7 +7,10 @@ import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
 import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
-import { insertSelected } from '../editing/rows-columns'
+import { copyCells } from '../editing/clipboard'
+import { clearContents } from '../editing/contents'
+import { figuresOf } from '../editing/figures'
+import { deleteSelected, insertSelected } from '../editing/rows-columns'
 import { sortSelection } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
@@ -100,6 +103,30 @@ test('the filter of a table hides its rows for other programs too, and from char
   const shown = await openSheetsEditor(desk, path)
   expect(sheetLines(shown.book, shown.sheet, { digitPx: 7 }).rows.sizeOf(1)).toBeGreaterThan(0)
   expect(filtersOf(shown.book, shown.sheet)).toEqual([])
+})
+
+test('what is done to filtered rows leaves alone those that nobody sees', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('hidden.xlsx', await startBook()))
+  const selectRows = (startRow: number, endRow: number): void =>
+    editor.select({ active: { row: startRow, column: 2 }, ranges: [{ startRow, endRow, startColumn: 2, endColumn: 2 }] })
+  const amounts = async (): Promise<CellScalar[]> => {
+    const found: CellScalar[] = []
+    for await (const { cells } of readRows(editor.book, editor.sheet, { ...CELLS, startColumn: 2 })) found.push(cells[0]!.cell.value)
+    return found
+  }
+  selectRows(1, 1)
+  await toggleFilter(editor)
+  await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 1, { colId: 1, values: ['Genf'] })
+  expect(await amounts()).toEqual(['Amount', 10, 20, 35, 7])
+  await sortSelection(editor, false)
+  expect(await amounts()).toEqual(['Amount', 10, 7, 35, 20])
+  selectRows(1, 4)
+  expect((await copyCells(editor, false))?.copied.text).toBe('7\n20')
+  expect(await figuresOf(editor, () => true)).toMatchObject({ count: 2, sum: 27 })
+  await clearContents(editor)
+  expect(await amounts()).toEqual(['Amount', 10, null, 35, null])
+  await deleteSelected(editor, 'rows')
+  expect(await amounts()).toEqual(['Amount', 10, 35])
 })
 
 test('totals below a list stay where they are when it is sorted or filtered', async () => {

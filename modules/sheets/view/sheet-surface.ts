@@ -65,7 +65,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
       if (refusal) desk.refuse(refusal)
       else fillArea(editor, from, to, isCopying)
     },
-    fillDown: () => fillBesideNeighbour(editor),
+    fillDown: () => void fillBesideNeighbour(editor),
     moveCells: (from, to, how) => {
       const refusal = refusalOf(editor, [from])
       if (refusal) desk.refuse(refusal)

@@ -1,5 +1,6 @@
 // All filters of a sheet: its own, and one for each table that has buttons in its header cells.
 
+import { valueAt } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { withFeature } from '../../model/edits/features'
 import { followerOf, type Place } from '../../model/steps'
@@ -31,6 +32,24 @@ export function hidingFilters(book: Book, sheet: Sheet): (RowFilter & { conditio
   const gone = old && { ...old, conditions: { columns: [], hiddenRows: new Set<number>() } }
   const all = [own ?? gone, ...book.feature(sheet, 'tables').flatMap(filterOfTable)]
   return all.flatMap(filter => (filter?.conditions ? { ...filter, conditions: filter.conditions } : []))
+}
+
+/** Tells the rows that filters hide: what is done to a selection passes over them. Undefined when there are none. */
+export function filteredOut(book: Book, sheet: Sheet): ((row: number) => boolean) | undefined {
+  const filters = filtersOf(book, sheet)
+  const hidden = filters.flatMap(({ conditions }) => (conditions?.hiddenRows.size ? conditions.hiddenRows : []))
+  // The file tells of a filter only which rows are hidden.
+  const fixed = filters.flatMap(({ conditions, range }) => (conditions ? [] : range))
+  const hiddenInFile = (fixed.length > 0 ? (book.fileSheet(sheet)?.rows ?? []) : []).flatMap(({ startRow, endRow, hidden: isHidden }) =>
+    isHidden ? { start: startRow, end: endRow, value: true } : [],
+  )
+  if (hidden.length + hiddenInFile.length === 0) return undefined
+  return row => {
+    const id = sheet.rows.idAt(row)
+    if (hidden.some(rows => rows.has(id))) return true
+    const isInside = fixed.some(({ startRow, endRow }) => row > startRow && row <= endRow)
+    return isInside && (valueAt(sheet.rowLooks, id)?.isHidden ?? valueAt(hiddenInFile, id) ?? false)
+  }
 }
 
 export function withConditions(workbook: Workbook, book: Book, sheet: Sheet, filter: RowFilter, conditions: FilterConditions): Workbook {
