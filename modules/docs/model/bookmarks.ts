@@ -51,11 +51,16 @@ export interface BookmarkPlace {
   at: number
 }
 
+/** Every cross-reference asks for them at every key. */
+const placesOf = new WeakMap<Node, ReadonlyMap<string, BookmarkPlace>>()
 const bookmarksIn = new WeakMap<Node, readonly BookmarkPlace[]>()
 
 /** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
 export function bookmarkPlaces(doc: Node): ReadonlyMap<string, BookmarkPlace> {
+  const read = placesOf.get(doc)
+  if (read) return read
   const places = new Map<string, BookmarkPlace>()
+  placesOf.set(doc, places)
   doc.forEach((block, offset) => {
     for (const place of placesIn(block)) {
       const known = places.get(place.bookmark.name)
