@@ -1,4 +1,5 @@
+import { PDF_PASSWORD_CHANNELS } from '../main/pdf/host/export/channels'
 import { link, publish } from '../runtime/bridge'
-import { pdfPasswordOperations } from './operations'
+import { operationsOf } from '../runtime/channel-table'
 
-publish('ruVadazePdfPassword', pdfPasswordOperations(link))
+publish('ruVadazePdfPassword', operationsOf(link, PDF_PASSWORD_CHANNELS))

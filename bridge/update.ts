@@ -1,4 +1,5 @@
+import { UPDATE_BOX } from '../main/update/channels'
 import { link, publish } from '../runtime/bridge'
-import { updateOperations } from './operations'
+import { operationsOf } from '../runtime/channel-table'
 
-publish('ruVadazeUpdate', updateOperations(link))
+publish('ruVadazeUpdate', operationsOf(link, UPDATE_BOX))

@@ -3,15 +3,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { hashOf } from './agile-key'
-
-/** As the document has it; hash and salt are base64. */
-export interface DocumentPasswordHash {
-  hash: string
-  salt: string
-  spinCount: number
-  /** Which hash it is, by the number that the format gives it. */
-  algorithmSid: number
-}
+import type { DocumentPasswordHash } from './channels'
 
 const ALGORITHMS = new Map([
   [4, 'sha1'],

@@ -1,4 +1,3 @@
-export { type DocumentPasswordHash } from './document-password'
 export {
   MAX_PASSWORD_LENGTH,
   OfficeDecryptError,

@@ -2,7 +2,7 @@
 
 import { CodedError, errorCode, errorText } from '../../../common'
 import { workerCaller } from '../worker-call'
-import type { DocumentPasswordHash } from './document-password'
+import type { DocumentPasswordHash } from './channels'
 import type { EncryptionJobs } from './office-encryption.worker'
 
 export class OfficeDecryptError extends CodedError<'wrong-password' | 'damaged'> {}

@@ -2,6 +2,7 @@
 
 import type { DocumentDefaults } from '../../../common/service-input'
 import { channelTable, form } from '../../../runtime/channel-table'
+import type { DocumentPasswordHash } from '../../files/office-encryption/channels'
 import type { VerticalMetrics } from '../../fonts/channels'
 
 /** A document's bytes, ready for the engine: decrypted, and the autosaved ones when the user restored them. */
@@ -41,14 +42,6 @@ export type SaveReply =
 
 /** Refused without an error: the user cancelled. */
 export type SaveAsReply = { ok: true; path: string; passwordIntentPending: boolean } | { ok: false; error?: string }
-
-/** As the file holds it; hash and salt are base64. */
-export interface DocumentPassword {
-  hash: string
-  salt: string
-  spinCount: number
-  algorithmSid: number
-}
 
 export interface Ok {
   ok: boolean
@@ -189,7 +182,7 @@ export const DOCS = channelTable('docs', {
      * The hash by which a document knows the password that it asks for before it may be changed. `like` is what the document says of its
      * own: the hashes are equal when the passwords are. Fails for hashes that no program makes today.
      */
-    passwordHash: form<(password: string, like?: Omit<DocumentPassword, 'hash'>) => DocumentPassword>(),
+    passwordHash: form<(password: string, like?: Omit<DocumentPasswordHash, 'hash'>) => DocumentPasswordHash>(),
     /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
     discardPasswords: form<(revision: number) => Ok>(),
 

@@ -5,10 +5,11 @@ import { activeBrand, bytes, flag, list, nullable, number, optional, record, tex
 import type { DocumentDefaults } from '../../../common/service-input'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-encryption'
+import type { DocumentPasswordHash } from '../../files/office-encryption/channels'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { pickWordPicture } from '../shared'
-import { DOCS, type DocumentPassword, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
+import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
@@ -33,7 +34,7 @@ export interface DocsHostParts {
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
-const hashKind = record<Omit<DocumentPassword, 'hash'>>({ salt: text, spinCount: wholeNumber, algorithmSid: wholeNumber })
+const hashKind = record<Omit<DocumentPasswordHash, 'hash'>>({ salt: text, spinCount: wholeNumber, algorithmSid: wholeNumber })
 
 export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): void {
   const { familyVerticalMetrics, author, documentDefaults, defaultTemplate } = parts
