@@ -6,6 +6,7 @@ export {
   fontSizeOf,
   objectBounds,
   objectMatrix,
+  setObjectMatrix,
   strokeColor,
   topObjects,
   type ObjectBox,

@@ -33,6 +33,13 @@ export function objectMatrix(pdfium: Pdfium, object: number): ObjectMatrix | und
   })
 }
 
+export function setObjectMatrix(pdfium: Pdfium, object: number, { a, b, c, d, e, f }: ObjectMatrix): void {
+  withAlloc(pdfium, 24, buffer => {
+    pdfium.memory.HEAPF32.set([a, b, c, d, e, f], buffer >> 2)
+    pdfium.FPDFPageObj_SetMatrix(object, buffer)
+  })
+}
+
 /** In the page's coordinates; only for objects of the page itself. */
 export function objectBounds(pdfium: Pdfium, object: number): ObjectBox | undefined {
   return withAlloc(pdfium, 16, buffer => {

@@ -7,7 +7,7 @@ import { indentFormat, indentsOf } from './indents'
 import { blockFormat } from './paragraphs'
 import { TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns } from './runs'
-import { EMU_PER_PT, twips } from './units'
+import { emu, twips } from './units'
 
 interface Placement {
   page: IrPage
@@ -81,8 +81,4 @@ export function markedRuns(block: IrTextBlock): DocRun[] {
   const [first] = runs
   const marker = block.list?.marker.trimEnd()
   return first && marker && !first.noteRef ? [{ ...first, text: `${marker} ${first.text}` }, ...runs.slice(1)] : runs
-}
-
-function emu(pt: number): number {
-  return Math.round(pt * EMU_PER_PT)
 }

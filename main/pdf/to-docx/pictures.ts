@@ -5,7 +5,7 @@ import { toBase64 } from '../../office-graphics/base64'
 import { rectCenterX, rectHeight, rectWidth, type ImageFloat, type IrImageBlock, type IrPage, type PageRender, type Rect } from '../layout'
 import type { ColumnEdges } from './indents'
 import { TIGHT_LINE_TWIPS } from './text-measures'
-import { EMU_PER_PT, twips } from './units'
+import { emu, twips } from './units'
 
 type SavedImage = Extract<FinalBlock, { kind: 'image' }>['image']
 type Size = Pick<SavedImage, 'widthPx' | 'heightPx'>
@@ -89,8 +89,4 @@ function fileOf({ data, mime }: Pick<IrImageBlock, 'data' | 'mime'>): Pick<Saved
 
 function sizePx(widthPt: number, heightPt: number): Size {
   return { widthPx: Math.max(1, Math.round(widthPt * PT_TO_PX)), heightPx: Math.max(1, Math.round(heightPt * PT_TO_PX)) }
-}
-
-function emu(pt: number): number {
-  return Math.round(pt * EMU_PER_PT)
 }

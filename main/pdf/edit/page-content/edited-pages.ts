@@ -1,7 +1,7 @@
 // Edits of what is drawn on pages go page by page, because PDFium has a page's objects only while it is open.
 
 import type { Rect } from '../../layout/measures'
-import { withBytes, type ObjectMatrix, type Pdfium } from '../../pdfium'
+import type { Pdfium } from '../../pdfium'
 import type { PdfRect } from '../channels'
 
 /** A document that is open, and what is there to edit it with. */
@@ -67,10 +67,6 @@ export function removeObjects({ pdfium, page }: EditedPage, objects: readonly nu
     if (!pdfium.FPDFPage_RemoveObject(page, object)) throw new Error('FPDFPage_RemoveObject failed')
     pdfium.FPDFPageObj_Destroy(object)
   }
-}
-
-export function setMatrix({ pdfium }: OpenDocument, object: number, { a, b, c, d, e, f }: ObjectMatrix): void {
-  withBytes(pdfium, new Uint8Array(Float32Array.of(a, b, c, d, e, f).buffer), matrix => pdfium.FPDFPageObj_SetMatrix(object, matrix))
 }
 
 type Numbers = [a: number, b: number, c: number, d: number, e: number, f: number]

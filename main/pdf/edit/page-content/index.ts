@@ -1,7 +1,6 @@
 export {
   rectOf,
   removeObjects,
-  setMatrix,
   transformObject,
   visitPages,
   writePageContent,

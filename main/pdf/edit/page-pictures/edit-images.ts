@@ -1,19 +1,10 @@
 // Pictures of pages: new ones, others in their place, moved, sized, turned, restacked and deleted.
 
 import { errorText } from '../../../../common'
-import { objectMatrix, readBytes, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
+import { objectMatrix, readBytes, setObjectMatrix, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
 import type { Rect } from '../../layout/measures'
 import type { PdfEditSkip, PdfImageEdit, PdfImageLayer } from '../channels'
-import {
-  rectOf,
-  removeObjects,
-  setMatrix,
-  transformObject,
-  visitPages,
-  writePageContent,
-  type EditedPage,
-  type OpenDocument,
-} from '../page-content'
+import { rectOf, removeObjects, transformObject, visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
 import { firstTextIndex, imagesOf, matchImage, type PageImage } from './page-images'
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -59,7 +50,7 @@ function applyEdit(page: EditedPage, edit: PdfImageEdit): void {
   const { pdfium } = page
   if (edit.kind === 'insertImage') {
     const image = createImage(page, edit.image)
-    setMatrix(page, image, boxMatrix(rectOf(edit.rect), edit.rotate))
+    setObjectMatrix(pdfium, image, boxMatrix(rectOf(edit.rect), edit.rotate))
     insertAt(page, image, edit.layer)
     return
   }
@@ -114,7 +105,7 @@ function replacePicture(page: EditedPage, old: PageImage, picture: Uint8Array): 
     return old.obj
   }
   // Objects that draw the same picture would all change with it.
-  setMatrix(page, fresh, objectMatrix(pdfium, old.obj)!)
+  setObjectMatrix(pdfium, fresh, objectMatrix(pdfium, old.obj)!)
   pdfium.FPDFPage_InsertObjectAtIndex(page.page, fresh, old.index)
   removeObjects(page, [old.obj])
   return fresh

@@ -1,7 +1,7 @@
 // New text objects, which belong to no page yet.
 
-import { FPDF_TEXTRENDERMODE_INVISIBLE, withUtf16, type ObjectMatrix } from '../../pdfium'
-import { setMatrix, type OpenDocument } from '../page-content'
+import { FPDF_TEXTRENDERMODE_INVISIBLE, setObjectMatrix, withUtf16, type ObjectMatrix } from '../../pdfium'
+import type { OpenDocument } from '../page-content'
 import { BLANK } from './fold-text'
 import type { Piece } from './lay-text'
 import type { RunFonts } from './run-fonts'
@@ -49,7 +49,7 @@ export function createText(document: OpenDocument, font: number, text: string, l
     pdfium.FPDFPageObj_Destroy(obj)
     throw new Error('FPDFText_SetText failed')
   }
-  setMatrix(document, obj, matrix)
+  setObjectMatrix(document.pdfium, obj, matrix)
   pdfium.FPDFPageObj_SetFillColor(obj, ...looks.color)
   if (looks.isInvisible) pdfium.FPDFTextObj_SetTextRenderMode(obj, FPDF_TEXTRENDERMODE_INVISIBLE)
   return obj

@@ -1,6 +1,16 @@
 // Pictures on a page. Where they lie is known at once; their pixels are only fetched for those that are kept.
 
-import { bitmapToRgba, readBytes, readUtf8, withAlloc, fillColor, objectMatrix, type Pdfium, type RgbaImage } from '../../pdfium'
+import {
+  bitmapToRgba,
+  readBytes,
+  readUtf8,
+  withAlloc,
+  fillColor,
+  objectMatrix,
+  setObjectMatrix,
+  type Pdfium,
+  type RgbaImage,
+} from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import { approxEq, intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Matrix, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
@@ -71,9 +81,9 @@ export function renderImageObject(pdfium: Pdfium, doc: number, page: number, obj
   const { width, height } = withinLimits(size)
   // PDFium draws the object into a bitmap as large as its matrix makes it, and cuts off what a turn moves outside. The page's content is
   // never written anew, so the document stays as it is.
-  setMatrix(pdfium, object, { a: width, b: 0, c: 0, d: height, e: 0, f: 0 })
+  setObjectMatrix(pdfium, object, { a: width, b: 0, c: 0, d: height, e: 0, f: 0 })
   const bitmap = pdfium.FPDFImageObj_GetRenderedBitmap(doc, page, object)
-  setMatrix(pdfium, object, own)
+  setObjectMatrix(pdfium, object, own)
   if (bitmap === 0) return undefined
   const image = bitmapToRgba(pdfium, bitmap)
   pdfium.FPDFBitmap_Destroy(bitmap)
@@ -88,13 +98,6 @@ function hasTransparency({ rgba }: RgbaImage): boolean {
 function withinLimits({ width, height }: Size): Size {
   const scale = Math.min(1, RENDER_MAX_SIDE_PX / width, RENDER_MAX_SIDE_PX / height, Math.sqrt(RENDER_MAX_TOTAL_PX / (width * height)))
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-}
-
-function setMatrix(pdfium: Pdfium, object: number, { a, b, c, d, e, f }: Matrix): void {
-  withAlloc(pdfium, 24, buffer => {
-    pdfium.memory.HEAPF32.set([a, b, c, d, e, f], buffer >> 2)
-    pdfium.FPDFPageObj_SetMatrix(object, buffer)
-  })
 }
 
 export function naturalSize(pdfium: Pdfium, object: number): Size | undefined {
