@@ -4,6 +4,7 @@ import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 
 import { Plugin, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
+import type { ListReference } from '../../../main/docx'
 import type { BlockMarkers } from '../layout/list-numbers'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
@@ -12,6 +13,7 @@ import { storyAt } from '../model/stories'
 import { withoutComments } from './comments'
 import { copyPicture } from './copied-picture'
 import { copiedText, plainText, type CopiedText } from './copied-text'
+import type { ListSort } from './lists'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
 
@@ -21,7 +23,8 @@ export interface ClipboardOptions {
   /** Made anew for each pasted text. */
   pasteTarget: () => PasteTarget
   headingLevel: (styleId: string | null) => number | undefined
-  isBullet: (list: { numId: string; ilvl: number }) => boolean
+  styleName: (styleId: string | null) => string | undefined
+  listSort: (list: ListReference) => ListSort | undefined
   markersOf: (doc: DocNode) => BlockMarkers
   copyImage: DocsApi['copyImage']
 }
@@ -112,7 +115,10 @@ function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): S
 class CopySerializer extends DOMSerializer {
   readonly #copied: () => (CopiedText & { mark: string }) | undefined
 
-  constructor({ schema, look, headingLevel, isBullet }: ClipboardOptions, copied: () => (CopiedText & { mark: string }) | undefined) {
+  constructor(
+    { schema, look, headingLevel, styleName, listSort }: ClipboardOptions,
+    copied: () => (CopiedText & { mark: string }) | undefined,
+  ) {
     const nodes = DOMSerializer.nodesFromSchema(schema)
     const marks = DOMSerializer.marksFromSchema(schema)
     super(
@@ -125,11 +131,13 @@ class CopySerializer extends DOMSerializer {
           const style = align ? `text-align:${align}` : null
           const marker = copied()?.markers.get(node)
           const [, value] = /^(\d+)\.$/.exec(marker ?? '') ?? []
-          const isItem = attrs.list && (isBullet(attrs.list) || value || marker === undefined)
+          const sort = attrs.list && listSort(attrs.list)
+          const isItem = attrs.list && (sort === 'bullet' || (value && sort !== 'legal') || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
+          const given = { style, 'data-style': styleName(attrs.styleId) }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there.
-          if (!isItem) return marker ? [name, { style }, ['span', {}, `${marker}\u00a0`], ['span', {}, 0]] : [name, { style }, 0]
-          return [name, { style, value, 'data-in': `${isBullet(attrs.list) ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
+          if (!isItem) return marker ? [name, given, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
+          return [name, { ...given, value, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],

@@ -147,8 +147,19 @@ test('a copy has no deleted words, and the numbers of its clauses', () => {
 
 test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
   const { schema } = state('')
-  const options = { schema, look, headingLevel: () => undefined, isBullet: () => false, markersOf: () => [], copyImage: async () => true }
-  const plugin = clipboardPlugin({ ...options, pasteTarget: () => ({ listOf: () => '1', headingStyle: () => 'Heading1' }) })
+  const options = {
+    schema,
+    look,
+    headingLevel: () => undefined,
+    styleName: () => undefined,
+    listSort: () => undefined,
+    markersOf: () => [],
+    copyImage: async () => true,
+  }
+  const plugin = clipboardPlugin({
+    ...options,
+    pasteTarget: () => ({ listOf: () => '1', headingStyle: () => 'Heading1', styleNamed: () => undefined }),
+  })
   const pasted = [
     schema.node('paragraph', { styleId: 'Heading1' }, schema.text('Title')),
     schema.node('paragraph', null, schema.text('text')),

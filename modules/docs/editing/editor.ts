@@ -400,11 +400,16 @@ export class DocsEditor {
       markersOf,
       copyImage,
       headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
-      isBullet: ({ numId, ilvl }) => shown.numbering.get(numId)?.levels.get(ilvl)?.numFmt === 'bullet',
+      styleName: styleId => shown.styles.get(styleId ?? '')?.name,
+      listSort: list => lists.sortOf(list),
       pasteTarget: () => {
         const made = new Map<ListSort, string>()
         return {
           headingStyle: level => shown.headingStyleIds.get(level),
+          styleNamed(name) {
+            const style = [...shown.styles.values()].find(one => one.type === 'paragraph' && one.name.toLowerCase() === name.toLowerCase())
+            return style && { styleId: style.styleId, list: lists.ofStyle(style.styleId) }
+          },
           listOf(sort) {
             const numId = made.get(sort) ?? lists.make(sort)
             made.set(sort, numId)

@@ -29,7 +29,7 @@ export class Lists {
   /** The sort of the list at the selection; nothing outside of lists. */
   sortAt(state: EditorState): ListSort | undefined {
     const list = selectedParagraphs(state)[0]?.node.attrs.list
-    return list ? this.#sortOf(list.numId, list.ilvl) : undefined
+    return list ? this.sortOf(list) : undefined
   }
 
   /** The one in which the paragraphs of a style are, without saying so themselves. */
@@ -44,7 +44,7 @@ export class Lists {
       if (this.sortAt(state) === sort) return outOfList(state, dispatch, view)
       if (!dispatch) return selectedParagraphs(state).length > 0
       const above = this.#above(state)
-      const numId = above && this.#sortOf(above.numId, above.ilvl) === sort ? above.numId : this.make(sort)
+      const numId = above && this.sortOf(above) === sort ? above.numId : this.make(sort)
       return changeParagraphs(({ list, format }) => ({
         list: { numId, ilvl: list?.ilvl ?? 0 },
         format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
@@ -80,7 +80,7 @@ export class Lists {
     return index > 0 ? ($from.node(depth).child(index - 1).attrs.list ?? undefined) : undefined
   }
 
-  #sortOf(numId: string, ilvl: number): ListSort | undefined {
+  sortOf({ numId, ilvl }: ListReference): ListSort | undefined {
     const made = this.#made.get(numId)
     const level = this.#shown.numbering.get(numId)?.levels.get(ilvl)
     if (made || !level) return made

@@ -3,14 +3,22 @@ import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { runsOf } from '../model/runs'
-import { readableHtml } from './pasted-html'
+import { readableHtml, type OwnStyle } from './pasted-html'
 
 const { schema } = await testDocument()
 
 /** Each paragraph as its list or style, and its runs; other blocks by their name. */
 function pasted(html: string): unknown[] {
   const element = document.createElement('div')
-  element.innerHTML = readableHtml(html, { listOf: sort => sort, headingStyle: level => `Heading${level}` })
+  const styles: Record<string, OwnStyle> = {
+    'Clause 2': { styleId: 'Clause2', list: { numId: 'clauses', ilvl: 1 } },
+    Quote: { styleId: 'Quote' },
+  }
+  element.innerHTML = readableHtml(html, {
+    listOf: sort => sort,
+    headingStyle: level => `Heading${level}`,
+    styleNamed: name => styles[name],
+  })
   const doc = EditorParser.fromSchema(schema).parse(element, { preserveWhitespace: 'full' })
   const shown: unknown[] = []
   doc.descendants(node => {
@@ -61,6 +69,10 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ['<table><tr><th>a</th><td></td></tr></table>', ['table', [{ a: { bold: true } }], []]],
     ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
     ['a<br>b', [['a\nb']]],
+    [
+      ['Clause 2', 'Quote', 'Unknown'].map(style => `<p data-style="${style}"><span data-number>3.2 </span>a</p>`).join(''),
+      [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
+    ],
   ]
   for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
 })

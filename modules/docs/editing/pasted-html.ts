@@ -1,7 +1,7 @@
 // HTML of other programs put into the few elements that the editor reads. Everything is built anew, so nothing of the other page comes
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
-import type { CharacterFormat, ParagraphFormat } from '../../../main/docx'
+import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../main/docx'
 import type { ListSort } from './lists'
 import { TABLE_BORDERS } from './tables'
 
@@ -9,6 +9,14 @@ export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text. */
   listOf(sort: ListSort): string
   headingStyle(level: number): string | undefined
+  /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
+  styleNamed(name: string): OwnStyle | undefined
+}
+
+export interface OwnStyle {
+  styleId: string
+  /** The one that its paragraphs are in. */
+  list?: ListReference
 }
 
 interface Place {
@@ -17,6 +25,7 @@ interface Place {
   list?: { sort: ListSort; ilvl: number }
   align?: ParagraphFormat['align']
   heading?: number
+  own?: OwnStyle
   isPre?: boolean
   isInTable?: boolean
 }
@@ -107,6 +116,10 @@ class Reader {
     place.align = ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')] ?? place.align
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
     place.list = officeList(element, style) ?? place.list
+    place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
+    const number = element.querySelector(':scope > [data-number]')
+    if (place.own?.list && number) number.remove()
+    else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
       this.read(element, to, place)
       const isEmpty = !this.#paragraph && element.childElementCount === 0 && /^(?:P|LI|H\d)$/.test(name)
@@ -148,11 +161,11 @@ class Reader {
     this.#open(to, { format, ...place }).append(wrapped)
   }
 
-  #open(to: HTMLElement, { list, align, heading }: Place): HTMLElement {
+  #open(to: HTMLElement, { list, align, heading, own }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
     const attrs = {
-      styleId: (heading && this.#target.headingStyle(heading)) || null,
-      list: list ? { numId: this.#target.listOf(list.sort), ilvl: list.ilvl } : null,
+      styleId: own?.styleId ?? ((heading && this.#target.headingStyle(heading)) || null),
+      list: own?.list ?? (list ? { numId: this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
       format: align && align !== 'left' ? { align } : {},
     }
     this.#paragraph = this.#make('p', attrs)
