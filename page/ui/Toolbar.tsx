@@ -76,7 +76,8 @@ export interface ToolbarGroupProps {
 
 /** Lines between groups draw themselves. */
 export function ToolbarGroup({ label, folds, isJoined, children }: ToolbarGroupProps) {
-  const { squeeze, panel } = useContext(RowContext)
+  const row = useContext(RowContext)
+  const { squeeze, panel } = row
   const group = (
     <Parts.Group className="ui-toolbar-group" aria-label={label} data-folds={folds} data-joined={isJoined ? '' : undefined}>
       {children}
@@ -89,7 +90,8 @@ export function ToolbarGroup({ label, folds, isJoined, children }: ToolbarGroupP
       {panel &&
         createPortal(
           <Parts.Root className="ui-toolbar-folded" aria-label={label} onKeyDown={keepArrows}>
-            {group}
+            {/* There is room for words. */}
+            <RowContext value={{ ...row, squeeze: 0 }}>{group}</RowContext>
           </Parts.Root>,
           panel,
         )}

@@ -134,10 +134,14 @@ test('a text of the page is written anew where it stands, and saved', async () =
 
 test('what has no place in the toolbar is done from its panel', async () => {
   const page = await program.page('pdf')
+  // The narrower the row, the fewer words stand in it; the panel has room for its own.
+  const size = await program.window.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await program.window.setViewportSize({ ...size, width: 800 })
   await page.getByRole('button', { name: 'More', exact: true }).click()
-  await page.getByRole('button', { name: 'Properties' }).click()
+  await page.getByText('Properties', { exact: true }).click()
   await page.getByRole('dialog', { name: 'Properties' }).waitFor()
   await press('Escape')
+  await program.window.setViewportSize(size)
 })
 
 test('pages are moved and turned in their panel, taken back, and saved', async () => {

@@ -43,9 +43,17 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
     const picked = await Promise.all(paths.map(path => readPlainFile(path)))
     const { bytes } = await applyChanges(context, view, request)
-    await writeGeneratedFile(context.shell, `${nameOf(view)}.pdf`, await inEditWorker('make', bytes, wanted, picked))
+    await writeGeneratedFile(context.shell, `${newName(nameOf(view), wanted)}.pdf`, await inEditWorker('make', bytes, wanted, picked))
     return { ok: true }
   })
+}
+
+/** Both are open afterwards, and only their names tell them apart: "Lease-p3-5" holds the pages 3 to 5 of "Lease". */
+function newName(name: string, wanted: NewPdf): string {
+  const pages = wanted.do === 'extract' ? wanted.pages : []
+  const [first] = pages
+  if (first === undefined || pages.some((page, index) => page !== first + index)) return `${name}-2`
+  return `${name}-p${first + 1}${pages.length > 1 ? `-${first + pages.length}` : ''}`
 }
 
 export async function splitIntoFiles(

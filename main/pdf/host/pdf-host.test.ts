@@ -148,6 +148,12 @@ test('the parts of a divided document take the place of no other', async () => {
   expect(readFileSync(join(folder, 'lease-1.pdf'), 'utf8')).toBe('another lease')
 })
 
+test('a file made of some pages is told from its document by its name', async () => {
+  const page = await openPage()
+  expect(await ask(page, 'makePdf', marked(), { do: 'extract', pages: [0] })).toEqual({ ok: true })
+  expect(shell.tabOfView(runtime.windows.pages().at(-1)!)?.filePath).toMatch(/lease-p1\.pdf$/)
+})
+
 test('signatures are kept, ten at most, and none is lost to a file that cannot be read', async () => {
   const page = await openPage()
   const file = join(runtime.program.folders.userData, 'pdf-signatures.json')

@@ -28,6 +28,37 @@ export function parseCellValue(raw: string): CellValue {
   return { number: minus ? -number : number, format: currencyFormat(before || behind, decimalDigits(amount) > 0) }
 }
 
+/** "1.234,56 €", "-98,00" and "23 %". Points or spaces may part thousands. */
+const COMMA_AMOUNT =
+  /^(?<minus>[-−]?)\s?(?<before>[€$£]?)\s?(?<whole>0|[1-9]\d*|[1-9]\d{0,2}(?:[.\s]\d{3})+)(?:,(?<decimals>\d+))?(?<behind>\s?(?:[€$£%]|[A-Z]{3}))?$/
+
+/**
+ * How a column of a table is read in which all texts below the header are amounts, and at least one has a decimal comma beyond doubt: that
+ * settles the others as well. Nothing for other columns.
+ */
+export function columnReader(texts: readonly string[]): ((text: string) => CellValue) | undefined {
+  const filled = texts.filter(text => text.trim() !== '')
+  const amounts = filled.slice(filled.findIndex(text => parseCommaAmount(text)))
+  const isSettled = amounts.some(text => text.includes(',') && !readings(text)[0])
+  if (!isSettled || !amounts.every(text => parseCommaAmount(text))) return undefined
+  return text => parseCommaAmount(text) ?? { text }
+}
+
+function parseCommaAmount(raw: string): CellValue | undefined {
+  const { minus, before, whole, decimals = '', behind = '' } = COMMA_AMOUNT.exec(raw.trim())?.groups ?? {}
+  if (whole === undefined || (before && behind)) return undefined
+  const digits = whole.replaceAll(/\D/g, '')
+  if (digits.length + decimals.length > MAX_INTEGER_DIGITS) return undefined
+  const sign = behind.trim()
+  const isPercent = sign === '%'
+  const shift = isPercent ? 2 : 0
+  const size = Number((Number(`${digits}.${decimals || 0}`) / 10 ** shift).toFixed(decimals.length + shift))
+  const isGrouped = digits !== whole || before || (sign && !isPercent)
+  const amount = (isGrouped ? '#,##0' : '0') + (decimals && `.${'0'.repeat(decimals.length)}`)
+  const format = (before && `"${before}"`) + amount + (isPercent ? '%' : behind && `"${behind}"`)
+  return { number: minus ? -size : size, ...(format !== '0' && { format }) }
+}
+
 /**
  * Whether a decimal comma is in use where these texts come from. Those that can be read either way are then better left as texts: a number
  * a thousand times too small would not be noticed.

@@ -5,7 +5,7 @@ import { analysed } from '../../../test/fakes/pdf-layout'
 import { ZipArchive } from '../../files/zip'
 import { PackageEditor, archiveSource } from '../../office-graphics/package'
 import { readCellValues } from '../../xlsx/package'
-import { parseCellValue } from './cell-values'
+import { columnReader, parseCellValue } from './cell-values'
 import { rebuildXlsx } from '.'
 
 const fonts = { isFamilyInstalled: () => true }
@@ -93,19 +93,54 @@ test('a row whose columns hold lines beside each other becomes several rows', as
   ])
 })
 
-test('where a decimal comma is in use, amounts that read either way stay as they were written', async () => {
-  const rows = [
-    ['Renda', '1.500'],
-    ['Total', '1.234,56'],
-    ['Meses', '12'],
-  ]
-  expect(Object.values((await sheetsOf([table(...rows)])).sheets)).toEqual([
+test('a column of amounts with decimal commas becomes numbers, and others stay as they were written', async () => {
+  const columnsOf = (...columns: string[][]) => table(...columns[0]!.map((_, row) => columns.map(column => column[row]!)))
+  for (const [written, read] of [
     [
-      ['Renda', '1.500'],
-      ['Total', '1.234,56'],
-      ['Meses', 12],
+      ['Valor', '1.234,56 £', '-98,00 £', ''],
+      ['Valor', 1234.56, -98],
     ],
-  ])
+    // The others tell what the point means.
+    [
+      ['Valor', '1.500', '1.234,56', '12'],
+      ['Valor', 1500, 1234.56, 12],
+    ],
+    [
+      ['IVA', '23 %', '6,5 %', '13 %'],
+      ['IVA', 0.23, 0.065, 0.13],
+    ],
+    [
+      ['1 234,56', '£ 12', '0,5', '7'],
+      [1234.56, 12, 0.5, 7],
+    ],
+    // These may be thousands or thousandths.
+    ...['1,500', '1.500'].map(text => [
+      ['Valor', text, '2', '98,00 (a)'],
+      ['Valor', text, 2, '98,00 (a)'],
+    ]),
+    [
+      ['Valor', '1.234,56', '12.5', '007'],
+      ['Valor', '1.234,56', 12.5, '007'],
+    ],
+  ] as [string[], unknown[]][]) {
+    const [sheet] = Object.values((await sheetsOf([columnsOf(['Renda', 'Água', 'Luz', 'Gás'], written)])).sheets)
+    expect(sheet!.map(row => row[1]).filter(value => value !== undefined)).toEqual(read)
+  }
+})
+
+test('amounts keep their look', () => {
+  const read = columnReader(['1.234,56 €', '98,0'])!
+  for (const [text, format] of [
+    ['1.234,56 €', '#,##0.00" €"'],
+    ['€ 98,00', '"€"#,##0.00'],
+    ['98,00', '0.00'],
+    ['12', undefined],
+    ['6,5 %', '0.0%'],
+    ['1.500 EUR', '#,##0" EUR"'],
+  ] as const) {
+    expect(read(text), text).toMatchObject({ number: expect.any(Number) as number })
+    expect((read(text) as { format?: string }).format, text).toBe(format)
+  }
 })
 
 test('running lines are printed by the sheets, with codes of their own for pages and signs', async () => {

@@ -5,12 +5,15 @@ import { toRef } from '../../xlsx/package'
 import type { IrPage, IrTable, IrTableCell, IrTextBlock } from '../layout'
 import { columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
-import type { CellValue } from './cell-values'
+import { columnReader, type CellValue } from './cell-values'
 import { boundsOfTables, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
 import { splitBandRows } from './split-rows'
 
 /** The format's own limit. */
 const MAX_ROW_HEIGHT_PT = 409
+/** Rows are high enough for it by themselves; not every program makes them higher for a heading. */
+const USUAL_SIZE_PT = 11
+const LINE_HEIGHT = 1.25
 
 export interface Sheet {
   name: string
@@ -85,7 +88,9 @@ class SheetWriter {
     if (text.trim() === '') return
     const value = this.#plan.readValue(lead + text)
     const column = this.#plan.slots.get(block.box.x0)!
-    this.#put(this.#row++, { column, style: { ...fontOf([block]), ...lookOf(value) }, value })
+    const font = fontOf([block])
+    if (font.fontSize! > USUAL_SIZE_PT) this.sheet.rowHeightsPt.set(this.#row, Math.min(font.fontSize! * LINE_HEIGHT, MAX_ROW_HEIGHT_PT))
+    this.#put(this.#row++, { column, style: { ...font, ...lookOf(value) }, value })
   }
 
   /** One that runs on follows what was written before, without its header. */
@@ -98,14 +103,15 @@ class SheetWriter {
     for (const [index, height] of rowHeightsPt(table).entries()) {
       this.sheet.rowHeightsPt.set(this.#row + index, Math.min(height, MAX_ROW_HEIGHT_PT))
     }
+    const readers = columns.map((_, column) => columnReader(textsOfColumn(table, column, marks)) ?? this.#plan.readValue)
     for (const [index, row] of table.rows.entries()) {
       const starts = columnStarts(row)
-      for (const [at, cell] of row.entries()) this.#writeCell(table, cell, { row: index, start: starts[at]!, columns }, marks)
+      for (const [at, cell] of row.entries()) this.#writeCell(table, cell, { row: index, start: starts[at]!, columns, readers }, marks)
     }
     this.#row += table.rows.length
   }
 
-  #writeCell(table: IrTable, cell: IrTableCell, { row, start, columns }: GridPlace, marks: NoteMarks): void {
+  #writeCell(table: IrTable, cell: IrTableCell, { row, start, columns, readers }: GridPlace, marks: NoteMarks): void {
     const span = Math.max(1, cell.gridSpan)
     const area = {
       startRow: this.#row + row,
@@ -119,7 +125,7 @@ class SheetWriter {
     else {
       if (area.endColumn > area.startColumn || area.endRow > area.startRow) this.sheet.merges.push(toRef(area))
       const text = cellText(cell, marks)
-      const value = this.#plan.readValue(text)
+      const value = readers[start]!(text)
       const align = cell.blocks[0]?.align
       const style: WorkbookStyleEdit = {
         ...fontOf(cell.blocks),
@@ -147,6 +153,16 @@ interface GridPlace {
   start: number
   /** Of the sheet, for each edge of the grid. */
   columns: readonly number[]
+  /** Of the texts that begin at each edge. */
+  readers: readonly ReadValue[]
+}
+
+/** Without cells that reach into the next one. */
+function textsOfColumn({ rows }: IrTable, column: number, marks: NoteMarks): string[] {
+  return rows.flatMap(row => {
+    const cell = row[columnStarts(row).indexOf(column)]
+    return cell && cell.gridSpan <= 1 && cell.vMerge !== 'continue' ? cellText(cell, marks) : []
+  })
 }
 
 function lookOf(value: CellValue): WorkbookStyleEdit {

@@ -27,6 +27,7 @@ export const AR: PdfStrings = {
   changeAnyway: 'التغيير على أي حال',
   shortcuts: 'اختصارات لوحة المفاتيح',
   wrongPassword: 'كلمة المرور هذه لا تفتح المستند.',
+  damagedFile: 'الملف تالف أو ليس ملف PDF.',
 
   select: 'تحديد',
   mark: 'تعليم',

@@ -27,6 +27,7 @@ export const DE: PdfStrings = {
   changeAnyway: 'Trotzdem ändern',
   shortcuts: 'Tastenkürzel',
   wrongPassword: 'Dieses Kennwort öffnet das Dokument nicht.',
+  damagedFile: 'Die Datei ist beschädigt oder keine PDF-Datei.',
 
   select: 'Auswählen',
   mark: 'Markieren',

@@ -25,6 +25,7 @@ export const EN = {
   changeAnyway: 'Change anyway',
   shortcuts: 'Keyboard shortcuts',
   wrongPassword: 'This password does not open the document.',
+  damagedFile: 'The file is damaged, or it is not a PDF.',
 
   select: 'Select',
   mark: 'Mark',

@@ -27,6 +27,7 @@ export const ES: PdfStrings = {
   changeAnyway: 'Cambiar de todos modos',
   shortcuts: 'Atajos de teclado',
   wrongPassword: 'Esta contraseña no abre el documento.',
+  damagedFile: 'El archivo está dañado o no es un PDF.',
 
   select: 'Seleccionar',
   mark: 'Marcar',

@@ -27,6 +27,7 @@ export const FR: PdfStrings = {
   changeAnyway: 'Modifier quand même',
   shortcuts: 'Raccourcis clavier',
   wrongPassword: 'Ce mot de passe n’ouvre pas le document.',
+  damagedFile: 'Le fichier est endommagé ou n’est pas un PDF.',
 
   select: 'Sélectionner',
   mark: 'Marquer',

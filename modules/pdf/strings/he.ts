@@ -27,6 +27,7 @@ export const HE: PdfStrings = {
   changeAnyway: 'לשנות בכל זאת',
   shortcuts: 'קיצורי מקלדת',
   wrongPassword: 'הסיסמה הזו אינה פותחת את המסמך.',
+  damagedFile: 'הקובץ פגום או אינו קובץ PDF.',
 
   select: 'בחירה',
   mark: 'סימון',

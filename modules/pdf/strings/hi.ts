@@ -27,6 +27,7 @@ export const HI: PdfStrings = {
   changeAnyway: 'फिर भी बदलें',
   shortcuts: 'कीबोर्ड शॉर्टकट',
   wrongPassword: 'यह पासवर्ड दस्तावेज़ नहीं खोलता।',
+  damagedFile: 'फ़ाइल क्षतिग्रस्त है या PDF नहीं है।',
 
   select: 'चुनें',
   mark: 'चिह्नित करें',

@@ -27,6 +27,7 @@ export const ID: PdfStrings = {
   changeAnyway: 'Tetap ubah',
   shortcuts: 'Pintasan papan ketik',
   wrongPassword: 'Kata sandi ini tidak membuka dokumen.',
+  damagedFile: 'File rusak atau bukan PDF.',
 
   select: 'Pilih',
   mark: 'Tandai',

@@ -27,6 +27,7 @@ export const IT: PdfStrings = {
   changeAnyway: 'Modifica comunque',
   shortcuts: 'Scorciatoie da tastiera',
   wrongPassword: 'Questa password non apre il documento.',
+  damagedFile: 'Il file è danneggiato o non è un PDF.',
 
   select: 'Seleziona',
   mark: 'Evidenzia',

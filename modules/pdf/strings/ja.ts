@@ -27,6 +27,7 @@ export const JA: PdfStrings = {
   changeAnyway: '変更する',
   shortcuts: 'キーボードショートカット',
   wrongPassword: 'このパスワードでは文書を開けません。',
+  damagedFile: 'ファイルが破損しているか、PDFではありません。',
 
   select: '選択',
   mark: 'マーク',

@@ -27,6 +27,7 @@ export const KO: PdfStrings = {
   changeAnyway: '그래도 변경',
   shortcuts: '키보드 단축키',
   wrongPassword: '이 암호로는 문서를 열 수 없습니다.',
+  damagedFile: '파일이 손상되었거나 PDF가 아닙니다.',
 
   select: '선택',
   mark: '표시',

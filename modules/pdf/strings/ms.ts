@@ -27,6 +27,7 @@ export const MS: PdfStrings = {
   changeAnyway: 'Ubah juga',
   shortcuts: 'Pintasan papan kekunci',
   wrongPassword: 'Kata laluan ini tidak membuka dokumen.',
+  damagedFile: 'Fail rosak atau bukan PDF.',
 
   select: 'Pilih',
   mark: 'Tanda',

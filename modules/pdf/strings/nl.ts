@@ -27,6 +27,7 @@ export const NL: PdfStrings = {
   changeAnyway: 'Toch wijzigen',
   shortcuts: 'Sneltoetsen',
   wrongPassword: 'Dit wachtwoord opent het document niet.',
+  damagedFile: 'Het bestand is beschadigd of geen pdf.',
 
   select: 'Selecteren',
   mark: 'Markeren',

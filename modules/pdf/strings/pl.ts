@@ -27,6 +27,7 @@ export const PL: PdfStrings = {
   changeAnyway: 'Zmień mimo to',
   shortcuts: 'Skróty klawiszowe',
   wrongPassword: 'To hasło nie otwiera dokumentu.',
+  damagedFile: 'Plik jest uszkodzony lub nie jest plikiem PDF.',
 
   select: 'Zaznacz',
   mark: 'Oznacz',

@@ -27,6 +27,7 @@ export const PT: PdfStrings = {
   changeAnyway: 'Alterar mesmo assim',
   shortcuts: 'Atalhos de teclado',
   wrongPassword: 'Esta palavra-passe não abre o documento.',
+  damagedFile: 'O ficheiro está danificado ou não é um PDF.',
 
   select: 'Selecionar',
   mark: 'Marcar',

@@ -27,6 +27,7 @@ export const RU: PdfStrings = {
   changeAnyway: 'Всё равно изменить',
   shortcuts: 'Сочетания клавиш',
   wrongPassword: 'Этот пароль не открывает документ.',
+  damagedFile: 'Файл повреждён или не является PDF.',
 
   select: 'Выбрать',
   mark: 'Отметить',

@@ -27,6 +27,7 @@ export const TH: PdfStrings = {
   changeAnyway: 'เปลี่ยนต่อไป',
   shortcuts: 'แป้นพิมพ์ลัด',
   wrongPassword: 'รหัสผ่านนี้เปิดเอกสารไม่ได้',
+  damagedFile: 'ไฟล์เสียหายหรือไม่ใช่ PDF',
 
   select: 'เลือก',
   mark: 'ทำเครื่องหมาย',

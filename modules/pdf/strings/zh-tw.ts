@@ -27,6 +27,7 @@ export const ZH_TW: PdfStrings = {
   changeAnyway: '仍要變更',
   shortcuts: '鍵盤快速鍵',
   wrongPassword: '此密碼無法開啟文件。',
+  damagedFile: '檔案已損毀，或不是 PDF。',
 
   select: '選取',
   mark: '標記',

@@ -27,6 +27,7 @@ export const ZH: PdfStrings = {
   changeAnyway: '仍要更改',
   shortcuts: '键盘快捷键',
   wrongPassword: '此密码无法打开文档。',
+  damagedFile: '文件已损坏，或者不是 PDF。',
 
   select: '选择',
   mark: '标记',

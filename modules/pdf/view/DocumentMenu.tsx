@@ -33,6 +33,7 @@ export function DocumentMenu({ desk, commands, place, onClose }: DocumentMenuPro
           <CommandItem command={commands.underline} />
           <CommandItem command={commands.strike} />
           <CommandItem command={commands.note} />
+          <CommandItem command={commands['edit-page']} />
           <MenuLine />
         </>
       )}

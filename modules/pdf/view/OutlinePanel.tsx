@@ -12,6 +12,7 @@ export function OutlinePanel({ desk }: { desk: PdfDesk }) {
     <nav className="pdf-left" data-region="left" aria-label={t('outline')}>
       <header>
         <h2>{t('outline')}</h2>
+        <span className="pdf-room" />
         <IconButton size="small" icon={<X />} label={t('close')} onClick={() => desk.view.change({ left: undefined })} />
       </header>
       <Entries desk={desk} entries={desk.pdf.outline} />

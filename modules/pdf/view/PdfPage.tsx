@@ -54,7 +54,7 @@ export function PdfPage({ api, beginning }: { api: PdfApi; beginning: Beginning 
       </EditorFrame>
     )
   }
-  return <OpeningFrame hasFailed={opening !== undefined} reason={opening?.reason} />
+  return <OpeningFrame hasFailed={opening !== undefined} reason={opening?.isDamaged ? t('damagedFile') : opening?.reason} />
 }
 
 function OpenedPdf({ desk }: { desk: PdfDesk }) {

@@ -80,6 +80,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
           <CommandIcon command={commands.underline} />
           <CommandIcon command={commands.strike} />
           <CommandIcon command={commands.note} />
+          <CommandIcon command={commands['edit-page']} />
         </>
       )}
     </div>

@@ -15,7 +15,7 @@ import { createViewState, type PdfDesk, type ViewState } from './desk'
 export type Opening =
   | { state: 'open'; desk: PdfDesk }
   | { state: 'protected'; name: string; isRefused: boolean; tryPassword: (password: string) => Promise<Opening> }
-  | { state: 'failed'; reason: string }
+  | { state: 'failed'; reason: string; isDamaged: boolean }
 
 /** What is on its way while the page itself still starts. */
 export interface Beginning {
@@ -145,5 +145,5 @@ function viewOf({ zoom, isSpread, turns, left, right, isGrid }: ViewState): Part
 
 function failed(error: unknown): Opening {
   console.error('The document could not be opened.', error)
-  return { state: 'failed', reason: errorText(error) }
+  return { state: 'failed', reason: errorText(error), isDamaged: error instanceof PdfReadError && error.code === 'corrupt' }
 }

@@ -8,6 +8,7 @@ import { useStrings } from '../../../../page/strings'
 import { Button, Checkbox, Dialog, IconButton, Option, TabList, TextField } from '../../../../page/ui'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
+import { choosePicture } from '../insert-picture'
 import { takeSignature } from './sign'
 import { SIGNATURE_FONT, drawnSignature, picturedSignature, typedSignature } from './signature-picture'
 
@@ -40,12 +41,12 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
     }
     takeSignature(desk, signature)
   }
-  const readPicture = async (file: File | undefined): Promise<void> => {
+  const readPicture = async (file: Blob): Promise<void> => {
     setFailure(undefined)
     try {
-      const found = file && (await picturedSignature(file))
+      const found = await picturedSignature(file)
       setPicture(found)
-      if (file && !found) setFailure(t('noInk'))
+      if (!found) setFailure(t('noInk'))
     } catch (error) {
       setFailure(t('pictureFailed', { error: errorText(error) }))
     }
@@ -64,53 +65,60 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
         </>
       }
     >
-      {kept.length > 0 && (
-        <ul className="pdf-signatures" aria-label={t('keptSignatures')}>
-          {kept.map(({ id, data }, index) => (
-            <li key={id}>
-              <button type="button" aria-label={t('signatureNumber', { number: index + 1 })} onClick={() => takeSignature(desk, data)}>
-                <SignaturePicture data={data} />
-              </button>
-              <IconButton
-                size="small"
-                icon={<Trash2 />}
-                label={t('forgetSignature')}
-                onClick={() => void api.removeSignature(id).then(setKept, error => setFailure(errorText(error)))}
-              />
-            </li>
-          ))}
-        </ul>
-      )}
-      <TabList
-        label={t('newSignature')}
-        tabs={[
-          { id: 'draw', label: t('drawSignature') },
-          { id: 'type', label: t('typeSignature') },
-          { id: 'picture', label: t('picture') },
-        ]}
-        selected={way}
-        onSelect={setWay}
-      />
-      {way === 'draw' && <Pad strokes={strokes} onChange={setStrokes} />}
-      {way === 'type' && (
-        <>
-          <TextField aria-label={t('yourName')} placeholder={t('yourName')} value={name} onChange={event => setName(event.target.value)} />
-          <p className="pdf-typed-signature" style={{ fontFamily: SIGNATURE_FONT }}>
-            {name}
-          </p>
-        </>
-      )}
-      {way === 'picture' && (
-        <>
-          <input type="file" accept="image/*" aria-label={t('picture')} onChange={event => void readPicture(event.target.files?.[0])} />
-          <div className="pdf-pad">{picture && <SignaturePicture data={picture} />}</div>
-        </>
-      )}
-      {failure && <p role="alert">{failure}</p>}
-      <Option>
-        <Checkbox checked={isKept} onChange={event => setIsKept(event.target.checked)} />
-        {t('keepSignature')}
-      </Option>
+      <div className="pdf-sign">
+        {kept.length > 0 && (
+          <ul className="pdf-signatures" aria-label={t('keptSignatures')}>
+            {kept.map(({ id, data }, index) => (
+              <li key={id}>
+                <button type="button" aria-label={t('signatureNumber', { number: index + 1 })} onClick={() => takeSignature(desk, data)}>
+                  <SignaturePicture data={data} />
+                </button>
+                <IconButton
+                  size="small"
+                  icon={<Trash2 />}
+                  label={t('forgetSignature')}
+                  onClick={() => void api.removeSignature(id).then(setKept, error => setFailure(errorText(error)))}
+                />
+              </li>
+            ))}
+          </ul>
+        )}
+        <TabList
+          label={t('newSignature')}
+          tabs={[
+            { id: 'draw', label: t('drawSignature') },
+            { id: 'type', label: t('typeSignature') },
+            { id: 'picture', label: t('picture') },
+          ]}
+          selected={way}
+          onSelect={setWay}
+        />
+        {way === 'draw' && <Pad strokes={strokes} onChange={setStrokes} />}
+        {way === 'type' && (
+          <>
+            <TextField
+              aria-label={t('yourName')}
+              placeholder={t('yourName')}
+              value={name}
+              onChange={event => setName(event.target.value)}
+            />
+            <p className="pdf-typed-signature" style={{ fontFamily: SIGNATURE_FONT }}>
+              {name}
+            </p>
+          </>
+        )}
+        {way === 'picture' && (
+          <>
+            <Button onClick={() => choosePicture(file => void readPicture(file))}>{t('chooseFile')}</Button>
+            <div className="pdf-pad">{picture && <SignaturePicture data={picture} />}</div>
+          </>
+        )}
+        {failure && <p role="alert">{failure}</p>}
+        <Option>
+          <Checkbox checked={isKept} onChange={event => setIsKept(event.target.checked)} />
+          {t('keepSignature')}
+        </Option>
+      </div>
     </Dialog>
   )
 }
