@@ -5,6 +5,7 @@ import type { MenuItem } from '../../../runtime/types'
 import { appMenuLabels, tm, type EditorShell } from '../../shell'
 import { SEPARATOR, tidyMenu } from './menu-items'
 
+type Menus = Pick<EditorShell, 'menuItems'>
 type MakeItems<Command> = (name: Command, label: string, extras?: MenuItem) => MenuItem[]
 
 export interface EditorMenus {
@@ -15,7 +16,7 @@ export interface EditorMenus {
 }
 
 export function editorMenu(
-  { menuItems }: EditorShell,
+  { menuItems }: Menus,
   command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
   { output, view = menuItems.view() }: EditorMenus,
 ): MenuItem[] {
@@ -51,7 +52,7 @@ export function editorMenu(
 }
 
 /** The View menu of a page that enlarges its document, not everything around it. */
-export function documentZoomMenu({ menuItems }: EditorShell, command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>): MenuItem {
+export function documentZoomMenu({ menuItems }: Menus, command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>): MenuItem {
   const labels = appMenuLabels(getUiLang())
   return tidyMenu(labels.view, [
     ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),

@@ -120,6 +120,31 @@ test('of two pages on a deck that close together, one asks', async () => {
   expect(other.page.isDestroyed || third.page.isDestroyed).toBe(false)
 })
 
+test('a deck is shown in a window of its own too, which asks about work that nobody else keeps', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  await vi.waitFor(() => {
+    const item = desk.runtime.applicationMenu[0]!.items!.find(({ label }) => label === 'Open in New Window')
+    item!.run!(tab.page.window)
+  })
+  await vi.waitFor(() => expect(desk.runtime.windows.all()).toHaveLength(2))
+  const window = desk.runtime.windows.all()[1]!
+  const { page } = window
+  const ask = (name: 'openDeck' | 'undo'): Promise<unknown> => desk.runtime.ask(page, SLIDES.requests[name])
+  await ask('openDeck')
+  await tab.edit(write('Mine'))
+  expect(await ask('undo')).toBe(true)
+  await tab.edit(write('Mine'))
+  await desk.shell.closeTab(tab.id)
+  expect(desk.runtime.shown.message).toEqual([])
+  const [discard, cancel] = [1, 2]
+  desk.runtime.answers.message.push(cancel, discard)
+  await window.close()
+  expect([desk.runtime.shown.message.length, page.isDestroyed]).toEqual([1, false])
+  await window.close()
+  expect([desk.runtime.shown.message.length, page.isDestroyed]).toEqual([2, true])
+})
+
 test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {
   const path = await deckFile()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

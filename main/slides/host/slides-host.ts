@@ -2,17 +2,18 @@
 
 import { join } from 'node:path'
 import { Turns, writeFileAtomic } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, addEditorView } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
 import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
+import { askBeforeQuit, menuOf } from './own-windows'
 import { answerSlidesRequests } from './requests'
+import { askBeforeClose } from './saving/ask-before-close'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { newDeck } from './sessions/new-deck'
 import { answerMedia } from './sessions/media'
 import { leaveDeck } from './sessions/open-deck'
-import { buildSlidesMenu } from './slides-menu'
 import { StyleTemplates } from './style-templates'
 
 export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): EditorHost {
@@ -28,6 +29,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
     untitled: new Set(),
   }
   answerSlidesRequests(context)
+  shell.runtime.program.askBeforeQuit(() => askBeforeQuit(context))
   shell.runtime.schemes.serve(MEDIA_SCHEME, async (address, page) => {
     const session = context.views.find(page.id)?.session
     return answerMedia(session && { id: session.id, archive: session.opened.archive }, address)
@@ -46,18 +48,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
 
     isUnsaved: page => context.views.of(page).session?.isUnsaved === true,
 
-    async askBeforeClose(page) {
-      const view = context.views.of(page)
-      const { session, savesItself } = view
-      if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
-      view.mayGo = await mayClose(shell.runtime.dialogs, page, {
-        savesItself: savesItself && session.path !== undefined,
-        giveUp: () => forgetRecoveryCopy(context, session),
-      })
-      // The user stays, with all that was to close.
-      if (!view.mayGo) for (const other of session.pages) context.views.of(other).mayGo = false
-      return view.mayGo
-    },
+    askBeforeClose: page => askBeforeClose(context, page),
 
     fileRenamed(page, oldPath, newPath) {
       const { session } = context.views.of(page)
@@ -70,7 +61,7 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildSlidesMenu(shell, page),
+    menu: page => menuOf(context, page),
 
     async teardown(page) {
       const { session } = context.views.of(page)
@@ -87,12 +78,4 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
       await context.recovery.end()
     },
   }
-}
-
-/** Pages that have been told that they may close keep nothing: else two of them would both go, each counting on the other. */
-function isKeptByOthers({ views }: SlidesContext, { page, session }: SlidesView): boolean {
-  return [...session!.pages].some(other => {
-    const { mayGo, presenter } = views.of(other)
-    return other !== page && !mayGo && !presenter
-  })
 }

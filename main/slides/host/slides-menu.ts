@@ -6,9 +6,11 @@ import { tm, type EditorShell } from '../../shell'
 import { SLIDES } from './channels'
 import { tSlides } from './texts'
 
-export function buildSlidesMenu(shell: EditorShell, page: Page): MenuItem[] {
+export function buildSlidesMenu(shell: Pick<EditorShell, 'menuItems'>, page: Page, openInNewWindow: () => void): MenuItem[] {
   const command = pageCommands(page, SLIDES.events.command)
   const output = [
+    SEPARATOR,
+    { label: tSlides('menuOpenNewWindow'), run: openInNewWindow },
     SEPARATOR,
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-images', tSlides('menuExportImages')),

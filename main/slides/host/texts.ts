@@ -10,6 +10,7 @@ const EN = {
   encryptedPptxBody:
     'This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.',
   errOpenElsewhere: '“{name}” is open in another tab. Choose another name',
+  menuOpenNewWindow: 'Open in New Window',
   menuExportImages: 'Export as Images…',
   dlgPickExportDir: 'Choose Export Folder',
   btnExport: 'Export',
@@ -44,6 +45,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       '此文件是加密的 Office 文档，暂不支持受密码保护的文件。请在 PowerPoint 中打开，移除密码（文件 → 信息 → 保护演示文稿），保存后重试。',
     errOpenElsewhere: '“{name}”已在另一个标签页中打开，请换一个名称',
+    menuOpenNewWindow: '在新窗口中打开',
     menuExportImages: '导出为图片…',
     dlgPickExportDir: '选择导出文件夹',
     btnExport: '导出',
@@ -72,6 +74,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'このファイルは暗号化された Office 文書です。パスワード付きのファイルにはまだ対応していません。PowerPoint で開いてパスワードを解除し (ファイル → 情報 → プレゼンテーションの保護)、保存してからもう一度お試しください。',
     errOpenElsewhere: '「{name}」は別のタブで開いています。別の名前を選んでください',
+    menuOpenNewWindow: '新しいウインドウで開く',
     menuExportImages: '画像としてエクスポート…',
     dlgPickExportDir: 'エクスポート先フォルダーを選択',
     btnExport: 'エクスポート',
@@ -102,6 +105,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       '암호화된 Office 문서입니다. 암호로 보호된 파일은 아직 지원하지 않습니다. PowerPoint에서 열어 암호를 제거하고(파일 → 정보 → 프레젠테이션 보호) 저장한 다음 다시 시도하세요.',
     errOpenElsewhere: '‘{name}’이(가) 다른 탭에 열려 있습니다. 다른 이름을 선택하세요',
+    menuOpenNewWindow: '새 창에서 열기',
     menuExportImages: '이미지로 내보내기…',
     dlgPickExportDir: '내보낼 폴더 선택',
     btnExport: '내보내기',
@@ -132,6 +136,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Ce fichier est un document Office chiffré. Les fichiers protégés par mot de passe ne sont pas encore pris en charge. Ouvrez-le dans PowerPoint, supprimez le mot de passe (Fichier → Informations → Protéger la présentation), enregistrez, puis réessayez.',
     errOpenElsewhere: '« {name} » est ouvert dans un autre onglet. Choisissez un autre nom',
+    menuOpenNewWindow: 'Ouvrir dans une nouvelle fenêtre',
     menuExportImages: 'Exporter en images…',
     dlgPickExportDir: 'Choisir le dossier d’exportation',
     btnExport: 'Exporter',
@@ -162,6 +167,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Diese Datei ist ein verschlüsseltes Office-Dokument. Kennwortgeschützte Dateien werden noch nicht unterstützt. Öffnen Sie sie in PowerPoint, entfernen Sie das Kennwort (Datei → Informationen → Präsentation schützen), speichern Sie und versuchen Sie es erneut.',
     errOpenElsewhere: '„{name}“ ist in einem anderen Tab geöffnet. Wählen Sie einen anderen Namen',
+    menuOpenNewWindow: 'In neuem Fenster öffnen',
     menuExportImages: 'Als Bilder exportieren…',
     dlgPickExportDir: 'Exportordner auswählen',
     btnExport: 'Exportieren',
@@ -192,6 +198,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Este archivo es un documento de Office cifrado. Todavía no se admiten archivos protegidos con contraseña. Ábralo en PowerPoint, quite la contraseña (Archivo → Información → Proteger presentación), guárdelo e inténtelo de nuevo.',
     errOpenElsewhere: '«{name}» está abierto en otra pestaña. Elija otro nombre',
+    menuOpenNewWindow: 'Abrir en una ventana nueva',
     menuExportImages: 'Exportar como imágenes…',
     dlgPickExportDir: 'Elegir carpeta de exportación',
     btnExport: 'Exportar',
@@ -222,6 +229,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'ไฟล์นี้เป็นเอกสาร Office ที่เข้ารหัส ยังไม่รองรับไฟล์ที่มีรหัสผ่าน โปรดเปิดใน PowerPoint ลบรหัสผ่าน (ไฟล์ → ข้อมูล → ป้องกันงานนำเสนอ) บันทึก แล้วลองอีกครั้ง',
     errOpenElsewhere: '“{name}” เปิดอยู่ในแท็บอื่น โปรดเลือกชื่ออื่น',
+    menuOpenNewWindow: 'เปิดในหน้าต่างใหม่',
     menuExportImages: 'ส่งออกเป็นรูปภาพ…',
     dlgPickExportDir: 'เลือกโฟลเดอร์ส่งออก',
     btnExport: 'ส่งออก',
@@ -251,6 +259,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'File ini adalah dokumen Office terenkripsi. File yang dilindungi kata sandi belum didukung. Buka di PowerPoint, hapus kata sandinya (File → Info → Proteksi Presentasi), simpan, lalu coba lagi.',
     errOpenElsewhere: '“{name}” terbuka di tab lain. Pilih nama lain',
+    menuOpenNewWindow: 'Buka di Jendela Baru',
     menuExportImages: 'Ekspor sebagai Gambar…',
     dlgPickExportDir: 'Pilih Folder Ekspor',
     btnExport: 'Ekspor',
@@ -281,6 +290,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Это зашифрованный документ Office. Файлы с паролем пока не поддерживаются. Откройте его в PowerPoint, снимите пароль (Файл → Сведения → Защита презентации), сохраните и повторите попытку.',
     errOpenElsewhere: '«{name}» открыт на другой вкладке. Выберите другое имя',
+    menuOpenNewWindow: 'Открыть в новом окне',
     menuExportImages: 'Экспорт в изображения…',
     dlgPickExportDir: 'Выберите папку для экспорта',
     btnExport: 'Экспорт',
@@ -311,6 +321,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'هذا مستند Office مشفّر. الملفات المحمية بكلمة مرور غير مدعومة بعد. افتحه في PowerPoint وأزل كلمة المرور (ملف ← معلومات ← حماية العرض التقديمي) واحفظه ثم أعد المحاولة.',
     errOpenElsewhere: '«{name}» مفتوح في علامة تبويب أخرى. اختر اسمًا آخر',
+    menuOpenNewWindow: 'فتح في نافذة جديدة',
     menuExportImages: 'تصدير كصور…',
     dlgPickExportDir: 'اختيار مجلد التصدير',
     btnExport: 'تصدير',
@@ -341,6 +352,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Este ficheiro é um documento do Office encriptado. Os ficheiros protegidos por palavra-passe ainda não são compatíveis. Abra-o no PowerPoint, remova a palavra-passe (Ficheiro → Informações → Proteger Apresentação), guarde e tente novamente.',
     errOpenElsewhere: '«{name}» está aberto noutro separador. Escolha outro nome',
+    menuOpenNewWindow: 'Abrir numa nova janela',
     menuExportImages: 'Exportar como imagens…',
     dlgPickExportDir: 'Escolher pasta de exportação',
     btnExport: 'Exportar',
@@ -371,6 +383,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Questo file è un documento Office crittografato. I file protetti da password non sono ancora supportati. Aprilo in PowerPoint, rimuovi la password (File → Informazioni → Proteggi presentazione), salva e riprova.',
     errOpenElsewhere: '“{name}” è aperto in un’altra scheda. Scegli un altro nome',
+    menuOpenNewWindow: 'Apri in una nuova finestra',
     menuExportImages: 'Esporta come immagini…',
     dlgPickExportDir: 'Scegli la cartella di esportazione',
     btnExport: 'Esporta',
@@ -401,6 +414,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Ten plik jest zaszyfrowanym dokumentem pakietu Office. Pliki chronione hasłem nie są jeszcze obsługiwane. Otwórz go w programie PowerPoint, usuń hasło (Plik → Informacje → Chroń prezentację), zapisz i spróbuj ponownie.',
     errOpenElsewhere: '„{name}” jest otwarty na innej karcie. Wybierz inną nazwę',
+    menuOpenNewWindow: 'Otwórz w nowym oknie',
     menuExportImages: 'Eksportuj jako obrazy…',
     dlgPickExportDir: 'Wybierz folder eksportu',
     btnExport: 'Eksportuj',
@@ -431,6 +445,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Dit bestand is een versleuteld Office-document. Bestanden met een wachtwoord worden nog niet ondersteund. Open het in PowerPoint, verwijder het wachtwoord (Bestand → Info → Presentatie beveiligen), sla het op en probeer het opnieuw.',
     errOpenElsewhere: '‘{name}’ is geopend in een ander tabblad. Kies een andere naam',
+    menuOpenNewWindow: 'Openen in nieuw venster',
     menuExportImages: 'Exporteren als afbeeldingen…',
     dlgPickExportDir: 'Exportmap kiezen',
     btnExport: 'Exporteren',
@@ -461,6 +476,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'Fail ini ialah dokumen Office yang disulitkan. Fail yang dilindungi kata laluan belum disokong. Buka dalam PowerPoint, buang kata laluan (Fail → Maklumat → Lindungi Persembahan), simpan, kemudian cuba lagi.',
     errOpenElsewhere: '“{name}” dibuka dalam tab lain. Pilih nama lain',
+    menuOpenNewWindow: 'Buka dalam Tetingkap Baharu',
     menuExportImages: 'Eksport sebagai Imej…',
     dlgPickExportDir: 'Pilih Folder Eksport',
     btnExport: 'Eksport',
@@ -491,6 +507,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'זהו מסמך Office מוצפן. קבצים המוגנים בסיסמה עדיין אינם נתמכים. פתחו אותו ב-PowerPoint, הסירו את הסיסמה (קובץ ← מידע ← הגנה על מצגת), שמרו ונסו שוב.',
     errOpenElsewhere: '״{name}״ פתוח בכרטיסייה אחרת. בחרו שם אחר',
+    menuOpenNewWindow: 'פתיחה בחלון חדש',
     menuExportImages: 'ייצוא כתמונות…',
     dlgPickExportDir: 'בחירת תיקיית ייצוא',
     btnExport: 'ייצוא',
@@ -520,6 +537,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       'यह एन्क्रिप्टेड Office दस्तावेज़ है। पासवर्ड से सुरक्षित फ़ाइलें अभी समर्थित नहीं हैं। इसे PowerPoint में खोलें, पासवर्ड हटाएँ (फ़ाइल → जानकारी → प्रस्तुति सुरक्षित करें), सहेजें और फिर कोशिश करें।',
     errOpenElsewhere: '“{name}” किसी दूसरे टैब में खुली है। दूसरा नाम चुनें',
+    menuOpenNewWindow: 'नई विंडो में खोलें',
     menuExportImages: 'चित्रों के रूप में निर्यात करें…',
     dlgPickExportDir: 'निर्यात फ़ोल्डर चुनें',
     btnExport: 'निर्यात करें',
@@ -550,6 +568,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxBody:
       '此檔案是加密的 Office 文件，尚不支援受密碼保護的檔案。請在 PowerPoint 中開啟，移除密碼（檔案 → 資訊 → 保護簡報），儲存後再試一次。',
     errOpenElsewhere: '「{name}」已在另一個分頁中開啟，請換一個名稱',
+    menuOpenNewWindow: '在新視窗中開啟',
     menuExportImages: '匯出為圖片…',
     dlgPickExportDir: '選擇匯出資料夾',
     btnExport: '匯出',
