@@ -54,8 +54,6 @@ export type SettingsSection = 'account' | 'aiModel'
 export interface ShellPageQuery {
   lang: Lang
   theme: Theme
-  /** The editors that can begin a new document, joined by commas. */
-  creates: string
   /** "yes" until the user has seen the introduction. */
   introduces: string
 }

@@ -3,13 +3,8 @@
 import type { EditorModule } from '../../common'
 import type { EditorHost, EditorShell } from './editor-host'
 
-interface EditorEntry {
-  /** Whether it can begin a document; menus and the home screen offer nothing else. */
-  createsNew: boolean
-  load(shell: EditorShell): Promise<EditorHost>
-}
-
-export type EditorEntries = Readonly<Record<EditorModule, EditorEntry>>
+/** They load the hosts. */
+export type EditorEntries = Readonly<Record<EditorModule, (shell: EditorShell) => Promise<EditorHost>>>
 
 export class Editors {
   private readonly hosts = new Map<EditorModule, Promise<EditorHost>>()
@@ -19,15 +14,10 @@ export class Editors {
     private readonly shell: EditorShell,
   ) {}
 
-  /** In the order in which they are offered. */
-  kindsForNew(): EditorModule[] {
-    return (Object.keys(this.entries) as EditorModule[]).filter(kind => this.entries[kind].createsNew)
-  }
-
   host(kind: EditorModule): Promise<EditorHost> {
     const known = this.hosts.get(kind)
     if (known) return known
-    const loading = this.entries[kind].load(this.shell)
+    const loading = this.entries[kind](this.shell)
     this.hosts.set(kind, loading)
     // A failed attempt must not stand for all later ones.
     loading.catch(() => this.hosts.delete(kind))

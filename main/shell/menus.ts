@@ -8,7 +8,6 @@ import { appMenuLabels, tm, type TextKey } from './texts'
 
 /** What the items do. */
 export interface MenuActions {
-  kindsForNew(): readonly EditorModule[]
   newDocument(kind: EditorModule): void
   openFileViaDialog(): void
   activateTab(id: string): void
@@ -85,8 +84,7 @@ export function newFileMenu(actions: MenuActions): MenuItem[] {
 }
 
 function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => MenuItem): MenuItem[] {
-  const kinds = actions.kindsForNew()
-  if (kinds.length === 0) return []
+  const kinds = Object.keys(NEW_DOCUMENT) as EditorModule[]
   const items = kinds.map(kind => ({ ...extras(kind), label: tm(NEW_DOCUMENT[kind]), run: () => actions.newDocument(kind) }))
   return [{ label: tm('menuSectionNew'), isHeading: true }, ...items, SEPARATOR]
 }

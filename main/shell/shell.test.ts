@@ -26,11 +26,11 @@ beforeEach(async () => {
   docs = fakeEditor('docs')
   sheets = fakeEditor('sheets', { createBlankFile: async path => writeFileSync(path, '') })
   pdf = fakeEditor('pdf')
-  const entry = (editor: FakeEditor, createsNew = true) => ({ createsNew, load: async () => editor })
+  const entry = (editor: FakeEditor) => async () => editor
   shell = new Shell({
     runtime,
     files: new KnownFiles(),
-    editors: { docs: entry(docs), sheets: entry(sheets), slides: entry(docs, false), markdown: entry(docs, false), pdf: entry(pdf, false) },
+    editors: { docs: entry(docs), sheets: entry(sheets), slides: entry(docs), markdown: entry(docs), pdf: entry(pdf) },
     projects,
     channels: [],
   })
@@ -131,7 +131,18 @@ test('an editor that cannot be loaded is told of, and tried again', async () => 
 
 test('the menu follows the active tab and the language', async () => {
   expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window', 'Help'])
-  expect(labels(runtime.applicationMenu[0]!.items)).toEqual(['New', 'Document', 'Spreadsheet', '-', 'Open…', '-', 'Close'])
+  expect(labels(runtime.applicationMenu[0]!.items)).toEqual([
+    'New',
+    'Document',
+    'Spreadsheet',
+    'Presentation',
+    'Markdown',
+    'PDF',
+    '-',
+    'Open…',
+    '-',
+    'Close',
+  ])
   await shell.openDocument(file('a.docx'))
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs']))
   await ask('setLanguage', 'de')
@@ -384,8 +395,8 @@ test('new documents go to the chosen folder while it can be used', async () => {
 
 test('one editor alone shows each document in a window of its own', async () => {
   const load = async () => docs
-  const editors = Object.fromEntries(['docs', 'sheets', 'slides', 'markdown', 'pdf'].map(kind => [kind, { createsNew: true, load }]))
-  shell = new Shell({ runtime, files: new KnownFiles(), editors: editors as never, projects, channels: [], only: 'docs' })
+  const editors = { docs: load, sheets: load, slides: load, markdown: load, pdf: load }
+  shell = new Shell({ runtime, files: new KnownFiles(), editors, projects, channels: [], only: 'docs' })
   await shell.createShellWindow()
   await shell.openFirstPage()
   const own = docs.opened.at(-1)!.view

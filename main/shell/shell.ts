@@ -114,7 +114,6 @@ export class Shell implements EditorShell, MenuActions {
     const query: ShellPageQuery = {
       lang: getUiLang(),
       theme: this.settings.currentTheme(),
-      creates: this.kindsForNew().join(),
       introduces: this.settings.isOnboardingSeen ? '' : 'yes',
     }
     const window = await openProgramWindow(this.runtime, brandProductName(getUiLang()), {
@@ -372,10 +371,6 @@ export class Shell implements EditorShell, MenuActions {
     const open = this.current?.findTabByPath('pdf', path)
     if (!open) return 'closed'
     return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
-  }
-
-  kindsForNew(): EditorModule[] {
-    return this.editors.kindsForNew()
   }
 
   /** Never fails: the user is told. The new document joins the project with its first file. */

@@ -1,7 +1,7 @@
 // The page's root: the tab bar on top, below it the home screen, over which the main process lays the view of an editor's tab.
 
 import { useContext, useEffect, useState } from 'react'
-import { BUILD_BRAND, type EditorModule } from '../../common'
+import { BUILD_BRAND } from '../../common'
 import type { TabInfo } from '../../main/shell/channels'
 import { LocaleContext } from '../strings'
 import { MessageBox, applyTheme } from '../ui'
@@ -16,7 +16,7 @@ import { Onboarding } from './welcome/Onboarding'
 import { StarPromptCard } from './welcome/StarPromptCard'
 import './frame.css'
 
-export function AppFrame({ creates, isNewUser = false }: { creates: readonly EditorModule[]; isNewUser?: boolean }) {
+export function AppFrame({ isNewUser = false }: { isNewUser?: boolean }) {
   useCurrentSettings()
   const tabs = useTabs()
   const [isIntroducing, setIsIntroducing] = useState(isNewUser)
@@ -32,7 +32,7 @@ export function AppFrame({ creates, isNewUser = false }: { creates: readonly Edi
       <TabBar tabs={tabs} />
       {/* It stays in place behind an editor, so that it is as the user left it. */}
       <main className="frame-page" data-hidden={isHomeActive ? undefined : ''} inert={!isHomeActive}>
-        <Home creates={creates} />
+        <Home />
       </main>
       {isHomeActive && <DropOverlay />}
       {isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}

@@ -12,7 +12,7 @@ export function firstPicture(lang: Lang): string {
   return renderToStaticMarkup(
     <div className="first-picture" inert aria-hidden>
       <LocaleProvider initial={lang}>
-        <AppFrame creates={[]} />
+        <AppFrame />
       </LocaleProvider>
     </div>,
   )

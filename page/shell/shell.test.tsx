@@ -24,7 +24,7 @@ async function openShell(fileCount: number): Promise<void> {
   mockMain(fileCount)
   render(
     <LocaleProvider initial="en">
-      <AppFrame creates={['docs']} />
+      <AppFrame />
     </LocaleProvider>,
   )
   await screen.findByRole('button', { name: /^Corporate/ })
@@ -213,7 +213,7 @@ test('the introduction stays until it is stored that it was seen, and the notice
   ruVadaze.setOnboardingSeen = store
   render(
     <LocaleProvider initial="en">
-      <AppFrame creates={['docs']} isNewUser />
+      <AppFrame isNewUser />
     </LocaleProvider>,
   )
   await screen.findByRole('dialog', { name: /^Welcome to / })

@@ -1,7 +1,7 @@
 // Starts the shell's page. The address tells what the first paint depends on, so nothing is asked before it.
 
 import { createRoot } from 'react-dom/client'
-import { PLATFORM, isLang, type EditorModule } from '../../common'
+import { PLATFORM, isLang } from '../../common'
 import type { ShellPageQuery, Theme } from '../../main/shell/channels'
 import { LocaleProvider } from '../strings'
 import { applyTheme, installScreenTips } from '../ui'
@@ -20,6 +20,6 @@ installScreenTips(document)
 
 createRoot(document.getElementById('root')!).render(
   <LocaleProvider initial={isLang(query.lang) ? query.lang : 'zh'}>
-    <AppFrame creates={(query.creates ?? '').split(',') as EditorModule[]} isNewUser={query.introduces === 'yes'} />
+    <AppFrame isNewUser={query.introduces === 'yes'} />
   </LocaleProvider>,
 )

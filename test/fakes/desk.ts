@@ -1,13 +1,12 @@
 // The shell with the real host of one editor, over a desktop in memory. Tests speak for the pages.
 
 import { writeFileSync } from 'node:fs'
-import { KnownFiles } from '../../main/files'
 import { join } from 'node:path'
 import { getUiLang, setUiLang, type EditorModule, type Lang } from '../../common'
-import { Shell, type EditorHost, type EditorShell } from '../../main/shell'
+import type { EditorHost, EditorShell, Shell } from '../../main/shell'
 import type { Page } from '../../runtime/types'
-import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
+import { startShell } from './shell'
 
 export interface Desk<Tab> {
   readonly runtime: FakeRuntime
@@ -34,15 +33,8 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
   const langBefore = getUiLang()
   setUiLang(lang)
   const runtime = fakeRuntime()
-  const startShell = async (): Promise<Shell> => {
-    const other = { createsNew: false, load: async () => fakeEditor('pdf') }
-    const editor = { createsNew: true, load: async (editorShell: EditorShell) => createHost(editorShell) }
-    const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf: other, [kind]: editor }
-    const started = new Shell({ runtime, files: new KnownFiles(), editors, projects: fakeProjects(), channels: [] })
-    await started.createShellWindow()
-    return started
-  }
-  let shell = await startShell()
+  const start = (): Promise<Shell> => startShell(runtime, { [kind]: async (editorShell: EditorShell) => createHost(editorShell) })
+  let shell = await start()
   const tabOf = (page: Page): Tab => createTab(page as FakePage, runtime, shell)
   const path = (name: string): string => join(runtime.program.folders.documents, name)
   return {
@@ -60,7 +52,7 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
     async restart() {
       await shell.stopEditors()
       shell.window!.destroy()
-      shell = await startShell()
+      shell = await start()
     },
     async dispose() {
       await shell.stopEditors()

@@ -1,17 +1,16 @@
 // The shell with the real host of the docs editor, over a desktop in memory. Tests speak for the pages.
 
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
-import { KnownFiles } from '../../main/files'
 import { join } from 'node:path'
 import { getUiLang, setUiLang } from '../../common'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { createDocsHost, type DocsHostParts } from '../../main/hosts/docs'
 import { DOCS, type CloseState } from '../../main/hosts/docs/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
-import { Shell, type EditorShell } from '../../main/shell'
+import type { Shell } from '../../main/shell'
 import { docxBytes } from './docx'
-import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
+import { startShell } from './shell'
 
 type Operations = OperationsOf<typeof DOCS>
 
@@ -46,7 +45,8 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
   const langBefore = getUiLang()
   setUiLang('en')
   const runtime = fakeRuntime()
-  let shell = await startShell(runtime, parts)
+  const start = (): Promise<Shell> => startShell(runtime, { docs: async own => createDocsHost(own, parts) })
+  let shell = await start()
 
   const tabOf = (page: FakePage): DocsTab => {
     const tab: DocsTab = {
@@ -70,7 +70,7 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
     async restart() {
       await shell.stopEditors()
       shell.window!.destroy()
-      shell = await startShell(runtime, parts)
+      shell = await start()
     },
     path,
     tabOf,
@@ -89,20 +89,6 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       runtime.dispose()
     },
   }
-}
-
-async function startShell(runtime: FakeRuntime, parts: DocsHostParts | undefined): Promise<Shell> {
-  const other = { createsNew: false, load: async () => fakeEditor('pdf') }
-  const docs = { createsNew: true, load: async (shell: EditorShell) => createDocsHost(shell, parts) }
-  const shell = new Shell({
-    runtime,
-    files: new KnownFiles(),
-    editors: { docs, sheets: other, slides: other, markdown: other, pdf: other },
-    projects: fakeProjects(),
-    channels: [],
-  })
-  await shell.createShellWindow()
-  return shell
 }
 
 export function documentWith(text: string): Promise<Uint8Array> {

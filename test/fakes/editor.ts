@@ -43,13 +43,3 @@ export function fakeEditor(kind: EditorModule, parts: Partial<EditorHost> = {}):
   }
   return editor
 }
-
-/** A shell that keeps no projects. */
-export function fakeProjects() {
-  return {
-    fileWillBeRenamed: () => undefined,
-    fileRenamed: () => undefined,
-    moveFileToProject: () => undefined,
-    documentSaved: () => undefined,
-  }
-}

@@ -1,18 +1,17 @@
 // The program without its pages: the real shell, hosts and projects over a desktop in memory.
 
 import { readdirSync, readFileSync } from 'node:fs'
-import { KnownFiles } from '../../main/files'
 import { join, relative } from 'node:path'
 import { setUiLang } from '../../common'
 import { docxToText } from '../../main/docx'
 import { createDocsHost } from '../../main/hosts/docs'
 import { createMarkdownHost } from '../../main/hosts/markdown'
 import { ProjectStore } from '../../main/projects'
-import { Shell, answerHomeRequests, type EditorShell } from '../../main/shell'
+import { answerHomeRequests, type Shell } from '../../main/shell'
 import { createSheetsHost } from '../../main/xlsx/host'
-import { fakeEditor } from '../../test/fakes/editor'
 import { slidesHostWithoutFonts } from '../../test/fakes/slides-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
+import { startShell } from '../../test/fakes/shell'
 
 export interface Desk {
   readonly runtime: FakeRuntime
@@ -32,22 +31,18 @@ export async function openDesk(folder: string): Promise<Desk> {
     return 0
   }
   const projects = new ProjectStore(runtime.program.folders.userData)
-  const shell = new Shell({
+  const shell = await startShell(
     runtime,
-    files: new KnownFiles(),
-    editors: {
-      docs: { createsNew: true, load: async (own: EditorShell) => createDocsHost(own) },
-      markdown: { createsNew: true, load: async (own: EditorShell) => createMarkdownHost(own) },
+    {
+      docs: async own => createDocsHost(own),
+      markdown: async own => createMarkdownHost(own),
       // The check has built the workbook helper before.
-      sheets: { createsNew: true, load: async (own: EditorShell) => createSheetsHost(own, process.env.WORKBOOK_HELPER) },
-      slides: { createsNew: true, load: async (own: EditorShell) => slidesHostWithoutFonts(own) },
-      pdf: { createsNew: false, load: async () => fakeEditor('pdf') },
+      sheets: async own => createSheetsHost(own, process.env.WORKBOOK_HELPER),
+      slides: async own => slidesHostWithoutFonts(own),
     },
     projects,
-    channels: [],
-  })
+  )
   answerHomeRequests(shell)
-  await shell.createShellWindow()
   return {
     runtime,
     shell,

@@ -1,5 +1,4 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
-import { KnownFiles } from '../../files'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -7,9 +6,9 @@ import { createMarkdownHost, reopenNewDocuments } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import type { MenuItem } from '../../../runtime/types'
-import { fakeEditor, fakeProjects } from '../../../test/fakes/editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
-import { Shell, type EditorShell } from '../../shell'
+import { startShell } from '../../../test/fakes/shell'
+import type { Shell } from '../../shell'
 import { DOCUMENT } from '../shared/channels'
 import { MARKDOWN, type MarkdownSaveRequest } from './channels'
 
@@ -24,16 +23,7 @@ const langBefore = getUiLang()
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
-  const other = { createsNew: false, load: async () => fakeEditor('docs') }
-  const markdown = { createsNew: true, load: async (editors: EditorShell) => createMarkdownHost(editors) }
-  shell = new Shell({
-    runtime,
-    files: new KnownFiles(),
-    editors: { docs: other, sheets: other, slides: other, markdown, pdf: other },
-    projects: fakeProjects(),
-    channels: [],
-  })
-  await shell.createShellWindow()
+  shell = await startShell(runtime, { markdown: async own => createMarkdownHost(own) })
 })
 afterEach(() => {
   runtime.dispose()

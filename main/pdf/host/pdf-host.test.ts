@@ -3,12 +3,11 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPdfHost } from '.'
 import type { OperationsOf } from '../../../runtime/channel-table'
-import { fakeEditor, fakeProjects } from '../../../test/fakes/editor'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
-import { KnownFiles } from '../../files'
-import { Shell, type EditorShell } from '../../shell'
+import { startShell } from '../../../test/fakes/shell'
+import type { Shell } from '../../shell'
 import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SavedSignature } from './channels'
 
@@ -22,11 +21,7 @@ let path: string
 
 beforeEach(async () => {
   runtime = fakeRuntime()
-  const other = { createsNew: false, load: async () => fakeEditor('docs') }
-  const pdf = { createsNew: true, load: async (editors: EditorShell) => createPdfHost(editors, { profileName: () => 'Ana Reis' }) }
-  const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf }
-  shell = new Shell({ runtime, files: new KnownFiles(), editors, projects: fakeProjects(), channels: [] })
-  await shell.createShellWindow()
+  shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }) })
   path = join(runtime.program.folders.documents, 'lease.pdf')
   writeFileSync(path, BYTES)
 })

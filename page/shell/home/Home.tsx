@@ -3,7 +3,6 @@
 
 import { FileText, FolderOpen, Star } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
-import type { EditorModule } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { TabList } from '../../ui'
@@ -33,7 +32,7 @@ interface OpenMenu {
   at?: { x: number; y: number }
 }
 
-export function Home({ creates }: { creates: readonly EditorModule[] }) {
+export function Home() {
   const { t } = useI18n()
   const [sectionId, setSectionId] = useState('recent')
   const [projectId, setProjectId] = useState<string>()
@@ -153,7 +152,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
             <>
               <Greeting question={question} />
               <section aria-label={t('secQuickStart')}>
-                <QuickCards creates={creates} />
+                <QuickCards />
               </section>
               <FileArea
                 {...files}
@@ -168,7 +167,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
           {project && (
             <>
               <h1 className="home-heading">{t('secQuickStart')}</h1>
-              <QuickCards creates={creates} projectId={projectId} />
+              <QuickCards projectId={projectId} />
               <FileArea
                 {...files}
                 title={t('ktFolderFiles')}

@@ -1,25 +1,19 @@
-// Cards that begin a new document, for the editors of this build, and the one that opens a file.
+// Cards that begin a new document, and the one that opens a file.
 
 import { FolderOpen } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { EditorModule } from '../../../common'
 import { useI18n } from '../../strings'
 import { FileBadge } from '../../ui'
 import { NEW_DOCUMENT_CARDS, OPEN_LOCAL_EXTENSIONS } from './sections'
 import './quick-cards.css'
 
-export interface QuickCardsProps {
-  creates: readonly EditorModule[]
-  /** The local project that a new document joins. */
-  projectId?: string
-}
-
-export function QuickCards({ creates, projectId }: QuickCardsProps) {
+/** A new document joins the local project. */
+export function QuickCards({ projectId }: { projectId?: string }) {
   const { t } = useI18n()
   const options = projectId === undefined ? undefined : { projectId }
   return (
     <div className="quick-cards">
-      {NEW_DOCUMENT_CARDS.filter(card => creates.includes(card.editor)).map(({ ext, title, create }) => (
+      {NEW_DOCUMENT_CARDS.map(({ ext, title, create }) => (
         <QuickCard
           key={ext}
           picture={<FileBadge ext={ext} sizePx={30} />}

@@ -2,7 +2,6 @@
 
 import { Archive, BookMarked, BuildingComplex, Clock3, FileText, Library, Star, type LucideIcon } from 'lucide-react'
 import { lazy, type ComponentType } from 'react'
-import type { EditorModule } from '../../../common'
 import type { HomeApi } from '../../../bridge'
 import type { ShellKey } from '../../strings'
 import { DocumentsView, ProjectsView } from '../cloud'
@@ -39,7 +38,6 @@ export const SECTIONS: readonly Section[] = [
 ]
 
 export interface NewDocumentCard {
-  editor: EditorModule
   ext: string
   title: ShellKey
   create: keyof HomeApi & `new${string}`
@@ -47,11 +45,11 @@ export interface NewDocumentCard {
 
 /** Cards are shown for the editors that can begin a new document in this build. */
 export const NEW_DOCUMENT_CARDS: readonly NewDocumentCard[] = [
-  { editor: 'docs', ext: 'docx', title: 'newDoc', create: 'newDoc' },
-  { editor: 'sheets', ext: 'xlsx', title: 'newSheet', create: 'newSheet' },
-  { editor: 'slides', ext: 'pptx', title: 'newSlide', create: 'newSlide' },
-  { editor: 'markdown', ext: 'md', title: 'newMarkdown', create: 'newMarkdown' },
-  { editor: 'pdf', ext: 'pdf', title: 'newPdf', create: 'newPdf' },
+  { ext: 'docx', title: 'newDoc', create: 'newDoc' },
+  { ext: 'xlsx', title: 'newSheet', create: 'newSheet' },
+  { ext: 'pptx', title: 'newSlide', create: 'newSlide' },
+  { ext: 'md', title: 'newMarkdown', create: 'newMarkdown' },
+  { ext: 'pdf', title: 'newPdf', create: 'newPdf' },
 ]
 
 export const OPEN_LOCAL_EXTENSIONS = '.docx / .xlsx / .xlsm / .xls / .csv / .pptx / .pdf / .md'

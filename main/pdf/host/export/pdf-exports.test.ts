@@ -1,15 +1,15 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fakeEditor, fakeProjects, type FakeEditor } from '../../../../test/fakes/editor'
+import { fakeEditor, type FakeEditor } from '../../../../test/fakes/editor'
 import { pdfBytes, text } from '../../../../test/fakes/pdf'
 import { protectedPdf } from '../../../../test/fakes/protected-pdf'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../../test/fakes/runtime'
+import { startShell } from '../../../../test/fakes/shell'
 import { setUiLang } from '../../../../common'
-import { KnownFiles } from '../../../files'
 import { ZipArchive } from '../../../files/zip'
 import { DOCUMENT } from '../../../hosts/shared/channels'
-import { Shell, type EditorShell } from '../../../shell'
+import type { Shell } from '../../../shell'
 import type { ConvertedPdf } from '../../convert'
 import { createPdfHost } from '..'
 import { PDF } from '../channels'
@@ -27,11 +27,7 @@ beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
   docs = fakeEditor('docs')
-  const other = { createsNew: false, load: async () => docs }
-  const pdf = { createsNew: true, load: async (editors: EditorShell) => createPdfHost(editors, { profileName: () => '' }) }
-  const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf }
-  shell = new Shell({ runtime, files: new KnownFiles(), editors, projects: fakeProjects(), channels: [] })
-  await shell.createShellWindow()
+  shell = await startShell(runtime, { docs: async () => docs, pdf: async own => createPdfHost(own, { profileName: () => '' }) })
   target = join(runtime.program.folders.documents, 'lease.docx')
 })
 afterEach(() => runtime.dispose())

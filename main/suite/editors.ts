@@ -1,0 +1,58 @@
+// The editors' hosts, and what each gets of other parts of the program.
+
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { SETTINGS_FILE_NAME } from '../files'
+import type { SystemFonts } from '../fonts/system'
+import type { LegalService } from '../service'
+import type { EditorEntries } from '../shell'
+import { fetchRemoteImage } from '../web'
+
+/** Each is loaded when its first document opens. */
+export function editorEntries(userData: string, legalService: () => Promise<LegalService>): EditorEntries {
+  let fonts: Promise<SystemFonts> | undefined
+  const installedFonts = () => {
+    fonts ??= import('../fonts/system').then(({ SystemFonts, fontFolders }) => {
+      const cacheFolder = join(userData, 'font-metrics')
+      return new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder })
+    })
+    return fonts
+  }
+  return {
+    docs: async shell => {
+      // They are found while the page loads.
+      void installedFonts().then(found => found.prepare())
+      const familyVerticalMetrics = async (family: string) => (await installedFonts()).familyVerticalMetrics(family)
+      const { lawyerAuthorName, readDocumentDefaultsSetting } = await import('../service')
+      return (await import('../hosts/docs')).createDocsHost(shell, {
+        familyVerticalMetrics,
+        author: () => lawyerAuthorName(userData),
+        documentDefaults: () => readDocumentDefaultsSetting(join(userData, SETTINGS_FILE_NAME)),
+        defaultTemplate: async () => (await legalService()).templates.defaultTemplatePath(),
+      })
+    },
+    sheets: async shell => (await import('../xlsx/host')).createSheetsHost(shell),
+    slides: async shell => {
+      const installed = await installedFonts()
+      // They are found while the page loads.
+      void installed.prepare()
+      const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { fontFolders }] = await Promise.all([
+        import('../slides/host'),
+        import('../fonts'),
+        import('../fonts/system'),
+      ])
+      const {
+        isPackaged,
+        folders: { temporary, resources },
+      } = shell.runtime.program
+      const fonts = new SlideFonts({ installed, folders: fontFolders(homedir()), temporary, resources, userData })
+      const fontStore = new FontStore(fonts, { baseUrl: () => fontCdnBaseUrl(isPackaged) })
+      return createSlidesHost(shell, { fonts, fontStore, fetchRemoteImage: url => fetchRemoteImage(url) })
+    },
+    markdown: async shell => (await import('../hosts/markdown')).createMarkdownHost(shell),
+    pdf: async shell => {
+      const profileName = async () => (await import('../service')).profileName(userData)
+      return (await import('../pdf/host')).createPdfHost(shell, { profileName })
+    },
+  }
+}

@@ -1,0 +1,1 @@
+export { connectParts, startSuite } from './suite'

@@ -1,0 +1,103 @@
+// What works behind all editors: the legal service, the assistant, the count of what is used, and updates.
+
+import { extensionOf } from '../files'
+import type { ProjectStore } from '../projects'
+import type { LegalService, ServiceShell } from '../service'
+import { openOutside, type Shell } from '../shell'
+import type { Usage } from '../usage'
+import { fetchRemoteImage, installProxy } from '../web'
+
+export interface Services {
+  service: LegalService
+  usage: Usage
+}
+
+/** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
+export async function connectServices(shell: Shell, projects: ProjectStore): Promise<Services> {
+  void installProxy(() => shell.runtime.desktop.readProxy())
+  const service = await connectLegalService(shell, projects)
+  await connectAssistant(shell, service)
+  const usage = await connectUsage(shell)
+  await connectUpdates(shell)
+  return { service, usage }
+}
+
+async function connectLegalService(shell: Shell, projects: ProjectStore): Promise<LegalService> {
+  const { answerServiceRequests, applyServerUrlSetting } = await import('../service')
+  applyServerUrlSetting(shell.settings.path)
+  const service = answerServiceRequests({
+    runtime: shell.runtime,
+    shell: serviceShell(shell, projects, () => service.documents),
+    stateInTab: path => shell.stateInTab(path),
+  })
+  shell.events.on('saved', (page, path) => service.fileSaved(page, path))
+  shell.events.on('shown', (page, path) => service.tabProjects.tabOpenedFile(page, path))
+  shell.events.on('renamed', (oldPath, newPath) => service.documents.fileRenamed(oldPath, newPath))
+  return service
+}
+
+function serviceShell(shell: Shell, projects: ProjectStore, documents: () => LegalService['documents']): ServiceShell {
+  return {
+    openPath: path => shell.openDocument(path),
+    openNewDocument: start => shell.openTab('docs', start),
+    openReportPdf: path => shell.openReport(path),
+    openAsDocument: async (title, content) =>
+      (await (await import('../hosts/docs')).createAiDocument(shell, { type: 'docx', title, content, layout: 'report' })).ok,
+    tabFilePath: page => shell.tabOfView(page)?.filePath ?? null,
+    // An editor could itself put any file into a project or star it, so only the home screen gains by that.
+    isKnownPath: (path, page) =>
+      shell.recent.recentPaths().includes(path) ||
+      documents().cloudMetaFor(path) !== null ||
+      (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
+    openUrl: url => openOutside(shell.runtime.desktop, url),
+    accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
+  }
+}
+
+async function connectAssistant(shell: Shell, service: LegalService): Promise<void> {
+  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }, { grantKestroPaths }] = await Promise.all([
+    import('../ai'),
+    import('../hosts/shared'),
+    import('../service'),
+  ])
+  answerAssistantFileRequests(shell, {
+    parseFileToText,
+    attached: grantKestroPaths,
+    createDocument: async (request, page) => {
+      const isTable = request.type === 'xlsx' || request.type === 'csv'
+      if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request)
+      const path = shell.tabOfView(page)?.filePath ?? null
+      const project = service.tabProjects.aiDocumentProject(page, path, request.project)
+      return (await import('../hosts/docs')).createAiDocument(shell, { ...request, project })
+    },
+  })
+  const { tokens } = service.account
+  answerAiRequests(
+    createAiHost({
+      runtime: shell.runtime,
+      service: { token: () => tokens.loadToken(), refused: token => void tokens.endSession(token) },
+      openUrl: url => openOutside(shell.runtime.desktop, url),
+      fetchRemoteImage: url => fetchRemoteImage(url),
+    }),
+  )
+}
+
+async function connectUsage({ runtime, settings, events }: Shell): Promise<Usage> {
+  const { Usage } = await import('../usage')
+  const usage = new Usage(runtime, settings.path)
+  usage.answerRequests(address => openOutside(runtime.desktop, address))
+  events.on('opened', path => usage.documentOpened(extensionOf(path)))
+  events.on('created', extension => usage.documentCreated(extension))
+  return usage
+}
+
+async function connectUpdates(shell: Shell): Promise<void> {
+  const { startUpdates } = await import('../update')
+  const updates = startUpdates(
+    shell.runtime,
+    shell.settings.path,
+    () => shell.window,
+    url => openOutside(shell.runtime.desktop, url),
+  )
+  shell.events.on('updatesWanted', () => updates.checkForUpdatesFromMenu())
+}

@@ -1,0 +1,91 @@
+// The one place that knows everybody: it makes the parts and connects them. What the first window does not need is loaded when it is
+// first used.
+
+import { setTimeout as wait } from 'node:timers/promises'
+import { BUILD_BRAND, setDevelopmentApiBaseUrl, type EditorModule } from '../../common'
+import { createRuntime } from '../../runtime'
+import type { Beginning } from '../../runtime/begin'
+import { channelsOf } from '../../runtime/channel-table'
+import type { Runtime } from '../../runtime/types'
+import { AI_SETTINGS, CLOUD_PROJECTS } from '../ai/channels'
+import { KnownFiles } from '../files'
+import { ProjectStore, answerChatRequests, answerProjectRequests } from '../projects'
+import { PROJECT_CHANNELS } from '../projects/channels'
+import type { LegalService } from '../service'
+import { SERVICE_OBJECTS } from '../service/channels'
+import { UPDATE_SETTING } from '../update/channels'
+import { USAGE } from '../usage/channels'
+import { Shell, answerHomeRequests, answerNoticesRequests, answerTabRequests, installContextMenu, launch, openLinksOutside } from '../shell'
+import { KESTRO_NOTICES } from '../shell/help/channels'
+import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from '../shell/channels'
+import { editorEntries } from './editors'
+import { connectServices, type Services } from './services'
+
+/** What it takes to offer unsaved documents would hold up the first page if it was loaded at the same time. */
+const DRAFTS_AFTER_MS = 1_000
+
+/** Resolves when the first window is open and unsaved documents have been offered. */
+export async function startSuite(beginning: Beginning): Promise<void> {
+  const runtime = createRuntime(beginning)
+  if (!runtime.program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
+  const { shell, services } = connectParts(runtime)
+
+  // Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
+  process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
+
+  const isFirst = await launch(shell)
+  if (!isFirst) process.exit()
+  void services.then(({ usage }) => usage.programStarted())
+  await wait(DRAFTS_AFTER_MS)
+  const { offerDrafts } = await import('../hosts/docs')
+  const { reopenNewDocuments } = await import('../hosts/markdown')
+  await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+  reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+}
+
+/** For work on one editor: `npm run dev -- --only docs`. */
+function onlyEditor(isPackaged: boolean): EditorModule | undefined {
+  const named = process.env.DOVETRAIL_ONLY
+  return isPackaged ? undefined : (Object.keys(BUILD_BRAND.moduleNameByLang) as EditorModule[]).find(kind => kind === named)
+}
+
+/** `services`: every request of every page is answered from then on. */
+export function connectParts(runtime: Runtime): { shell: Shell; services: Promise<Services> } {
+  const { program } = runtime
+  const files = new KnownFiles(() => shell.filesExamined())
+  const projects = new ProjectStore(program.folders.userData, files)
+  let service: LegalService | undefined
+  const shell: Shell = new Shell({
+    runtime,
+    files,
+    editors: editorEntries(program.folders.userData, async () => (await services).service),
+    only: onlyEditor(program.isPackaged),
+    projects,
+    nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
+    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
+      .flatMap<string>(Object.values)
+      .concat(
+        DROP_OPEN_CHANNEL,
+        channelsOf(AI_SETTINGS),
+        channelsOf(CLOUD_PROJECTS),
+        channelsOf(USAGE),
+        channelsOf(UPDATE_SETTING),
+        channelsOf(KESTRO_NOTICES),
+        Object.values(SERVICE_OBJECTS).flatMap(channelsOf),
+      ),
+  })
+  answerHomeRequests(shell)
+  answerNoticesRequests(runtime)
+  answerTabRequests(shell)
+  answerProjectRequests(runtime, projects)
+  answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
+  const services = connectServices(shell, projects)
+  void services.then(connected => (service = connected.service))
+  installContextMenu(runtime)
+  openLinksOutside(runtime)
+
+  program.askBeforeQuit(() => shell.askBeforeClosing())
+  program.quitting.listen(() => void shell.stopEditors())
+  program.allWindowsClosed.listen(() => void program.quit())
+  return { shell, services }
+}
