@@ -93,3 +93,7 @@ function hexOf(color: string | undefined): string | undefined {
 function choiceOf<Choice extends string>(value: string | undefined, choices: readonly Choice[]): Choice | undefined {
   return choices.find(choice => choice === value)
 }
+
+export function isDateFormat(code: string | undefined): boolean {
+  return code !== undefined && /[dy]|m{3}/i.test(code.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]|General/gi, ''))
+}

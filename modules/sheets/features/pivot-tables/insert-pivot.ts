@@ -2,7 +2,7 @@
 
 import { showMessage } from '../../../../page/ui'
 import { isStructureLocked } from '../../editing/sheets'
-import { selectedBlock } from '../../editing/selected-cells'
+import { selectedList } from '../../editing/selected-cells'
 import { freeSheetName } from '../../model/edits/sheets'
 import { contains, isOneCell } from '../../selection/selection'
 import type { Desk } from '../../view/desk'
@@ -18,7 +18,7 @@ export async function insertPivot({ editor, entry, view, t }: Desk): Promise<voi
   const { active, ranges } = editor.snapshot.selection
   const around = ranges.every(isOneCell) && book.feature(sheet, 'tables').find(({ range }) => contains(range, active))?.name
   const named = around ? cellsOfName(book, around, sheet.id) : undefined
-  const area = named?.area ?? (await selectedBlock(editor))
+  const area = named?.area ?? (await selectedList(editor))
   const table = await readSource(editor, sheet.id, area, t('column'))
   const design = table.rows.length > 0 ? firstDesign(table) : undefined
   if (!design) return showMessage(t('pivotNeedsCells'))

@@ -62,7 +62,8 @@ export function addPivot(
     made: { design, source, name, rows: result.rows, columns: result.columns },
   }
   const edits = cellsOf(result, start, design, table, texts)
-  editor.edit(workbook => withFeature(editCells(addSheet(workbook, sheet, at), sheet.id, edits), sheet.id, 'pivotTables', [pivot]), {
+  const fill = (workbook: Workbook): Workbook => withRoom(editCells(addSheet(workbook, sheet, at), sheet.id, edits), sheet.id, result, 0)
+  editor.edit(workbook => withFeature(fill(workbook), sheet.id, 'pivotTables', [pivot]), {
     sheetId: sheet.id,
     selection: cellSelection(start),
   })

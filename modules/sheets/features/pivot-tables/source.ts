@@ -4,6 +4,7 @@ import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
+import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { SheetCells } from '../../formula/cell-ranges'
 import { referenceText } from '../../formula/references'
@@ -69,10 +70,6 @@ export function inFile({ rows, columns }: Sheet, { startRow, endRow, startColumn
   }
   const [row, column] = [first(rows, startRow, endRow), first(columns, startColumn, endColumn)]
   return { startRow: row, endRow: row + endRow - startRow, startColumn: column, endColumn: column + endColumn - startColumn }
-}
-
-export function isDateFormat(code: string | undefined): boolean {
-  return code !== undefined && /[dy]|m{3}/i.test(code.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]|General/gi, ''))
 }
 
 /** Something to begin with: the sum of the last numbers, by the texts that differ least. */

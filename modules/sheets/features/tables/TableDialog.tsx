@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { builtInLook } from '../../../../main/xlsx/package'
 import { useStrings } from '../../../../page/strings'
 import { Checkbox, FieldGroup, FormDialog, Segments, TextField } from '../../../../page/ui'
-import { selectedBlock } from '../../editing/selected-cells'
+import { selectedList } from '../../editing/selected-cells'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
@@ -25,7 +25,7 @@ export function TableDialog({ desk, onClose }: { desk: Desk; onClose: () => void
   const [name, setName] = useState(() => freeTableName(editor, t('table')))
   const [style, setStyle] = useState(USUAL)
   const [bandedRows, setBanded] = useState(true)
-  useEffect(() => void selectedBlock(editor).then(area => setCells(areasText([area]))), [editor])
+  useEffect(() => void selectedList(editor).then(area => setCells(areasText([area]))), [editor])
   const [area, ...others] = readAreas(editor.book, editor.snapshot.sheetId, cells) ?? []
   const fault = area && others.length === 0 ? tableFault(editor, { area, name }) : 'notCells'
   const submit = (): void => {

@@ -4,7 +4,8 @@ import type { CellArea, CellScalar, ChartInfo, ChartSeries } from '../../../../.
 import { formatValue } from '../../../../../main/xlsx/number-format'
 import { readRows } from '../../../book/read-cells'
 import type { Cell } from '../../../book/book'
-import { selectedBlock } from '../../../editing/selected-cells'
+import { isDateFormat } from '../../../book/styles'
+import { selectedList } from '../../../editing/selected-cells'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
 import { fixedReference } from '../../../formula/cell-ranges'
 import { isRound, withKind, type ChartKind } from './chart-kind'
@@ -22,7 +23,10 @@ interface Line {
 export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: string): Promise<ChartInfo | undefined> {
   const lines = await linesToShow(editor)
   const hasNumbers = ({ cells }: Line, from: number): boolean => cells.slice(from).some(cell => typeof cell?.value === 'number')
-  const numeric = lines.filter(line => hasNumbers(line, 0))
+  const numbers = lines.filter(line => hasNumbers(line, 0))
+  // Beside amounts, dates are what they belong to.
+  const amounts = numbers.filter(line => !isDateLine(line))
+  const numeric = amounts.length > 0 ? amounts : numbers
   if (numeric.length === 0) return undefined
   const hasNames =
     numeric.every(({ cells }) => typeof cells[0]?.value === 'string' || (cells[0]?.value ?? null) === null) && numeric[0]!.cells.length > 1
@@ -67,7 +71,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
 /** Several selected ranges count as one when they lie beside each other; the longer side tells where series run. */
 async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
   const { ranges } = editor.snapshot.selection
-  const areas = ranges.length > 1 ? ranges : [await selectedBlock(editor)]
+  const areas = ranges.length > 1 ? ranges : [await selectedList(editor)]
   const { startRow, endRow } = areas[0]!
   const areBeside = areas.every(area => area.startRow === startRow && area.endRow === endRow)
   const width = areas.reduce((sum, area) => sum + area.endColumn - area.startColumn + 1, 0)
@@ -95,6 +99,10 @@ async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
     lines.push(...found)
   }
   return lines
+}
+
+function isDateLine({ cells }: Line): boolean {
+  return isDateFormat(cells.find(cell => typeof cell?.value === 'number')?.style.numberFormat)
 }
 
 function referenceOf({ book, snapshot }: SheetsEditor, { area }: Line, start: number): string {
