@@ -1,7 +1,7 @@
 // Modal dialogs, shown while rendered: a general one, one that asks before something is done, and one with fields to fill in.
 
 import { Dialog as Parts } from '@base-ui/react/dialog'
-import { useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
+import { useEffect, useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
 import { Button } from './Button'
 import './dialog.css'
 
@@ -22,6 +22,7 @@ export interface DialogProps {
 }
 
 export function Dialog({ title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children }: DialogProps) {
+  usePageOutOfReach()
   return (
     <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
       <Parts.Portal>
@@ -46,6 +47,7 @@ export interface ModalBoxProps {
 
 /** A dialog whose content, title included, is all its own. */
 export function ModalBox({ label, className, onClose, initialFocus, children }: ModalBoxProps) {
+  usePageOutOfReach()
   return (
     <Parts.Root open onOpenChange={isOpen => !isOpen && onClose()} disablePointerDismissal>
       <Parts.Portal>
@@ -56,6 +58,21 @@ export function ModalBox({ label, className, onClose, initialFocus, children }: 
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+let openDialogs = 0
+
+/** At the end of a dialog, Tab leads back to its beginning one picture later. Pressed again before that, it would go on behind it. */
+function usePageOutOfReach(): void {
+  useEffect(() => {
+    const page = document.getElementById('root')
+    openDialogs++
+    page?.toggleAttribute('inert', true)
+    return () => {
+      openDialogs--
+      page?.toggleAttribute('inert', openDialogs > 0)
+    }
+  }, [])
 }
 
 export interface ConfirmDialogProps {

@@ -92,6 +92,20 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
+test('the page is out of reach until the last dialog has closed', () => {
+  const root = document.body.appendChild(document.createElement('div'))
+  root.id = 'root'
+  const dialogs = (...titles: string[]) => titles.map(title => <Dialog key={title} title={title} onClose={() => undefined} />)
+  const { rerender } = render(dialogs('One', 'Two'), { container: root })
+  const isOutOfReach = [root.hasAttribute('inert')]
+  for (const left of [['One'], []]) {
+    rerender(dialogs(...left))
+    isOutOfReach.push(root.hasAttribute('inert'))
+  }
+  expect(isOutOfReach).toEqual([true, true, false])
+  root.remove()
+})
+
 test('a menu item may give the focus away, since the menu has returned it before', async () => {
   const target = document.body.appendChild(document.createElement('input'))
   render(
