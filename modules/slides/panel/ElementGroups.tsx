@@ -11,6 +11,7 @@ import { useAnswer } from '../deck/use-answer'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS } from '../strings'
 import { runAt, type LinkTarget } from '../text/edited-text'
+import type { OpenText } from '../text/text-editing'
 import { linking } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import type { PictureNode } from '../../../main/slides/render/channels'
@@ -53,14 +54,9 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
   const { node, group } = found
   const details = useSlideDetails(editor)
   const isLinking = useStore(view, snapshot => snapshot.askedField === 'link')
-  const range = useStore(text.store, ({ text: open }) => open?.range.head)
-  const isWriting = range !== undefined
-  const paragraph = range && text.text?.paragraphs[range.para]
-  const run = paragraph && runAt(paragraph, range.offset)
-  const isHere = ({ elementId }: { elementId: string }): boolean => elementId === node.sourceId
-  const target = isWriting
-    ? details?.textLinks.find(link => isHere(link) && link.paraIndex === range.para && link.runIndex === run)?.target
-    : details?.links.find(isHere)?.target
+  const written = useStore(text.store, ({ text: open }) => open && linkAt(open))
+  const isWriting = written !== undefined
+  const target = isWriting ? linkOf(written) : details?.links.find(({ elementId }) => elementId === node.sourceId)?.target
   const canLead = isWriting || (!group && (node.type === 'shape' || node.type === 'text' || node.type === 'picture'))
   if (!canLead) return null
   const shown = target?.kind === 'url' ? target.url : target?.kind === 'slide' ? t('slideNumber', { number: target.slideIndex + 1 }) : ''
@@ -93,11 +89,27 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
   )
 }
 
+/** At the cursor; empty without a link. */
+function linkAt({ paragraphs, range: { head } }: OpenText): string {
+  const paragraph = paragraphs[head.para]
+  return paragraph?.runs[runAt(paragraph, head.offset)]?.hyperlink ?? ''
+}
+
+/** As the deck has it. */
+function linkOf(written: string): LinkTarget | undefined {
+  const index = /^slide:(\d+)$/.exec(written)?.[1]
+  if (index !== undefined) return { kind: 'slide', slideIndex: Number(index) }
+  return written === '' ? undefined : { kind: 'url', url: written }
+}
+
 /** A number stands for a slide. */
 function readLink(typed: string): LinkTarget | null {
   const words = typed.trim()
   const number = /^(?:\D+ )?(\d+)$/.exec(words)?.[1]
-  return words === '' ? null : number ? { kind: 'slide', slideIndex: Number(number) - 1 } : { kind: 'url', url: words }
+  if (words === '') return null
+  if (number) return { kind: 'slide', slideIndex: Number(number) - 1 }
+  const scheme = /^[a-z][a-z\d+.-]*:/i.test(words) ? '' : words.includes('@') ? 'mailto:' : 'https://'
+  return { kind: 'url', url: scheme + words }
 }
 
 export function MediaGroup({ desk: { api, editor }, node }: { desk: SlidesDesk; node: PictureNode }) {

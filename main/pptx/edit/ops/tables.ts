@@ -1,7 +1,7 @@
 // Tables and charts that are there.
 
 import { TABLE_FLAGS, type TableFlags } from '../../model'
-import { editChartElement, editTableStyle, ensureTableStyle, markChartEditable, type TableStyleEdit } from '../../writer'
+import { editChartElement, editTableStyle, ensureRunLinkRels, ensureTableStyle, markChartEditable, type TableStyleEdit } from '../../writer'
 import { ANCHORS } from '../elements/body-properties'
 import { refreshElement } from '../elements/edit-element'
 import { readChartPatch } from '../script/charts'
@@ -42,7 +42,10 @@ export const setTableCell: Operation = (op, ctx) => {
   const isContinued = edited.some(({ srcPara }) => srcPara !== undefined)
   const old = isContinued ? (target.el.rows[row]?.[col]?.text?.paragraphs ?? []) : []
   const text = { row, col, paragraphs: applyEditParagraphs(old, edited) }
-  return tableEdit(op, ctx, target, `cell (${row}, ${col}) does not exist on table "${target.el.id}".`, xml => withCellTexts(xml, [text]))
+  return tableEdit(op, ctx, target, `cell (${row}, ${col}) does not exist on table "${target.el.id}".`, xml => {
+    ensureRunLinkRels(ctx.opened, target.slide, text.paragraphs)
+    return withCellTexts(xml, [text])
+  })
 }
 
 export const tableMerge: Operation = (op, ctx) => {

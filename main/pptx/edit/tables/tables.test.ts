@@ -103,6 +103,9 @@ test('the text of a cell is replaced, or continued where the edit says so', asyn
       '<a:tc gridSpan="2"><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr b="1" i="1"/><a:t>y</a:t></a:r></a:p></a:txBody>' +
       `<a:tcPr marL="5"/></a:tc>${cell('', ' hMerge="1"')}`,
   )
+  const { opened } = await editDeck({ slides }, write(0, [{ runs: [{ text: 'terms', link: { kind: 'url', url: 'https://a.example' } }] }]))
+  const rels = opened.archive.readRels(opened.deck.slides[0]!.path)
+  expect(Array.from(rels.values(), ({ target: address }) => address)).toContain('https://a.example')
   expect((await editDeck({ slides }, write(2, []))).refusal).toMatch(/^op "setTableCell": cell \(0, 2\) does not exist on table "tbl_/)
 })
 
