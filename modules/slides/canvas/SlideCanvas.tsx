@@ -20,6 +20,7 @@ import { insertDropped } from '../deck/inserting'
 import { nameOf } from '../deck/nodes'
 import { PaintedSlide } from './PaintedSlide'
 import { pressCanvas } from './press'
+import { Recordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
 import { TextOverlay } from './TextOverlay'
 import './slide-canvas.css'
@@ -118,6 +119,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             <>
               <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
               <SelectionOverlay desk={desk} shown={shown} />
+              <Recordings key={shown.id} desk={desk} shown={shown} />
               <CropOverlay desk={desk} shown={shown} />
               <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
               {isAnimating && <AnimationMarks desk={desk} shown={shown} />}

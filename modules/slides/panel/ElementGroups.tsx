@@ -1,4 +1,4 @@
-// What else belongs to an element: its picture, where it leads, and what it plays.
+// What else belongs to an element: its picture, and where it leads.
 
 import { Crop, Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
@@ -7,7 +7,6 @@ import { useStore } from '../../shared'
 import { canCrop, startCrop } from '../canvas/cropping'
 import type { FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
-import { useAnswer } from '../deck/use-answer'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS } from '../strings'
 import { runAt, type LinkTarget } from '../text/edited-text'
@@ -110,15 +109,4 @@ function readLink(typed: string): LinkTarget | null {
   if (number) return { kind: 'slide', slideIndex: Number(number) - 1 }
   const scheme = /^[a-z][a-z\d+.-]*:/i.test(words) ? '' : words.includes('@') ? 'mailto:' : 'https://'
   return { kind: 'url', url: scheme + words }
-}
-
-export function MediaGroup({ desk: { api, editor }, node }: { desk: SlidesDesk; node: PictureNode }) {
-  const t = useStrings(SLIDES_STRINGS)
-  const address = useAnswer(editor, node.sourceId, (slideId, name) => api.mediaAddress(slideId, name))
-  if (!address) return null
-  return (
-    <PanelGroup title={t('recording')}>
-      {node.media === 'audio' ? <audio src={address} controls /> : <video className="panel-film" src={address} controls />}
-    </PanelGroup>
-  )
 }

@@ -29,7 +29,7 @@ import { slidePalette } from '../view/palette'
 import { ChartGroups } from './ChartGroups'
 import { common } from './common'
 import { EffectsGroup, isDrawn } from './EffectsGroup'
-import { LinkGroup, MediaGroup, PictureGroup } from './ElementGroups'
+import { LinkGroup, PictureGroup } from './ElementGroups'
 import { FillFields } from './FillFields'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
@@ -94,7 +94,6 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
           {first.node.type === 'chart' && isOnSlide && <ChartGroups desk={desk} node={first.node} />}
           {first.node.type === 'table' && isOnSlide && <TableGroup desk={desk} />}
           {first.node.type === 'picture' && isOnSlide && <PictureGroup desk={desk} node={first.node} />}
-          {first.node.type === 'picture' && first.node.media && <MediaGroup desk={desk} node={first.node} />}
           {isInColumns(first) && isOnSlide && <ColumnText key={nameOf(first.node)} desk={desk} found={first} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}

@@ -222,7 +222,7 @@ export const EN = {
   linkPlaceholder: 'Address, or the number of a slide',
   addLink: 'Add a link',
   linkOfWords: 'Link of these words',
-  recording: 'Recording',
+  play: 'Play',
   video: 'Video',
   sound: 'Sound',
   insertMore: 'Insert more',

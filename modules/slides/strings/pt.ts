@@ -217,7 +217,7 @@ export const PT: Partial<SlidesStrings> = {
   linkPlaceholder: 'Endereço, ou o número de um diapositivo',
   addLink: 'Adicionar ligação',
   linkOfWords: 'Ligação destas palavras',
-  recording: 'Gravação',
+  play: 'Reproduzir',
   video: 'Vídeo',
   sound: 'Som',
   insertMore: 'Inserir mais',
