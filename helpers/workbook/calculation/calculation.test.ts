@@ -225,6 +225,8 @@ test('what the engine lacks or gets wrong is written so that it gets it right', 
     ['AGGREGATE(9,6,B2:B4)+AGGREGATE(14,6,B2:B4/(C2:C4=1),2)', '80'],
     ['SUMIF(A3,1.5,B3)', '10'],
     ['SUM(A2:INDEX(A2:A4,2))', '4.5'],
+    ['SUM(XLOOKUP(1.5,A2:A4,B2:D4))', '46050'],
+    ['XLOOKUP(9,A2:A4,B2:C4,"none")', 'none'],
     // One result for each cell, where functions take single values.
     ['SUMPRODUCT(1/COUNTIF(C2:C4,C2:C4))', '2'],
     ['SUM(COUNTIF(C2:C4,{1,0}))', '3'],

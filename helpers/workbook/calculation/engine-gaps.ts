@@ -40,6 +40,7 @@ const WRITINGS: Record<string, (call: Call, isFiltered: boolean) => string | und
   SUMIFS: call => withRanges(call, at => at === 0 || at % 2 === 1),
   AVERAGEIFS: call => withRanges(call, at => at === 0 || at % 2 === 1),
   INDEX: ({ given, isCorner }) => (isCorner ? cornerOf(given) : undefined),
+  XLOOKUP: wholeLine,
   ANCHORARRAY: ({ given: [anchor = ''] }) => `${anchor}#`,
   SINGLE: ({ given: [cells = ''] }) => (parseFormula(cells).references.length === 1 ? `@${cells}` : undefined),
   CONVERT: ({ given: [number, from = '', to = ''] }) =>
@@ -94,6 +95,18 @@ function withRanges({ name, given }: Call, isRange: (at: number) => boolean): st
     return isCell && /^\s*(?:[^()]*!)?$/.test(text.slice(0, cell.from)) ? `${text.trimEnd()}:${text.slice(cell.from, cell.to)}` : text
   })
   return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
+}
+
+/** The engine answers one cell where a whole row or column of the result is meant. */
+function wholeLine({ given: [value = '', list = '', results = '', otherwise = '', ...how] }: Call): string | undefined {
+  const [searched, found] = [list, results].map(text => parseFormula(text).references)
+  const [start, end] = found?.[0]?.corners ?? []
+  if (searched?.length !== 1 || found?.length !== 1 || !start || !end) return undefined
+  if (start.row === end.row || start.column === end.column) return undefined
+  const [first, last] = searched[0]!.corners
+  const place = `XMATCH(${[value, list, ...how].join(',')})`
+  const line = first?.column === last?.column ? `INDEX(${results},${place},0)` : `INDEX(${results},0,${place})`
+  return otherwise.trim() === '' ? line : `IFNA(${line},${otherwise})`
 }
 
 /** As the end of a range it must name its cell, which the engine does for OFFSET alone. */

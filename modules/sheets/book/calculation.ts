@@ -136,6 +136,17 @@ export class Calculation {
     return !this.#settled && !file.record.asksForCalculation && this.#isLikeFile(workbook)
   }
 
+  /** Tells the cells that show the file's result although something has changed. Undefined while there are none. */
+  keptIn({ id, rows, columns, cells }: Sheet): ((place: Place) => boolean) | undefined {
+    if (this.isAsInFile || !this.#kept) return undefined
+    const kept = new Set(this.#kept.flatMap(cell => (cell.sheetId === id ? `${cell.row},${cell.column}` : [])))
+    if (kept.size === 0) return undefined
+    return place => {
+      const [row, column] = [rows.idAt(place.row), columns.idAt(place.column)]
+      return kept.has(`${row},${column}`) && !cells.get(row, column)?.content
+    }
+  }
+
   /** Formats, sizes and the like change no result. */
   #isLikeFile(workbook: Workbook): boolean {
     const { workbook: inFile } = this.#file
@@ -243,7 +254,7 @@ export class Calculation {
   }
 
   /** Where they are now. A draft cannot find them out: its results may be old. */
-  async #keptIn(workbook: Workbook): Promise<KeptResult[]> {
+  async #keptNow(workbook: Workbook): Promise<KeptResult[]> {
     return (await this.#calculateFile()).flatMap(({ sheetId, row: rowId, column: columnId }) => {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
       const [row, column] = [sheet?.rows.placeOf(rowId), sheet?.columns.placeOf(columnId)]
@@ -284,7 +295,7 @@ export class Calculation {
     // A great change takes a while to be told: it is painted first.
     await new Promise(painted => setTimeout(painted, PAINTING_MS))
     try {
-      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file), await this.#keptIn(workbook))
+      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file), await this.#keptNow(workbook))
       // Both list the sheets in the order of their tabs.
       this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }
       return this.#draft

@@ -5,6 +5,7 @@ import type { Grid } from '../grid/grid'
 import { CellButtons, type CellList } from './cell-lists/cell-buttons'
 import { ConditionalLooks } from './conditional-formats/looks'
 import { DrawingLayer } from './drawings/layer'
+import { keptResultLooks } from './kept-results'
 import { noteLooks } from './notes/looks'
 import { sparklineLooks } from './sparklines/looks'
 import { pivotLooks, tableLooks } from './tables/looks'
@@ -28,6 +29,7 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (li
         conditions.looks(sheet),
         sparklineLooks(book, sheet),
         noteLooks(book.feature(sheet, 'notes')),
+        keptResultLooks(editor, sheet),
       ],
       placed: () => conditions.request(),
     }),

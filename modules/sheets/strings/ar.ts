@@ -154,6 +154,7 @@ export const AR: SheetsStrings = {
   errorNoRoom: 'خلايا النتيجة ليست فارغة.',
   errorCircle: 'تحتاج الصيغة إلى نتيجتها هي.',
   errorFrom: 'مصدره {cell}.',
+  keptResult: 'لا يمكن حساب هذه الصيغة هنا. تحتفظ الخلية بالنتيجة من الملف.',
   followLink: 'Ctrl+نقر يفتح الرابط.',
 
   'cell-empty': 'فارغة',

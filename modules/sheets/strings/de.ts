@@ -154,6 +154,7 @@ export const DE: SheetsStrings = {
   errorNoRoom: 'Die Zellen für das Ergebnis sind nicht leer.',
   errorCircle: 'Die Formel braucht ihr eigenes Ergebnis.',
   errorFrom: 'Er kommt aus {cell}.',
+  keptResult: 'Diese Formel kann hier nicht berechnet werden. Die Zelle behält das Ergebnis aus der Datei.',
   followLink: 'Strg+Klick öffnet den Link.',
 
   'cell-empty': 'leer',

@@ -152,6 +152,7 @@ export const EN = {
   errorNoRoom: 'The cells for the result are not empty.',
   errorCircle: 'The formula needs its own result.',
   errorFrom: 'It comes from {cell}.',
+  keptResult: 'This formula cannot be calculated here. The cell keeps the result from the file.',
   followLink: 'Ctrl+click opens the link.',
 
   'cell-empty': 'empty',

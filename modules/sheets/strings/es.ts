@@ -154,6 +154,7 @@ export const ES: SheetsStrings = {
   errorNoRoom: 'Las celdas para el resultado no están vacías.',
   errorCircle: 'La fórmula necesita su propio resultado.',
   errorFrom: 'Viene de {cell}.',
+  keptResult: 'Esta fórmula no se puede calcular aquí. La celda conserva el resultado del archivo.',
   followLink: 'Ctrl+clic abre el enlace.',
 
   'cell-empty': 'vacía',

@@ -154,6 +154,7 @@ export const FR: SheetsStrings = {
   errorNoRoom: 'Les cellules prévues pour le résultat ne sont pas vides.',
   errorCircle: 'La formule a besoin de son propre résultat.',
   errorFrom: 'L’erreur vient de {cell}.',
+  keptResult: 'Cette formule ne peut pas être calculée ici. La cellule garde le résultat du fichier.',
   followLink: 'Ctrl+clic ouvre le lien.',
 
   'cell-empty': 'vide',

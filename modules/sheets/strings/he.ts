@@ -154,6 +154,7 @@ export const HE: SheetsStrings = {
   errorNoRoom: 'התאים לתוצאה אינם ריקים.',
   errorCircle: 'הנוסחה צריכה את התוצאה של עצמה.',
   errorFrom: 'מקור השגיאה: {cell}.',
+  keptResult: 'לא ניתן לחשב את הנוסחה הזאת כאן. התא שומר את התוצאה מהקובץ.',
   followLink: 'Ctrl+לחיצה פותחת את הקישור.',
 
   'cell-empty': 'ריק',

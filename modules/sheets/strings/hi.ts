@@ -154,6 +154,7 @@ export const HI: SheetsStrings = {
   errorNoRoom: 'परिणाम के सेल खाली नहीं हैं।',
   errorCircle: 'सूत्र को अपना ही परिणाम चाहिए।',
   errorFrom: 'यह {cell} से आता है।',
+  keptResult: 'यह सूत्र यहाँ नहीं गिना जा सकता। सेल में फ़ाइल का परिणाम बना रहता है।',
   followLink: 'Ctrl+क्लिक से लिंक खुलता है।',
 
   'cell-empty': 'खाली',

@@ -154,6 +154,7 @@ export const ID: SheetsStrings = {
   errorNoRoom: 'Sel untuk hasilnya tidak kosong.',
   errorCircle: 'Rumus memerlukan hasilnya sendiri.',
   errorFrom: 'Asalnya dari {cell}.',
+  keptResult: 'Rumus ini tidak dapat dihitung di sini. Sel mempertahankan hasil dari file.',
   followLink: 'Ctrl+klik membuka tautan.',
 
   'cell-empty': 'kosong',

@@ -154,6 +154,7 @@ export const IT: SheetsStrings = {
   errorNoRoom: 'Le celle per il risultato non sono vuote.',
   errorCircle: 'La formula ha bisogno del proprio risultato.',
   errorFrom: 'Viene da {cell}.',
+  keptResult: 'Questa formula non può essere calcolata qui. La cella mantiene il risultato del file.',
   followLink: 'Ctrl+clic apre il collegamento.',
 
   'cell-empty': 'vuota',

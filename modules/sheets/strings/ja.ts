@@ -154,6 +154,7 @@ export const JA: SheetsStrings = {
   errorNoRoom: '結果を表示するセルが空ではありません。',
   errorCircle: '数式が自分自身の結果を必要としています。',
   errorFrom: '原因は {cell} です。',
+  keptResult: 'この数式はここでは計算できません。セルにはファイルの結果が残ります。',
   followLink: 'Ctrl+クリックでリンクを開きます。',
 
   'cell-empty': '空',

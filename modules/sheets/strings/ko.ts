@@ -154,6 +154,7 @@ export const KO: SheetsStrings = {
   errorNoRoom: '결과가 들어갈 셀이 비어 있지 않습니다.',
   errorCircle: '수식이 자신의 결과를 필요로 합니다.',
   errorFrom: '{cell}에서 온 오류입니다.',
+  keptResult: '이 수식은 여기서 계산할 수 없습니다. 셀에는 파일의 결과가 유지됩니다.',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',
 
   'cell-empty': '비어 있음',

@@ -154,6 +154,7 @@ export const MS: SheetsStrings = {
   errorNoRoom: 'Sel untuk hasilnya tidak kosong.',
   errorCircle: 'Formula memerlukan hasilnya sendiri.',
   errorFrom: 'Ia datang daripada {cell}.',
+  keptResult: 'Formula ini tidak dapat dikira di sini. Sel mengekalkan hasil daripada fail.',
   followLink: 'Ctrl+klik membuka pautan.',
 
   'cell-empty': 'kosong',

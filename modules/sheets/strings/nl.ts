@@ -154,6 +154,7 @@ export const NL: SheetsStrings = {
   errorNoRoom: 'De cellen voor de uitkomst zijn niet leeg.',
   errorCircle: 'De formule heeft haar eigen uitkomst nodig.',
   errorFrom: 'De fout komt uit {cell}.',
+  keptResult: 'Deze formule kan hier niet worden berekend. De cel houdt het resultaat uit het bestand.',
   followLink: 'Ctrl+klik opent de koppeling.',
 
   'cell-empty': 'leeg',

@@ -154,6 +154,7 @@ export const PL: SheetsStrings = {
   errorNoRoom: 'Komórki na wynik nie są puste.',
   errorCircle: 'Formuła potrzebuje własnego wyniku.',
   errorFrom: 'Pochodzi z {cell}.',
+  keptResult: 'Tej formuły nie można tu obliczyć. Komórka zachowuje wynik z pliku.',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',
 
   'cell-empty': 'pusta',

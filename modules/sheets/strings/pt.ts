@@ -154,6 +154,7 @@ export const PT: SheetsStrings = {
   errorNoRoom: 'As células para o resultado não estão vazias.',
   errorCircle: 'A fórmula precisa do seu próprio resultado.',
   errorFrom: 'Vem de {cell}.',
+  keptResult: 'Esta fórmula não pode ser calculada aqui. A célula mantém o resultado do ficheiro.',
   followLink: 'Ctrl+clique abre a ligação.',
 
   'cell-empty': 'vazia',

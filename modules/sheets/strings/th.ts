@@ -154,6 +154,7 @@ export const TH: SheetsStrings = {
   errorNoRoom: 'เซลล์สำหรับผลลัพธ์ไม่ว่าง',
   errorCircle: 'สูตรต้องใช้ผลลัพธ์ของตัวเอง',
   errorFrom: 'มาจาก {cell}',
+  keptResult: 'คำนวณสูตรนี้ที่นี่ไม่ได้ เซลล์จะคงผลลัพธ์จากไฟล์ไว้',
   followLink: 'Ctrl+คลิกเพื่อเปิดลิงก์',
 
   'cell-empty': 'ว่าง',

@@ -154,6 +154,7 @@ export const ZH_TW: SheetsStrings = {
   errorNoRoom: '存放結果的儲存格不是空的。',
   errorCircle: '公式需要用到自己的結果。',
   errorFrom: '來自 {cell}。',
+  keptResult: '此公式無法在此計算。儲存格保留檔案中的結果。',
   followLink: '按住 Ctrl 並按一下可開啟連結。',
 
   'cell-empty': '空白',

@@ -53,6 +53,7 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
     // Many programs begin a note with the name of its author.
     ...notes.map(({ author, text }) => (text.startsWith(author) ? { text } : { title: author, text })),
     ...(link === undefined ? [] : [{ title: link, text: t('followLink') }]),
+    ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
   ]
 }

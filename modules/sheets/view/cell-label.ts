@@ -34,6 +34,7 @@ export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
     formula && t('cell-formula'),
     hasNote && t('cell-note'),
     isLocked && t('cell-locked'),
+    editor.calculation.keptIn(sheet)?.(active) && t('keptResult'),
     !isOneCell(range) && areaText(range),
   ]
     .filter(Boolean)
