@@ -6,7 +6,6 @@ import { SETTINGS_FILE_NAME } from '../files'
 import type { SystemFonts } from '../fonts/system'
 import type { LegalService } from '../service'
 import type { EditorEntries } from '../shell'
-import { fetchRemoteImage } from '../web'
 
 /** Each is loaded when its first document opens. */
 export function editorEntries(userData: string, legalService: () => Promise<LegalService>): EditorEntries {
@@ -47,7 +46,7 @@ export function editorEntries(userData: string, legalService: () => Promise<Lega
       } = shell.runtime.program
       const fonts = new SlideFonts({ installed, folders: fontFolders(homedir()), temporary, resources, userData })
       const fontStore = new FontStore(fonts, { baseUrl: () => fontCdnBaseUrl(isPackaged) })
-      return createSlidesHost(shell, { fonts, fontStore, fetchRemoteImage: url => fetchRemoteImage(url) })
+      return createSlidesHost(shell, { fonts, fontStore })
     },
     markdown: async shell => (await import('../hosts/markdown')).createMarkdownHost(shell),
     pdf: async shell => {

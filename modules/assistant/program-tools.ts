@@ -2,10 +2,10 @@
 
 import type { AssistantApi } from '../../bridge'
 import { fileNameOf } from '../../common'
-import { fromBase64 } from '../../main/office-graphics/base64'
 import type { Texts } from '../../page/strings'
-import { dataUrlOf, keptPicture } from '../shared'
+import { dataUrlOf } from '../shared'
 import type { AssistantDocument, AssistantTool } from './document-tools'
+import { foundPicture } from './found-picture'
 import type { AssistantStrings } from './strings'
 
 export interface ProgramToolOptions {
@@ -83,9 +83,7 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
       description: 'Puts a picture into the open document, at the cursor.',
       inputSchema: textArguments({ address: `One that find_pictures${canDraw ? ' or draw_picture' : ''} has given` }),
       run: async ({ address }) => {
-        const picture = await fetchPicture(String(address), api)
-        if (!picture) throw new Error('There is no picture at this address, or it was not found by a search. Try another one.')
-        await insertPicture(picture)
+        await insertPicture(await foundPicture(String(address), api))
         return 'The picture is in the document'
       },
     },
@@ -110,20 +108,13 @@ async function handOver(api: AssistantApi, type: string, title: string, text: st
   return reply.path ? `It is saved as "${fileNameOf(reply.path)}", and open` : 'It is open in a new tab, and not saved yet'
 }
 
-async function fetchPicture(address: string, api: AssistantApi): Promise<File | undefined> {
-  const found = await api.fetchFoundImage(address)
-  if (!found) return undefined
-  const kept = await keptPicture(new Blob([fromBase64(found.base64) as Uint8Array<ArrayBuffer>], { type: found.mime }))
-  return new File([kept], 'picture', { type: kept.type })
-}
-
 /** Documents load nothing from outside, so their pictures have to be in them. */
 async function withPictures(html: string, api: AssistantApi): Promise<string> {
   const page = new DOMParser().parseFromString(html, 'text/html')
   const pictures = [...page.querySelectorAll('img')]
   await Promise.all(
     pictures.map(async picture => {
-      const found = await fetchPicture(picture.getAttribute('src') ?? '', api).catch(() => undefined)
+      const found = await foundPicture(picture.getAttribute('src') ?? '', api).catch(() => undefined)
       if (found) picture.src = await dataUrlOf(found)
       else picture.remove()
     }),

@@ -65,6 +65,33 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
   await page.getByText('Slide 1 of 1').waitFor()
 })
 
+test('the assistant knows and changes what charts and tables hold', async () => {
+  const page = await program.page('slides')
+  const call = (name: string, input: object) => ({ id: name, name, input })
+  const target = { slide: 's_1' }
+  const offset = { x: 0, y: 0, cx: 4e6, cy: 3e6 }
+  const chart = { op: 'addChart', target, offset, kind: 'bar', categories: ['2025'], series: [{ name: 'Fees', values: [1] }] }
+  const table = { op: 'addTable', target, offset, rows: 1, cols: 1 }
+  const [chartName, tableName] = ['e_3', 'e_4']
+  const cell = { op: 'setTableCell', target: { ...target, el: tableName }, row: 0, col: 0, paragraphs: [{ runs: [{ text: 'Costs' }] }] }
+  provider.sayInTurn(
+    { toolCalls: [call('edit_slides', { ops: [chart, table] }), call('edit_slides', { ops: [cell] })] },
+    { toolCalls: [call('edit_chart', { slide: 's_1', el: chartName, patch: { title: 'Fees by year' } })] },
+    { toolCalls: [call('edit_table_style', { slide: 's_1', el: tableName, styleName: 'zebraBlue' })] },
+    { toolCalls: [call('insert_web_image', { slide: 's_1', url: 'https://a.example/?told=secret', box: offset })] },
+    { toolCalls: [call('read_slides', { from: 1 })] },
+    { text: ['All is there.'] },
+  )
+  const question = page.getByRole('textbox', { name: 'Ask about this document' })
+  await question.fill('Show our fees')
+  await question.press('Enter')
+  await page.getByText('All is there.').waitFor()
+  const heard = JSON.stringify(provider.server.requests.at(-1)!.body).replaceAll('\\', '')
+  expect(heard).toContain('"title":"Fees by year","categories":["2025"],"series":[{"name":"Fees","values":[1]}]')
+  expect(heard).toContain('"cells":[{"row":0,"col":0,"text":"Costs"}]')
+  expect(heard).toContain('There is no picture at this address')
+})
+
 test('what is drawn in a show stays on its slide if the user wants it', async () => {
   const page = await program.page('slides')
   const { keyboard, mouse } = program.window

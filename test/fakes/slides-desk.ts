@@ -26,10 +26,10 @@ export interface SlidesTab {
 
 export type SlidesDesk = Desk<SlidesTab>
 
-export function openSlidesDesk(fetchRemoteImage?: (url: string) => Promise<Response | undefined>): Promise<SlidesDesk> {
+export function openSlidesDesk(): Promise<SlidesDesk> {
   return openDesk({
     kind: 'slides',
-    createHost: shell => slidesHostWithoutFonts(shell, fetchRemoteImage),
+    createHost: slidesHostWithoutFonts,
     createTab(page, runtime, shell) {
       const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, SLIDES.requests[name], ...args) as never
       page.answers.set(DOCUMENT.questions.saveToClose, async () => (await ask('save')).ok)
@@ -48,13 +48,10 @@ export function openSlidesDesk(fetchRemoteImage?: (url: string) => Promise<Respo
 }
 
 /** It measures with the fonts that are shipped, so that every machine finds the same. */
-export function slidesHostWithoutFonts(
-  shell: EditorShell,
-  fetchRemoteImage = async (_url: string): Promise<Response | undefined> => undefined,
-): EditorHost {
+export function slidesHostWithoutFonts(shell: EditorShell): EditorHost {
   const { temporary, userData } = shell.runtime.program.folders
   const folders = { hidden: [], cloudCaches: [] }
   const installed = new SystemFonts({ folders: [] })
   const fonts = new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData })
-  return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }), fetchRemoteImage })
+  return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }) })
 }

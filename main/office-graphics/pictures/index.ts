@@ -1,2 +1,3 @@
+export { coverCrop } from './cover-crop'
 export { withoutOrientation } from './jpeg-orientation'
 export { pictureSize } from './picture-size'

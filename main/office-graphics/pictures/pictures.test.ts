@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pictureSize, withoutOrientation } from '.'
+import { coverCrop, pictureSize, withoutOrientation } from '.'
 
 const ascii = (text: string): number[] => Array.from(Buffer.from(text, 'latin1'))
 const file = (...parts: (number | number[])[]): Uint8Array => new Uint8Array(parts.flat())
@@ -26,6 +26,18 @@ test('the size of a picture stands in the head of its file', () => {
   ] as const) {
     expect(pictureSize(bytes)).toEqual(size && { width: size[0], height: size[1] })
   }
+})
+
+test('a picture covers its frame', () => {
+  // It is 300 pixels wide, and 200 high.
+  for (const [width, height, crop] of [
+    [75, 100, { l: 0.25, t: 0, r: 0.25, b: 0 }],
+    [300, 100, { l: 0, t: 0.25, r: 0, b: 0.25 }],
+    [301, 200, undefined],
+    [300, 0, undefined],
+  ] as const)
+    expect(coverCrop(photograph(1), width, height)).toEqual(crop)
+  expect(coverCrop(file(ascii('<svg/>')), 300, 100)).toBeUndefined()
 })
 
 test('a photograph is shown as its pixels are stored, and its file stays', () => {

@@ -137,6 +137,8 @@ export interface FontCatalogItem {
 /** A page as a language model has described it, on a canvas of 1280 by 720. */
 export interface GeneratedPage {
   spec: string
+  /** Those that it names by their addresses. The host asks no address: one that a model makes up may carry the user's words. */
+  pictures?: { url: string; ext: string; bytes: Uint8Array }[]
   /** The new slide's place; the end when not given. */
   at?: number
   /** The slide that was there goes. */
@@ -231,8 +233,6 @@ export const SLIDES = channelTable('slides', {
 
     /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
     pickPicture: form<() => PickedPicture | null>(),
-    /** Nothing when there is no picture at the address. */
-    fetchPicture: form<(url: string) => PickedPicture | null>(),
     /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */
     insertMedia: form<(slideId: string, kind: 'video' | 'audio' | 'model') => EditResult>(),
 

@@ -14,8 +14,6 @@ import type { StyleTemplates } from './style-templates'
 export interface SlidesHostParts {
   readonly fonts: SlideFonts
   readonly fontStore: FontStore
-  /** Nothing when the address cannot be reached, or must not. */
-  readonly fetchRemoteImage: (url: string) => Promise<Response | undefined>
 }
 
 export interface SlidesContext extends SlidesHostParts {

@@ -1,7 +1,7 @@
 // Answers the pages of the editor.
 
 import { pasteAfterPress } from '../../hosts/shared'
-import { flag, list, oneOf, optional, record, text, wholeNumber } from '../../../common'
+import { bytes, flag, list, oneOf, optional, record, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
   PRINT_LAYOUTS,
@@ -16,7 +16,7 @@ import {
 } from './channels'
 import { sessionOf, type SlidesContext } from './context'
 import { answerEdit, listOperations } from './editing/answer-edit'
-import { fetchPicture, insertMedia, pickPicture } from './editing/files'
+import { insertMedia, pickPicture } from './editing/files'
 import { addGeneratedPage } from './editing/generated-pages'
 import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
@@ -41,7 +41,13 @@ const textTarget = record<TextTarget>({
   group: optional(text),
   cell: optional(record({ row: wholeNumber, col: wholeNumber })),
 })
-const generatedPage = record<GeneratedPage>({ spec: text, at: optional(wholeNumber), replaces: optional(flag), step: optional(text) })
+const generatedPage = record<GeneratedPage>({
+  spec: text,
+  pictures: optional(list(record({ url: text, ext: text, bytes }))),
+  at: optional(wholeNumber),
+  replaces: optional(flag),
+  step: optional(text),
+})
 const styleTemplate = record<StyleTemplate>({ name: text, topic: text, createdAt: text, styleSkill: text })
 const printOptions = record<PrintOptions>({ layout: oneOf(...PRINT_LAYOUTS), isLandscape: optional(flag), hasFrame: optional(flag) })
 
@@ -71,7 +77,6 @@ export function answerSlidesRequests(context: SlidesContext): void {
     pressPaste: ({ page }) => pasteAfterPress(page),
 
     pickPicture: () => pickPicture(context),
-    fetchPicture: checked([text], (_, url) => fetchPicture(context, url)),
     insertMedia: checked([text, oneOf('video', 'audio', 'model')], (view, slideId, kind) => insertMedia(context, view, slideId, kind)),
 
     listPrivateFonts: () => fonts.listPrivateFontFaces(),

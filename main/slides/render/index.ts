@@ -5,7 +5,6 @@ export { buildRenderSlide, type RenderSlideOptions } from './tree/render-slide'
 export { displayMime, sniffImageMime, type MediaResolver } from './paints'
 export {
   buildPagePptx,
-  coverCropFractions,
   growTextBoxesToContent,
   parsePageSpec,
   type PageBuildDeps,

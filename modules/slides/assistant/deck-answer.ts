@@ -1,5 +1,6 @@
 // What one answer of the assistant does to the deck: a step of its own, in which nobody else works.
 
+import type { EditOp } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../deck/open-deck'
@@ -37,6 +38,18 @@ export class DeckAnswer {
     editor.reserve(this.#step, this.t('assistantChanges'))
     view.change({ stopAssistant: () => answer.stop() })
     return this.#step
+  }
+
+  /** All or none, told in words for the model. */
+  async edit(ops: EditOp[], running: RunningAnswer): Promise<string> {
+    const { editor } = this.desk
+    const { applied, failures, records = [] } = await editor.edit(ops, await this.begin(running))
+    if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${error}`).join('\n'))
+    const created = records.flatMap(record => record.created ?? [])
+    const named = ops.map(({ target }) => (target as { slide?: unknown } | undefined)?.slide)
+    const all = editor.snapshot.deck.slides.map(({ id }) => id)
+    this.touch(named.includes(undefined) ? all : [...named.map(String), ...created])
+    return JSON.stringify({ applied, created })
   }
 
   /** A new slide gives all of them other versions, since it may move their numbers. So what is changed is told apart. */

@@ -1,19 +1,25 @@
 // What the assistant may do with the deck: look at its slides, change them by the same operations as everybody, and make new ones.
 
 import { createElement, useEffect, useMemo, useState } from 'react'
-import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { SlidesApi } from '../../../bridge'
+import { recordOf, textOf } from '../../../common'
+import type { EditOp, GeneratedPage, ShownSlide } from '../../../main/slides/host/channels'
 import type { RenderNode } from '../../../main/slides/render/channels'
 import type { Texts } from '../../../page/strings'
-import type { AssistantDocument, AssistantTool } from '../../assistant'
+import { foundPicture, type AssistantDocument, type AssistantTool } from '../../assistant'
 import { useStore } from '../../shared'
 import { emuRect, hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
+import { pictureExtension } from '../deck/inserting'
 import { finishWork } from '../deck/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { ChangedSlides } from './ChangedSlides'
 import { DeckAnswer } from './deck-answer'
+import { elementTools } from './element-tools'
 
 const MOST_SLIDES = 20
+/** Longer charts are told by their titles. */
+const MOST_CATEGORIES = 200
 
 const PAGE =
   'Makes a slide of its own design on a canvas of 1280 × 720 pixels, for new slides and for those that are to look quite different. ' +
@@ -55,7 +61,7 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       name: 'read_slides',
       label: t('readingSlides'),
       description:
-        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text and box in EMU. ' +
+        'Reads slides as JSON: their ids, and for each element its id ("el"), kind, text or data, and box in EMU. ' +
         `At most ${MOST_SLIDES} slides at once. Call it before you change slides.`,
       inputSchema: {
         type: 'object',
@@ -67,7 +73,8 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         const start = Math.max(0, Math.floor(Number(from) || 1) - 1)
         const slides = (await editor.readAll()).slice(start, start + MOST_SLIDES)
         const { size, slides: all } = editor.snapshot.deck
-        return JSON.stringify({ count: all.length, size, slides: slides.map((slide, index) => describe(slide, start + index + 1)) })
+        const described = await Promise.all(slides.map((slide, index) => describe(api, slide, start + index + 1)))
+        return JSON.stringify({ count: all.length, size, slides: described })
       },
     },
     {
@@ -81,16 +88,9 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         properties: { ops: { type: 'array', items: { type: 'object' }, description: 'The operations in their order' } },
         required: ['ops'],
       },
-      async run({ ops }, running) {
-        const { applied, failures, records = [] } = await editor.edit(ops as EditOp[], await answer.begin(running))
-        if (failures) throw new Error(failures.map(({ index, error }) => `[${index}] ${error}`).join('\n'))
-        const created = records.flatMap(record => record.created ?? [])
-        const named = (ops as EditOp[]).map(({ target }) => (target as { slide?: unknown } | undefined)?.slide)
-        const all = editor.snapshot.deck.slides.map(({ id }) => id)
-        answer.touch(named.includes(undefined) ? all : [...named.map(String), ...created])
-        return JSON.stringify({ applied, created })
-      },
+      run: ({ ops }, running) => answer.edit(ops as EditOp[], running),
     },
+    ...elementTools(desk, answer, t),
     {
       name: 'make_slide',
       label: t('makingSlide'),
@@ -107,7 +107,13 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
       async run({ page, number, replaces }, running) {
         const step = await answer.begin(running)
         const at = typeof number === 'number' ? Math.max(0, Math.floor(number) - 1) : undefined
-        const made = await api.addGeneratedPage({ spec: JSON.stringify(page), at, replaces: replaces === true && at !== undefined, step })
+        const made = await api.addGeneratedPage({
+          spec: JSON.stringify(page),
+          pictures: await picturesOf(page, api),
+          at,
+          replaces: replaces === true && at !== undefined,
+          step,
+        })
         if (!made.ok) throw new Error(made.error)
         answer.touch([made.slideId])
         editor.showSlide(made.slideId)
@@ -145,11 +151,36 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
   ]
 }
 
-function describe({ id, slide }: ShownSlide, number: number): object {
-  const element = (node: RenderNode): object => {
+/** Those that cannot be had are missing; the host tells which. */
+async function picturesOf(page: unknown, api: SlidesApi): Promise<GeneratedPage['pictures']> {
+  const { elements } = recordOf(page)
+  const urls = (Array.isArray(elements) ? elements : []).flatMap(element => textOf(recordOf(element).url) || [])
+  const found = await Promise.allSettled(
+    [...new Set(urls)].map(async url => {
+      const file = await foundPicture(url, api)
+      return { url, ext: pictureExtension(file), bytes: new Uint8Array(await file.arrayBuffer()) }
+    }),
+  )
+  return found.flatMap(result => (result.status === 'fulfilled' ? result.value : []))
+}
+
+async function describe(api: SlidesApi, { id, slide }: ShownSlide, number: number): Promise<object> {
+  const element = async (node: RenderNode): Promise<object> => {
     const { x, y, w, h } = node.box
     const words = hasText(node) ? plainText(node) : ''
-    return { el: nameOf(node), kind: node.type, ...(words && { text: words }), box: emuRect({ x, y, w, h }, slide) }
+    return {
+      el: nameOf(node),
+      kind: node.type,
+      ...(words && { text: words }),
+      ...(node.type === 'table' && { cells: node.cells.map(({ row, col, text }) => ({ row, col, text: plainText({ text }) })) }),
+      ...(node.type === 'chart' && { chart: await chartData(api, id, nameOf(node)) }),
+      box: emuRect({ x, y, w, h }, slide),
+    }
   }
-  return { number, slide: id, elements: ownNodes(slide).map(element) }
+  return { number, slide: id, elements: await Promise.all(ownNodes(slide).map(element)) }
+}
+
+async function chartData(api: SlidesApi, slideId: string, name: string): Promise<object> {
+  const { kind, title, categories = [], series } = (await api.readChart(slideId, name)) ?? {}
+  return { kind, title, ...(categories.length <= MOST_CATEGORIES && { categories, series }) }
 }

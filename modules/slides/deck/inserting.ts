@@ -159,8 +159,16 @@ export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void>
   const bytes = await dataUrlOf(picture)
   const { widthPx, heightPx, scale } = shown.slide
   const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
-  const ext = picture.type.split('/')[1]!.replace('jpeg', 'jpg')
-  await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({ op: 'addPicture', bytes, ext, offset }))
+  await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({
+    op: 'addPicture',
+    bytes,
+    ext: pictureExtension(picture),
+    offset,
+  }))
+}
+
+export function pictureExtension({ type }: Blob): string {
+  return type.split('/')[1]!.replace('jpeg', 'jpg')
 }
 
 /** Pictures, films and sounds that somebody drops on the slide. False when there are none among the files. */

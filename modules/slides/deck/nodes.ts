@@ -136,7 +136,7 @@ export function titleOf({ nodes }: RenderSlide): string {
   return title ? plainText(title) : ''
 }
 
-export function plainText({ text }: ShapeNode): string {
+export function plainText({ text }: Pick<ShapeNode, 'text'>): string {
   const lines = text?.lines.map(({ runs }) => runs.map(run => (run.isBullet ? '' : run.text)).join('')) ?? []
   return lines.join(' ').trim()
 }

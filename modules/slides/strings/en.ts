@@ -350,6 +350,7 @@ export const EN = {
   throwAway: 'Throw away',
 
   readingSlides: 'Reading the slides…',
+  addingPicture: 'Adding a picture…',
   changingSlides: 'Changing the slides…',
   stopAssistant: 'Stop',
   assistantChanges: 'The assistant is changing the deck',

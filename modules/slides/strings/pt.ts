@@ -353,6 +353,7 @@ export const PT: Partial<SlidesStrings> = {
   endOfShow: 'Fim da apresentação. Clique para sair.',
   refused: 'Não é possível: {reason}',
   readingSlides: 'A ler os diapositivos…',
+  addingPicture: 'A adicionar uma imagem…',
   changingSlides: 'A alterar os diapositivos…',
   stopAssistant: 'Parar',
   assistantChanges: 'O assistente está a alterar a apresentação',

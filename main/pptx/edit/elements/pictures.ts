@@ -1,6 +1,7 @@
 // What a picture shows: which part of its file, how clearly, and the file itself.
 
 import { editChild, editFirst, element, elementsOf, hasTag, setAttrs } from '../../../office-graphics/markup'
+import { coverCrop } from '../../../office-graphics/pictures'
 import type { OpenedDeck, Sides, Slide } from '../../model'
 import { addImageMediaAndRel, editShapePart, patchPictureSrcRect } from '../../writer'
 import { editElement } from './edit-element'
@@ -27,7 +28,10 @@ export function withOpacity(xml: string, opacity: number): string | undefined {
   return editBlip(xml, blip => editChild(blip, BLIP_ORDER, 'a:alphaModFix', () => alpha))
 }
 
-/** False when the slide has no such picture, or for kinds of files that presentations cannot hold. */
+/**
+ * The new picture covers the place of the old one, or is cropped like it. False when the slide has no such picture, or for kinds of files
+ * that presentations cannot hold.
+ */
 export function replacePictureBytes(
   opened: OpenedDeck,
   slide: Slide,
@@ -40,9 +44,10 @@ export function replacePictureBytes(
   if (el?.type !== 'picture' || !hasTag(el.anchor.originalXml, 'a:blip')) return false
   const image = addImageMediaAndRel(opened, slide, bytes, ext)
   if (!image) return false
+  const { cx, cy } = el.transform.offset
   return editElement(opened, { slide, el }, xml => {
     const replaced = editBlip(xml, blip => withoutVector(setAttrs(blip, { 'r:link': null, 'r:embed': image.rid })))
-    return replaced && !keepSrcRect ? patchPictureSrcRect(replaced, undefined) : replaced
+    return replaced && !keepSrcRect ? patchPictureSrcRect(replaced, coverCrop(bytes, cx, cy)) : replaced
   })
 }
 

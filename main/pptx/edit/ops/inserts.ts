@@ -59,7 +59,7 @@ export const addPicture: Operation = (op, ctx) => {
   needs(op, isText(ext), '"ext": the image extension (png/jpg/…).')
   return () => {
     const names = { ...(isText(name) && { name }), ...(isText(descr) && { descr }) }
-    const picture = writer.addPicture(ctx.opened, slide, { bytes, ext, offset, ...names })
+    const picture = writer.addPicture(ctx.opened, slide, { bytes, ext, offset, ...names, covers: op.covers === true })
     ensure(op, picture, `unsupported image format ".${ext}" (png/jpg/jpeg/gif/bmp/webp/tif supported).`)
     return added(ctx, slide, picture.id)
   }

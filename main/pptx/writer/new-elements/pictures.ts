@@ -1,6 +1,7 @@
 // New pictures.
 
 import { element } from '../../../office-graphics/markup'
+import { coverCrop } from '../../../office-graphics/pictures'
 import type { Offset, OpenedDeck, PictureElement, Slide } from '../../model'
 import { uid } from '../../reader'
 import { creationIdXml } from '../creation-id'
@@ -17,15 +18,22 @@ export interface AddPictureOptions {
   name?: string
   /** The alternative text. */
   descr?: string
+  /** It is cut to the shape of its place, in which it would be squeezed. */
+  covers?: boolean
 }
 
 /** Nothing for kinds of pictures that presentations cannot hold. The slide has to be read again to show the whole element. */
-export function addPicture(opened: OpenedDeck, slide: Slide, { bytes, ext, offset, ...texts }: AddPictureOptions): PictureElement | null {
+export function addPicture(
+  opened: OpenedDeck,
+  slide: Slide,
+  { bytes, ext, offset, covers = false, ...texts }: AddPictureOptions,
+): PictureElement | null {
   const image = addImageMediaAndRel(opened, slide, bytes, ext)
   if (!image) return null
   const id = nextCNvPrId(slide)
   const name = texts.name ?? `Picture ${id}`
   const descr = texts.descr || undefined
+  const srcRect = covers ? coverCrop(bytes, offset.cx, offset.cy) : undefined
   const nonVisual = `${element('p:cNvPr', { id, name, descr }, creationIdXml())}<p:cNvPicPr/><p:nvPr/>`
   return pushElement(slide, {
     id: uid('picnew'),
@@ -35,6 +43,7 @@ export function addPicture(opened: OpenedDeck, slide: Slide, { bytes, ext, offse
     name,
     ...(descr && { descr }),
     mediaRef: image.mediaPath,
+    ...(srcRect && { srcRect, dirtySrcRect: true }),
   })
 }
 

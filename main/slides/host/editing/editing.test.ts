@@ -11,11 +11,8 @@ const PNG = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR
 const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="2857500" cy="476250"/></a:xfrm><a:prstGeom prst="rect"/>'
 
 let desk: SlidesDesk
-/** What the web answers, by address. */
-let web: Record<string, Response>
 beforeEach(async () => {
-  web = {}
-  desk = await openSlidesDesk(async url => web[url])
+  desk = await openSlidesDesk()
 })
 afterEach(() => desk.dispose())
 
@@ -103,11 +100,8 @@ test('a chart of another program changes with the consent of the user, who is as
   expect(await tab.ask('readChart', 's_1', durableId!)).toMatchObject({ title: 'Costs', categories: chart.categories })
 })
 
-test('pictures from addresses are what their bytes say, and pages of a language model are slides with them', async () => {
-  web = { 'https://a.example/sign-in.png': new Response('<html>'), 'https://a.example/logo': new Response(PNG) }
+test('pages of a language model are slides, with the pictures that come along', async () => {
   const tab = await openDeck()
-  expect(await tab.ask('fetchPicture', 'https://a.example/sign-in.png')).toBe(null)
-  expect(await tab.ask('fetchPicture', 'https://a.example/gone.png')).toBe(null)
   const picture = { type: 'image', x: 0, y: 0, w: 200, h: 100 }
   const spec = {
     elements: [
@@ -116,7 +110,8 @@ test('pictures from addresses are what their bytes say, and pages of a language 
       { ...picture, url: 'https://a.example/gone.png' },
     ],
   }
-  const added = await tab.ask('addGeneratedPage', { spec: JSON.stringify(spec), at: 0, replaces: true })
+  const pictures = [{ url: 'https://a.example/logo', ext: 'png', bytes: PNG }]
+  const added = await tab.ask('addGeneratedPage', { spec: JSON.stringify(spec), pictures, at: 0, replaces: true })
   expect(added).toEqual({ ok: true, slideId: 's_2', imageFailures: ['https://a.example/gone.png'] })
   expect(await nodes(tab, 's_2')).toHaveLength(2)
   const [image] = (await nodes(tab, 's_2')).filter(node => node.type === 'picture') as [PictureNode]

@@ -1,11 +1,10 @@
-// Pictures, recordings and models that come from files or addresses.
+// Pictures, recordings and models that come from files.
 
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { extensionOf } from '../../../files'
 import { tFiles } from '../../../hosts/shared'
 import type { SlideSize } from '../../../pptx/model'
-import { sniffImageMime } from '../../render'
 import type { EditResult, PickedPicture } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { tSlides } from '../texts'
@@ -13,15 +12,6 @@ import { editDeck } from './edit-deck'
 import { unplayableAudioCodec } from './unplayable-audio'
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp', 'tif', 'tiff']
-const EXTENSIONS = new Map([
-  ['image/png', 'png'],
-  ['image/jpeg', 'jpg'],
-  ['image/gif', 'gif'],
-  ['image/bmp', 'bmp'],
-  ['image/webp', 'webp'],
-  ['image/tiff', 'tiff'],
-])
-const MAX_FETCHED_BYTES = 50 << 20
 
 const KINDS = {
   video: { title: 'dlgInsertVideo', filter: 'filterVideo', extensions: ['mp4', 'm4v', 'mov', 'webm', 'avi'] },
@@ -35,18 +25,6 @@ export async function pickPicture({ shell }: SlidesContext): Promise<PickedPictu
   const filters = [{ name: tFiles('filterImages'), extensions: PICTURES }]
   const [path] = await shell.openDialog({ title: tSlides('dlgInsertImage'), filters })
   return path === undefined ? null : { name: basename(path), ext: extensionOf(path), bytes: await readFile(path) }
-}
-
-/** What the bytes are counts, not what the server says: some answer a page where they have no picture. */
-export async function fetchPicture({ fetchRemoteImage }: SlidesContext, url: string): Promise<PickedPicture | null> {
-  const response = await fetchRemoteImage(url)
-  if (!response?.ok) {
-    await response?.body?.cancel()
-    return null
-  }
-  const bytes = await readBounded(response)
-  const ext = bytes && EXTENSIONS.get(sniffImageMime(bytes) ?? '')
-  return bytes && ext ? { name: basename(new URL(url).pathname), ext, bytes } : null
 }
 
 export async function insertMedia(context: SlidesContext, view: SlidesView, slideId: string, kind: MediaKind): Promise<EditResult> {
@@ -77,15 +55,4 @@ function centred({ cx: width, cy: height }: SlideSize, kind: MediaKind): { x: nu
     model: [height * 0.5, height * 0.5],
   }[kind].map(Math.round) as [number, number]
   return { x: Math.round((width - cx) / 2), y: Math.round((height - cy) / 2), cx, cy }
-}
-
-async function readBounded(response: Response): Promise<Uint8Array | undefined> {
-  const chunks: Uint8Array[] = []
-  let length = 0
-  for await (const chunk of response.body ?? []) {
-    length += chunk.length
-    if (length > MAX_FETCHED_BYTES) return undefined
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
 }

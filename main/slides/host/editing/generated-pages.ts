@@ -1,27 +1,24 @@
 // Slides that a language model has described.
 
 import { errorText } from '../../../../common'
-import { pictureSize } from '../../../office-graphics/pictures'
 import { extractMergeSlideSource } from '../../../pptx/edit'
 import { buildPagePptx, parsePageSpec } from '../../render'
 import type { GeneratedPage, GeneratedPageResult } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { editDeck } from './edit-deck'
-import { fetchPicture } from './files'
 
 /** The deck changes when everything is there, in one go; edits go on until then. */
 export async function addGeneratedPage(
   context: SlidesContext,
   view: SlidesView,
-  { spec, at, replaces, step }: GeneratedPage,
+  { spec, pictures = [], at, replaces, step }: GeneratedPage,
 ): Promise<GeneratedPageResult> {
   const parsed = parsePageSpec(spec)
   if (!parsed.ok) return parsed
   const metrics = context.fonts.getFontMetrics()
   try {
     const page = await buildPagePptx(parsed.spec, {
-      fetchImage: async url => (await fetchPicture(context, url)) ?? undefined,
-      imageDims: pictureSize,
+      fetchImage: async url => pictures.find(picture => picture.url === url),
       fontMetrics: metrics,
     })
     const source = await extractMergeSlideSource(page.bytes)

@@ -3,10 +3,9 @@
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { openPptx, savePptx } from '../../../pptx'
-import type { Offset, OpenedDeck, Slide, TextParagraph } from '../../../pptx/model'
+import type { Offset, Slide, TextParagraph } from '../../../pptx/model'
 import { addElement, addPicture, createBlankPptx, promoteSlideBackground, type BodyPrSpec } from '../../../pptx/writer'
 import { layoutShapeText } from '../tree/shapes'
-import { coverCropFractions } from './cover-crop'
 import { SPEC_CANVAS_W, type PageSpec, type PageSpecElement, type PageSpecParagraph, type VerticalAlign } from './page-spec'
 
 export interface FetchedImage {
@@ -18,8 +17,6 @@ export interface FetchedImage {
 export interface PageBuildDeps {
   /** Nothing for pictures that cannot be had. */
   fetchImage: (url: string) => Promise<FetchedImage | undefined>
-  /** In pixels. */
-  imageDims?: (bytes: Uint8Array) => { width: number; height: number } | undefined
   /** Text boxes grow to their text by these. */
   fontMetrics?: TextMetrics
 }
@@ -52,7 +49,10 @@ export async function buildPagePptx(
   for (const element of elements) {
     const offset = { x: toEmu(element.x), y: toEmu(element.y), cx: Math.max(toEmu(element.w), 1), cy: Math.max(toEmu(element.h), 1) }
     if (element.type !== 'image') addShape(slide, element, offset)
-    else if (!addImage(opened, slide, images.get(element.url), offset, deps)) imageFailures.push(element.url)
+    else {
+      const image = images.get(element.url)
+      if (!image || !addPicture(opened, slide, { ...image, offset, covers: true })) imageFailures.push(element.url)
+    }
   }
   promoteSlideBackground(slide, size)
   const bytes = await savePptx(opened)
@@ -95,21 +95,6 @@ async function fetchedImages(
       return [url, result.status === 'fulfilled' ? result.value : undefined]
     }),
   )
-}
-
-function addImage(
-  opened: OpenedDeck,
-  slide: Slide,
-  image: FetchedImage | undefined,
-  offset: Offset,
-  { imageDims }: PageBuildDeps,
-): boolean {
-  const picture = image && addPicture(opened, slide, { ...image, offset })
-  if (!picture) return false
-  const size = imageDims?.(image.bytes)
-  const crop = size && coverCropFractions(size.width, size.height, offset.cx, offset.cy)
-  if (crop) Object.assign(picture, { srcRect: crop, dirtySrcRect: true })
-  return true
 }
 
 function addShape(slide: Slide, element: Exclude<PageSpecElement, { type: 'image' }>, offset: Offset): void {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openPptx } from '../../../pptx'
 import { HeuristicMetrics } from '../../../fonts/text-metrics'
 import { deckProblems } from '../../../../test/fakes/deck-problems'
-import { buildPagePptx, coverCropFractions, parsePageSpec, type PageSpec } from '.'
+import { buildPagePptx, parsePageSpec, type PageSpec } from '.'
 
 const box = { x: 0, y: 0, w: 100, h: 50 }
 const text = { type: 'text', ...box, paragraphs: [{ runs: [{ text: 'a' }] }] }
@@ -87,9 +87,8 @@ test('a page becomes a presentation, whose text boxes are as high as their text'
   const { bytes, imageFailures } = await buildPagePptx(spec, {
     fetchImage: async url => {
       if (url.includes('gone')) throw new Error('gone')
-      return { bytes: new Uint8Array([1]), ext: 'png' }
+      return { bytes: Buffer.from('GIF89a\xd0\x07\xe8\x03', 'latin1'), ext: 'gif' }
     },
-    imageDims: () => ({ width: 2000, height: 1000 }),
     fontMetrics: new HeuristicMetrics(),
   })
   expect(imageFailures).toEqual(['https://a.example/gone.png'])
@@ -103,11 +102,4 @@ test('a page becomes a presentation, whose text boxes are as high as their text'
     { type: 'picture', srcRect: { l: 0.25, r: 0.25 } },
     { presetGeometry: 'straightConnector1', stroke: { tailEnd: { type: 'triangle' } } },
   ])
-})
-
-test('a picture covers its frame', () => {
-  expect(coverCropFractions(2000, 1000, 1000, 1000)).toEqual({ l: 0.25, t: 0, r: 0.25, b: 0 })
-  expect(coverCropFractions(1000, 2000, 1000, 1000)).toEqual({ l: 0, t: 0.25, r: 0, b: 0.25 })
-  expect(coverCropFractions(1000, 1000, 1005, 1000)).toBeUndefined()
-  expect(coverCropFractions(0, 1000, 1005, 1000)).toBeUndefined()
 })

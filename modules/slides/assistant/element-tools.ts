@@ -1,0 +1,91 @@
+// Changes that take more than a model can write into an operation: pictures, which it knows by their addresses, and the looks of charts
+// and tables. Refused operations name these tools.
+
+import type { EditOp } from '../../../main/slides/host/channels'
+import type { Texts } from '../../../page/strings'
+import { foundPicture, type AssistantTool } from '../../assistant'
+import { dataUrlOf } from '../../shared'
+import { pictureExtension } from '../deck/inserting'
+import type { SlidesKey } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+import type { DeckAnswer } from './deck-answer'
+
+const TEXT = { type: 'string' }
+const OBJECT = { type: 'object' }
+const PICTURE = { url: { ...TEXT, description: 'An address that a search for pictures has given' } }
+const ELEMENT = { slide: TEXT, el: TEXT }
+
+const CHART =
+  'Only what is to change: {kind?, barDir?: "col"|"bar", title?, categories?: […], series?: [{name, values: […]}], ' +
+  'legendPos?: "b"|"l"|"r"|"t"|"none", dataLabels?, gridlines?, catAxisTitle?, valAxisTitle?, gapWidthPct?, switchRowCol?, ' +
+  'colorScheme?: ["#RRGGBB", …]}'
+const TABLE_STYLE =
+  'Only what is to change: {firstRow?, lastRow?, firstCol?, lastCol?, bandRow?, bandCol?, shadingColor?: "#RRGGBB"|"none", ' +
+  'borderPreset?: "all"|"none", borderColor?, borderWidthEmu?, cells?: [{row, col}]}'
+const STYLE_NAMES = 'none, lightGrid, zebraBlue, zebraGray, headerDarkBlue, headerOrange, noBorder, fullBorder'
+
+interface ElementTool {
+  name: string
+  label: SlidesKey
+  description: string
+  /** All that are not in `optional` have to be there. */
+  properties: Record<string, object>
+  optional?: readonly string[]
+  op: (input: Record<string, unknown>) => EditOp | Promise<EditOp>
+}
+
+export function elementTools({ api }: SlidesDesk, answer: DeckAnswer, t: Texts<SlidesKey>): AssistantTool[] {
+  const picture = async ({ url }: Record<string, unknown>): Promise<{ bytes: string; ext: string }> => {
+    const file = await foundPicture(String(url), api)
+    return { bytes: await dataUrlOf(file), ext: pictureExtension(file) }
+  }
+  const tools: ElementTool[] = [
+    {
+      name: 'insert_web_image',
+      label: 'addingPicture',
+      description: 'Puts a picture onto a slide. It is cut to the shape of its box, {x, y, cx, cy} in EMU.',
+      properties: { slide: TEXT, ...PICTURE, box: OBJECT },
+      op: async input => ({ op: 'addPicture', target: { slide: input.slide }, offset: input.box, covers: true, ...(await picture(input)) }),
+    },
+    {
+      name: 'replace_image',
+      label: 'addingPicture',
+      description: 'Puts another picture into the place of one.',
+      properties: { ...ELEMENT, ...PICTURE },
+      op: async input => ({ op: 'replacePicture', target: targetOf(input), ...(await picture(input)) }),
+    },
+    {
+      name: 'set_slide_background',
+      label: 'addingPicture',
+      description: 'Fills the background of a slide with a picture.',
+      properties: { slide: TEXT, ...PICTURE },
+      op: async input => ({ op: 'setBackground', target: { slide: input.slide }, kind: 'image', source: await picture(input) }),
+    },
+    {
+      name: 'edit_chart',
+      label: 'changingSlides',
+      description: 'Changes the data and the look of a chart.',
+      properties: { ...ELEMENT, patch: { ...OBJECT, description: CHART } },
+      op: input => ({ op: 'setChart', target: targetOf(input), patch: input.patch }),
+    },
+    {
+      name: 'edit_table_style',
+      label: 'changingSlides',
+      description: 'Changes the look of a table: by the name of a style, or bit by bit.',
+      properties: { ...ELEMENT, styleName: { ...TEXT, description: STYLE_NAMES }, edit: { ...OBJECT, description: TABLE_STYLE } },
+      optional: ['styleName', 'edit'],
+      op: input => ({ op: 'setTableStyle', target: targetOf(input), styleName: input.styleName, edit: input.edit }),
+    },
+  ]
+  return tools.map(({ name, label, description, properties, optional = [], op }) => ({
+    name,
+    label: t(label),
+    description,
+    inputSchema: { type: 'object', properties, required: Object.keys(properties).filter(property => !optional.includes(property)) },
+    run: async (input, running) => answer.edit([await op(input)], running),
+  }))
+}
+
+function targetOf({ slide, el }: Record<string, unknown>): object {
+  return { slide, el }
+}
