@@ -145,14 +145,25 @@ test('forms are filled, also with letters that their font lacks', async () => {
   const page = doc.addPage()
   form.createTextField('name').addToPage(page)
   form.createCheckBox('agreed').addToPage(page)
+  const kind = form.createRadioGroup('kind')
+  for (const option of ['lease', 'sale']) kind.addOptionToPage(option, page)
   const empty = await doc.save()
   for (const name of ['Ana', 'Анна']) {
     const formValues: PdfSaveRequest['formValues'] = [
       { kind: 'text', name: 'name', value: name },
       { kind: 'checkbox', name: 'agreed', checked: true },
+      // Its state's name, as the page reads it.
+      { kind: 'radio', name: 'kind', value: '1' },
     ]
     const filled = (await PDFDocument.load((await apply(empty, { formValues })).bytes)).getForm()
-    expect([filled.getTextField('name').getText(), filled.getCheckBox('agreed').isChecked()]).toEqual([name, true])
+    expect([
+      filled.getTextField('name').getText(),
+      filled.getCheckBox('agreed').isChecked(),
+      filled.getRadioGroup('kind').getSelected(),
+    ]).toEqual([name, true, 'sale'])
+    // Where readers that draw the fields anew look for the fonts.
+    const fonts = (filled.acroForm.dict.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
+    expect(fonts.keys().map(String)).toEqual(expect.arrayContaining(['/Helvetica', '/ZaDb']))
   }
 })
 

@@ -7,7 +7,7 @@ import { arrangePages } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
 import { finalPageIndex, movedFills, writeStaticFormFills } from './form-fills'
-import { fillForm } from './form-values'
+import { fillForm, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
 import type { PdfVerifyFailure } from './page-content'
@@ -36,7 +36,10 @@ export async function applySaveRequest(
   const { formValues, staticFormFills, metadata } = request
   const doc = await PDFDocument.load(content?.bytes ?? bytes, { updateMetadata: false })
   if (content) labelOpenTypeFonts(doc)
-  if (formValues.length > 0) fillForm(doc, formValues)
+  if (formValues.length > 0) {
+    fillForm(doc, formValues)
+    await listFormFonts(doc)
+  }
   const pages = doc.getPages()
   for (const { pageIndex, delta } of request.rotations ?? []) {
     const page = pages[pageIndex]

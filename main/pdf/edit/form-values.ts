@@ -1,4 +1,4 @@
-import { PDFDropdown, PDFOptionList, type PDFDocument } from '@pdfme/pdf-lib'
+import { PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
 /** Fails for a field that the form does not have, or that is of another kind. */
@@ -16,11 +16,47 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
       form.getTextField(name).setText(value)
       continue
     }
-    const field = kind === 'radio' ? form.getRadioGroup(name) : form.getField(name)
+    if (kind === 'radio') {
+      const group = form.getRadioGroup(name)
+      // Buttons are told apart by the names of their states: two may have the same words.
+      const state = group.acroField.getOnValues().find(known => known.decodeText() === value)
+      if (state) group.acroField.setValue(state)
+      else if (value) group.select(value)
+      else group.clear()
+      for (const button of group.acroField.getWidgets()) {
+        const look = button.getDefaultAppearance() ?? ''
+        // Readers that draw it anew would leave out its dot.
+        if (!/\bTf\b/.test(look)) button.setDefaultAppearance(`${look} /ZaDb 0 Tf`)
+      }
+      continue
+    }
+    const field = form.getField(name)
     const isChoice = field instanceof PDFDropdown || field instanceof PDFOptionList
     if (kind === 'choice' && !isChoice) continue
     const choice = field as PDFDropdown
     if (value) choice.select(value)
     else choice.clear()
   }
+}
+
+/** The fonts that filled fields name: readers that draw the fields of a form anew look for them in its own list. */
+export async function listFormFonts(doc: PDFDocument): Promise<void> {
+  const form = doc.getForm()
+  const textFont = form.getDefaultFont()
+  const tickFont = await doc.embedFont(StandardFonts.ZapfDingbats)
+  const fonts = dictIn(dictIn(form.acroForm.dict, 'DR'), 'Font')
+  for (const [name, font] of [
+    [textFont.name, textFont],
+    ['ZaDb', tickFont],
+  ] as const) {
+    if (!fonts.has(PDFName.of(name))) fonts.set(PDFName.of(name), font.ref)
+  }
+}
+
+function dictIn(dict: PDFDict, name: string): PDFDict {
+  const found = dict.lookup(PDFName.of(name))
+  if (found instanceof PDFDict) return found
+  const made = dict.context.obj({})
+  dict.set(PDFName.of(name), made)
+  return made
 }

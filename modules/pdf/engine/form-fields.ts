@@ -48,8 +48,11 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     pdfium.FPDFAnnot_GetRect(annotation, place)
     return pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as Box
   })
+  const name = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
+  const words = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
   return {
-    name: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size)),
+    name,
+    label: words || name,
     kind,
     box: mapBox(toView, [left, bottom, right, top]),
     value: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
@@ -60,8 +63,6 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
     options:
-      kind === 'radio'
-        ? [readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldExportValue(form, annotation, buffer, size))]
-        : labels,
+      kind === 'radio' ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))] : labels,
   }
 }

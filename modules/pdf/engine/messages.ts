@@ -73,6 +73,8 @@ export interface SavedNote {
 export interface FormField {
   /** The full name; the buttons of a radio group share it. */
   name: string
+  /** For a person, where the form has words for it. */
+  label: string
   kind: 'text' | 'checkbox' | 'radio' | 'choice' | 'signature'
   box: Box
   /** In the file. */

@@ -45,3 +45,24 @@ test('only a signature that was given counts: fields that wait for one are offer
   expect(read(field(''), picture)).toEqual([false, 'signature true'])
   expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
 })
+
+test('links lead to the web and to mail, and nowhere else', () => {
+  const addresses = ['https://a.test/b', 'www.a.test/b', 'mailto:ana@a.test', 'javascript:alert', 'file:///etc/passwd', '../annex.pdf']
+  const link = (address: string): string => `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(${address})>>>>`
+  expect(opened(addresses.map(link), pdf => pdf.readLinks(0).map(found => 'url' in found && found.url))).toEqual([
+    'https://a.test/b',
+    'http://www.a.test/b',
+    'mailto:ana@a.test',
+  ])
+})
+
+test('each button of a group has a name of its own', () => {
+  const button = (state: string): string =>
+    `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/F 4/AS/Off/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`
+  const group = `<</FT/Btn/Ff 49152/T(Kind)/V/Off/Kids[6 0 R 7 0 R]>>`
+  const fields = opened([button('lease'), button('sale'), group], pdf => pdf.readFields(0), '/AcroForm<</Fields[8 0 R]>>')
+  expect(fields).toMatchObject([
+    { name: 'Kind', kind: 'radio', options: ['lease'] },
+    { name: 'Kind', kind: 'radio', options: ['sale'] },
+  ])
+})

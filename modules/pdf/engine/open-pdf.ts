@@ -1,5 +1,6 @@
 // One document in PDFium's memory, for as long as it is shown.
 
+import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type {
   Box,
@@ -155,7 +156,8 @@ export class OpenPdf {
         const target = this.#targetOf(pdfium.FPDFLink_GetDest(this.#doc, handle), action)
         if (target) links.push({ box, target })
         else if (action !== 0 && pdfium.FPDFAction_GetType(action) === OPENS_ADDRESS) {
-          const url = readUtf8(pdfium, (buffer, size) => pdfium.FPDFAction_GetURIPath(this.#doc, action, buffer, size))
+          const written = readUtf8(pdfium, (buffer, size) => pdfium.FPDFAction_GetURIPath(this.#doc, action, buffer, size))
+          const url = safeExternalUrl(written.replace(/^www\./i, 'http://$&'), WEB_AND_MAIL)
           if (url) links.push({ box, url })
         }
       }

@@ -65,14 +65,14 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
 }
 
 function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
-  const { name, kind, box, options, hasLines } = field
+  const { name, label, kind, box, options, hasLines } = field
   const entry = useStore(desk.marking.store, state => state.changes.fields[name])
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
   const style = { left, top, width: right - left, height, fontSize: Math.min(TEXT_PT * scale, height * 0.75), fontFamily: PAGE_FONT }
   const fill = (value: PdfFormValue): void => beforeChange(desk, () => desk.marking.fill(value))
   const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
-  const shared = { className: 'pdf-field', 'aria-label': name, style }
+  const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
   if (kind === 'checkbox') {
     const checked = entry?.kind === 'checkbox' ? entry.checked : field.isChecked
     return <input {...shared} type="checkbox" checked={checked} onChange={event => fill({ kind, name, checked: event.target.checked })} />
