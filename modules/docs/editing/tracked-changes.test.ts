@@ -87,6 +87,29 @@ test('the cursor stays where the edit has put it', () => {
   expect(normal(shownText(filled))).toBe('Prices\n[+Item+]¶+\n[+Price+]¶+\n[+Plate+]¶+\n[+12+]¶+\nSigned')
 })
 
+test('pictures and tables at the edge of a pasted text are recorded too', () => {
+  const { schema } = state('')
+  const words = schema.node('paragraph', null, schema.text('x'))
+  const picture = schema.node('picture', { url: 'data:,' })
+  const rows: [line: string, slice: Slice][] = [
+    ['one|\ntwo', new Slice(Fragment.from([words, picture]), 1, 0)],
+    ['one\n|two', new Slice(Fragment.from([picture, words]), 0, 1)],
+    ['on|e\ntwo', new Slice(Fragment.from([words, picture]), 1, 0)],
+  ]
+  for (const [line, slice] of rows) {
+    const before = state(line)
+    const pasted = recording(before, ({ tr }, dispatch) => {
+      dispatch!(tr.replaceSelection(slice))
+      return true
+    })
+    expect(settled(pasted, false)[0].content.toJSON(), line).toEqual(before.doc.content.toJSON())
+    expect(
+      settled(pasted, true)[0].children.some(({ type }) => type === picture.type),
+      line,
+    ).toBe(true)
+  }
+})
+
 test('tables that came or went are settled as a whole', () => {
   const hasTable = (doc: Node): boolean => doc.children.some(({ type }) => type.name === 'table')
   const start = state('one|')

@@ -83,8 +83,17 @@ function levelEdit({ from, to, slice }: ReplaceStep): { from: number; to: number
   const { openStart, openEnd } = slice
   let { content } = slice
   let open = Math.max(openStart, openEnd)
-  for (; open > 0 && content.childCount === 1; open--) content = content.firstChild!.content
+  for (; open > 0 && content.childCount === 1 && !content.firstChild!.isAtom; open--) content = content.firstChild!.content
+  if (open > 0) content = withTextAtEnds(content)
   return { from: from + Math.max(0, openEnd - openStart), to: to - Math.max(0, openStart - openEnd), slice: new Slice(content, open, open) }
+}
+
+/** What stands around the edit goes on in a paragraph, never in a picture or a table. */
+function withTextAtEnds(content: Fragment): Fragment {
+  const { firstChild: first, lastChild: last } = content
+  const line = (): Node => first!.type.schema.node('paragraph')
+  const begun = first?.isTextblock === false ? content.addToStart(line()) : content
+  return last?.isTextblock === false ? begun.addToEnd(line()) : begun
 }
 
 /** Back to the state before, then forward over what is recorded so far. Places in inserted text find it again by its twin. */
