@@ -39,7 +39,10 @@ export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey,
 function wordsFor(editor: DocsEditor, { kind, from, to, added, deleted, isObject }: Change): { key: DocsKey; params: { text: string } } {
   const text = shortened(added || deleted)
   if (kind === 'formatted') {
-    return { key: 'changeFormatted', params: { text: shortened(editor.view.state.doc.textBetween(from, to, ' ')) } }
+    const { doc } = editor.view.state
+    // Of a paragraph's own format only its end is marked.
+    const words = doc.textBetween(from, to, ' ') || doc.resolve(from).parent.textContent
+    return { key: 'changeFormatted', params: { text: shortened(words) || '¶' } }
   }
   const isAdded = kind === 'added'
   const number = wholeClause(editor, from, to)

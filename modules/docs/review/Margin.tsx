@@ -61,7 +61,7 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     elements.forEach((element, index) => (element.style.top = `${tops[index]}px`))
   })
 
-  const left = isBeside ? undefined : Math.max(0, Math.min(near[0]?.line.left ?? 0, editor.book.offsetWidth - MOST_PX))
+  const left = isBeside ? undefined : Math.max(0, Math.min(near[0]?.line.left ?? 0, seenWidth(editor) - MOST_PX))
   return createPortal(
     <div
       ref={list}
@@ -82,6 +82,11 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     </div>,
     editor.book,
   )
+}
+
+/** The window may be narrower than the paper. */
+function seenWidth({ book, canvas }: DocsEditor): number {
+  return Math.min(book.offsetWidth, canvas.scrollLeft + canvas.clientWidth - GAP_PX)
 }
 
 function personOf({ people }: DocsEditor, entry: Entry): number {
