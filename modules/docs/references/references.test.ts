@@ -22,7 +22,7 @@ const clause = (ilvl: number, text: string): string =>
   `<w:p><w:pPr><w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
 const contract = (): Promise<Uint8Array> =>
   docxBytes(
-    `${clause(0, 'Supply')}${clause(0, 'Liability')}${clause(1, 'Nothing limits it')}${clause(2, 'for fraud')}` +
+    `${clause(0, 'Supply and liability')}${clause(0, 'Liability')}${clause(1, 'Nothing limits it')}${clause(2, 'for fraud')}` +
       '<w:p><w:r><w:t>See clause .</w:t></w:r></w:p>',
     { 'word/numbering.xml': NUMBERING, 'word/_rels/document.xml.rels': RELATIONSHIP },
   )

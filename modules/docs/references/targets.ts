@@ -21,6 +21,7 @@ export interface Target {
 }
 
 const MOST_LETTERS = 120
+const NOT_FOUND = 5
 const MOST_FOUND = 50
 
 /** What the editor knows of its document. */
@@ -55,7 +56,7 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
   return targets
 }
 
-/** Numbers that begin with the text come first, the very number before all others; then words. */
+/** Numbers that begin with the text come first, the very number before all others; then words, first those of headings and clauses that begin so. */
 export function findTargets(targets: readonly Target[], text: string): Target[] {
   const wanted = plain(text.trim())
   if (!wanted) return targets.slice(0, MOST_FOUND)
@@ -63,12 +64,13 @@ export function findTargets(targets: readonly Target[], text: string): Target[] 
     const name = plain(number)
     if (name === wanted) return 0
     if (name.startsWith(wanted)) return 1
-    const found = ` ${plain(words)}`
-    return found.includes(` ${wanted}`) ? 2 : found.includes(wanted) ? 3 : 4
+    const found = plain(words)
+    if (found.startsWith(wanted)) return 2
+    return found.includes(` ${wanted}`) ? 3 : found.includes(wanted) ? 4 : NOT_FOUND
   }
   return targets
     .map(target => ({ target, rank: rankOf(target) }))
-    .filter(({ rank }) => rank < 4)
+    .filter(({ rank }) => rank < NOT_FOUND)
     .toSorted((a, b) => a.rank - b.rank)
     .slice(0, MOST_FOUND)
     .map(({ target }) => target)
