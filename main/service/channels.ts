@@ -116,6 +116,8 @@ export const KESTRO_DOCS = channelTable('kestro-docs', {
     downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
     /** With `force`, also over a version that somebody else has sent meanwhile. */
     uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
+    /** As the next version of its document. Null for a file that is no copy of one; a conflict is asked about as after a save. */
+    uploadCopy: form<(localPath: string) => CloudUploadResult | null>(),
     /** This save of a copy is not to be sent. */
     keepHere: form<(localPath: string) => void>(),
     uploadNew: form<(localPath: string) => CloudUploadResult>(),

@@ -6,7 +6,7 @@ import { errorCode } from '../../../common'
 import { documentId, projectUuid } from '../../../common/service-input'
 import { nameFromOutside } from '../../files'
 import type { KestroClient } from '../client'
-import { KestroNotSignedInError } from '../errors'
+import { KestroHttpError, KestroNotSignedInError } from '../errors'
 import { failureOf } from '../failures'
 import type {
   CloudDocsQuery,
@@ -126,6 +126,21 @@ export class CloudDocuments {
       account.turns.take(localPath, async () => {
         const meta = account.copies.find(localPath)
         return meta ? sendVersion(account, meta, force) : FAILED
+      }),
+    )
+  }
+
+  /** Nothing for a file that is no copy of a document, or no longer of one at the service: it can become a document of its own. */
+  uploadCopy(localPath: string): Promise<CloudUploadResult | null> {
+    return this.#answer<CloudUploadResult | null>('upload', account =>
+      account.turns.take(localPath, async () => {
+        const meta = account.copies.isOwnCopy(localPath) ? account.copies.find(localPath) : undefined
+        try {
+          return meta ? await sendVersion(account, meta, false) : null
+        } catch (error) {
+          if (error instanceof KestroHttpError && error.status === 404) return null
+          throw error
+        }
       }),
     )
   }

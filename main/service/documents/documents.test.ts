@@ -143,6 +143,19 @@ test('a saved copy becomes the next version, and one of somebody else is covered
   expect([textOf(old), textOf(path)]).toEqual(['first', 'mine again'])
 })
 
+test('a copy that the user saves to the service by himself stays the same document, unless that has gone', async () => {
+  const lease = await stored('Lease.docx')
+  const path = await opened(lease)
+  writeFileSync(path, 'mine')
+  expect(await documents.uploadCopy(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
+  addVersion(desk.service.firm, lease, Buffer.from('theirs'))
+  writeFileSync(path, 'mine again')
+  expect(await documents.uploadCopy(path)).toMatchObject({ status: 'conflict' })
+  expect(await documents.uploadCopy(localFile('Notes.docx', 'notes'))).toBeNull()
+  await documents.deleteCloudDocument(lease.uuid)
+  expect(await documents.uploadCopy(path)).toBeNull()
+})
+
 test('nothing is sent twice: not when the user asks twice, and not when only the answer was lost', async () => {
   const lease = await stored('Lease.docx')
   const path = await opened(lease)

@@ -38,6 +38,16 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       const file = desk.authorizedPath(page, path)
       return file ? documents.uploadVersion(file, { force: recordOf(options).force === true }) : FAILED
     }),
+    uploadCopy: taken([asGiven], async (page, path) => {
+      const file = desk.authorizedPath(page, path)
+      if (!file) return FAILED
+      const answer = await documents.uploadCopy(file)
+      const meta = documents.cloudMetaFor(file)
+      if (answer?.status === 'conflict' && meta) {
+        desk.tellPages(KESTRO_DOCS.events.saveDetected, { docId: meta.docId, name: meta.name, localPath: meta.localPath })
+      }
+      return answer
+    }),
     keepHere: taken([asGiven], (page, path) => {
       const file = desk.authorizedPath(page, path)
       if (file) documents.keepHere(file)

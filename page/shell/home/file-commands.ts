@@ -14,7 +14,7 @@ export interface FileCommands {
   reveal: (path: string) => void
   copyPath: (path: string) => void
   toggleStar: (path: string) => void
-  /** As a new document of the user's account. */
+  /** As a new document of the user's account; a copy of a document as its next version. */
   sendToService: (entry: RecentEntry) => void
   duplicate: (path: string) => void
   /** `base` is the name without its extension, which stays. */
@@ -55,7 +55,9 @@ async function tellFailure(work: Promise<unknown>): Promise<void> {
 }
 
 async function sendToService({ path, name }: RecentEntry, t: Texts<ShellKey>): Promise<void> {
-  const answer = await outcomeOf(kestroDocs.uploadNew(path))
+  const answer = (await outcomeOf(kestroDocs.uploadCopy(path))) ?? (await outcomeOf(kestroDocs.uploadNew(path)))
+  // The user is asked what to do.
+  if (answer.status === 'conflict') return
   if (answer.status === 'uploaded') showToast({ tone: 'success', text: t('ktDocsSavedToCloud', { name }) })
   else
     showToast({ tone: 'error', text: t(UPLOAD_ERROR_KEYS[answer.status === 'error' ? answer.code : 'failed'], { limit: MAX_UPLOAD_MB }) })
