@@ -50,7 +50,8 @@ export function deskOf(account: string): PlaybookDesk {
 }
 
 export class PlaybookDesk {
-  #state: DeskState = { reviews: [], isBusy: false }
+  /** The screen is drawn once before it enters: then its list is on its way. */
+  #state: DeskState = { reviews: [], isBusy: true }
   readonly #listeners = new Set<() => void>()
   /** Raised whenever the user goes somewhere: what he asked for before does not lead him away. */
   #place = 0
@@ -74,7 +75,7 @@ export class PlaybookDesk {
   /** What cannot be drawn must not be there when the user tries again. */
   leave(): void {
     this.#reload++
-    this.#change({ items: undefined, reviews: [] })
+    this.#change({ items: undefined, reviews: [], isBusy: true })
   }
 
   async reload(): Promise<void> {
