@@ -10,6 +10,7 @@ import { sourceText } from '../../entry/source-text'
 import { readTyped, type TypingRules } from '../../entry/typed-value'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
+import { filteredOut } from '../filters/filters-now'
 import type { Sheet } from '../../model/workbook'
 import { areaOf, contains, isOneCell } from '../../selection/selection'
 
@@ -42,6 +43,9 @@ export class CellSearch implements Observed<SearchState> {
   #pattern: RegExp | undefined
   #places: ReadonlySet<string> = new Set()
   #run = 0
+  #isSearching = false
+  /** Where to go once the search is done: Enter comes sooner. */
+  #wanted: 1 | -1 | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
@@ -88,6 +92,11 @@ export class CellSearch implements Observed<SearchState> {
 
   /** The next one after the active cell, or before it. */
   go(step: 1 | -1): void {
+    if (this.#isSearching) this.#wanted = step
+    else this.#step(step)
+  }
+
+  #step(step: 1 | -1): void {
     const { matches = [] } = this.snapshot
     if (matches.length === 0) return
     const sheets = this.#editor.snapshot.workbook.sheets.map(({ id }) => id)
@@ -103,7 +112,7 @@ export class CellSearch implements Observed<SearchState> {
     const { matches = [] } = this.snapshot
     const current = matches.find(match => this.#isActive(match))
     if (current) this.#replaceIn([current], replacement)
-    this.go(1)
+    this.#step(1)
   }
 
   replaceAll(replacement: string): void {
@@ -143,6 +152,7 @@ export class CellSearch implements Observed<SearchState> {
 
   #searchSoon(): void {
     clearTimeout(this.#timer)
+    this.#isSearching = true
     const run = ++this.#run
     this.#timer = setTimeout(() => void this.#search(run), PATIENCE_MS)
   }
@@ -165,12 +175,18 @@ export class CellSearch implements Observed<SearchState> {
   #keep(matches: readonly Match[]): void {
     this.#places = new Set(matches.map(keyOf))
     this.#store.change({ matches })
+    this.#isSearching = false
+    const wanted = this.#wanted
+    this.#wanted = undefined
+    if (wanted) this.#step(wanted)
   }
 
   async *#matchesIn(sheet: Sheet, pattern: RegExp): AsyncGenerator<Match> {
     const { book } = this.#editor
     const scope = sheet.id === this.#scopeSheet && !this.#query!.inAllSheets ? this.#scope : [WHOLE_SHEET]
+    const isHidden = filteredOut(book, sheet)
     for await (const { row, cells } of readRows(book, sheet, around(scope))) {
+      if (isHidden?.(row)) continue
       for (const { column, cell } of cells) {
         if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern))
           yield { sheetId: sheet.id, row, column }
