@@ -109,7 +109,7 @@ export function ConfirmDialog({ title, cancelLabel, confirmLabel, isDangerous, o
   )
 }
 
-export interface FormDialogProps extends Pick<DialogProps, 'isChanged' | 'isBusy'> {
+export interface FormDialogProps extends Pick<DialogProps, 'size' | 'isChanged' | 'isBusy'> {
   title: string
   cancelLabel: string
   submitLabel: string
@@ -126,8 +126,8 @@ export interface FormDialogProps extends Pick<DialogProps, 'isChanged' | 'isBusy
 }
 
 export function FormDialog(props: FormDialogProps) {
-  const { title, cancelLabel, submitLabel, isIncomplete, isChanged, isBusy, hasTwoColumns, moreActions, onCancel, onSubmit, children } =
-    props
+  const { title, cancelLabel, submitLabel, isIncomplete, size, isChanged, isBusy, hasTwoColumns, moreActions } = props
+  const { onCancel, onSubmit, children } = props
   const formId = useId()
   const submit = (event: FormEvent): void => {
     event.preventDefault()
@@ -137,6 +137,7 @@ export function FormDialog(props: FormDialogProps) {
     <Dialog
       title={title}
       onClose={onCancel}
+      size={size}
       isChanged={isChanged}
       isBusy={isBusy}
       actions={

@@ -153,6 +153,18 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
 
+test('the sheets are seen before they are printed', async () => {
+  const page = await program.page('slides')
+  await press('Control+p')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('Page 1 of 4').waitFor()
+  await dialog.getByRole('combobox').click()
+  await page.getByRole('option', { name: '3 slides a sheet' }).click()
+  await dialog.getByText('Page 1 of 2').waitFor()
+  await expect.poll(async () => (await dialog.locator('section').first().textContent())!).toMatch(/Ouroffer.*Ways/)
+  await press('Escape')
+})
+
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))

@@ -16,8 +16,12 @@ export function PaintedSlide({ slide, prefix, onPainted }: { slide: RenderSlide;
   return <div ref={place} className="painted-slide" aria-hidden />
 }
 
-/** Metafiles: what browsers do not read is drawn, and put in when it is there. */
-function drawPicture(image: SVGImageElement, place: HTMLElement): void {
+/** Metafiles: what browsers do not read is drawn, and put in when it is there. `place` will hold the pictures. */
+export function drawPictures(markup: ParentNode, place: Node): void {
+  for (const image of markup.querySelectorAll('image')) drawPicture(image, place)
+}
+
+function drawPicture(image: SVGImageElement, place: Node): void {
   const url = image.getAttribute('href')
   if (!url?.startsWith('data:')) return
   const [width, height] = ['width', 'height'].map(name => Number(image.getAttribute(name)))
@@ -34,7 +38,7 @@ function paint(place: HTMLElement, markup: string): void {
   const template = document.createElement('template')
   template.innerHTML = markup
   const next = template.content.firstElementChild!
-  for (const image of next.querySelectorAll('image')) drawPicture(image, place)
+  drawPictures(next, place)
   if (!old || old.children.length !== next.children.length) return place.replaceChildren(next)
   for (const { name, value } of next.attributes) if (old.getAttribute(name) !== value) old.setAttribute(name, value)
   const fresh = [...next.children]

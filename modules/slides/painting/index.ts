@@ -1,1 +1,2 @@
+export { PAPER_STYLE, inSheets, paperOf, sheetMarkup, type Paper, type PaperSlide } from './paper'
 export { slideSvg } from './slide-svg'

@@ -320,6 +320,8 @@ export const EN = {
   exportImages: 'Export as pictures',
   print: 'Print',
   printWhat: 'What is printed',
+  paperPreview: 'Preview',
+  sheetOf: 'Page {page} of {pages}',
   printSlides: 'Slides',
   printNotes: 'Slides with notes',
   printHandout: '{count} slides a sheet',

@@ -315,6 +315,8 @@ export const PT: Partial<SlidesStrings> = {
   exportImages: 'Exportar como imagens',
   print: 'Imprimir',
   printWhat: 'O que é impresso',
+  paperPreview: 'Pré-visualização',
+  sheetOf: 'Página {page} de {pages}',
   printSlides: 'Diapositivos',
   printNotes: 'Diapositivos com notas',
   printHandout: '{count} diapositivos por folha',

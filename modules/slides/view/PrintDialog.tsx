@@ -5,14 +5,23 @@ import type { PrintOptions } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, FormDialog, Option } from '../../../page/ui'
 import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from './desk'
+import { PaperPreview } from './PaperPreview'
 
 type Layout = PrintOptions['layout']
 
-export function PrintDialog({ onPrint, onClose }: { onPrint: (options: PrintOptions) => void; onClose: () => void }) {
+interface PrintDialogProps {
+  desk: SlidesDesk
+  onPrint: (options: PrintOptions) => void
+  onClose: () => void
+}
+
+export function PrintDialog({ desk, onPrint, onClose }: PrintDialogProps) {
   const t = useStrings(SLIDES_STRINGS)
   const [layout, setLayout] = useState<Layout>('full')
   const [isLandscape, setLandscape] = useState(false)
   const [hasFrame, setFrame] = useState(true)
+  const options = { layout, ...(layout !== 'full' && { isLandscape }), hasFrame }
   const layouts: [Layout, string][] = [
     ['full', t('printSlides')],
     ['notes', t('printNotes')],
@@ -26,26 +35,31 @@ export function PrintDialog({ onPrint, onClose }: { onPrint: (options: PrintOpti
       submitLabel={t('print')}
       cancelLabel={t('cancel')}
       onCancel={onClose}
-      onSubmit={() => onPrint({ layout, ...(layout !== 'full' && { isLandscape }), hasFrame })}
+      size="large"
+      hasTwoColumns
+      onSubmit={() => onPrint(options)}
     >
-      <Field label={t('printWhat')}>
-        <Dropdown
-          ariaLabel={t('printWhat')}
-          value={layout}
-          options={layouts.map(([value, label]) => ({ value, label }))}
-          onPick={value => setLayout(value as Layout)}
-        />
-      </Field>
-      {layout !== 'full' && (
+      <div className="print-options">
+        <Field label={t('printWhat')}>
+          <Dropdown
+            ariaLabel={t('printWhat')}
+            value={layout}
+            options={layouts.map(([value, label]) => ({ value, label }))}
+            onPick={value => setLayout(value as Layout)}
+          />
+        </Field>
+        {layout !== 'full' && (
+          <Option>
+            <Checkbox checked={isLandscape} onChange={event => setLandscape(event.target.checked)} />
+            {t('landscape')}
+          </Option>
+        )}
         <Option>
-          <Checkbox checked={isLandscape} onChange={event => setLandscape(event.target.checked)} />
-          {t('landscape')}
+          <Checkbox checked={hasFrame} onChange={event => setFrame(event.target.checked)} />
+          {t('framed')}
         </Option>
-      )}
-      <Option>
-        <Checkbox checked={hasFrame} onChange={event => setFrame(event.target.checked)} />
-        {t('framed')}
-      </Option>
+      </div>
+      <PaperPreview desk={desk} options={options} />
     </FormDialog>
   )
 }

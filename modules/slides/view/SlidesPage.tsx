@@ -146,6 +146,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
         {dialog === 'diagram' && <DiagramDialog desk={desk} onClose={closeDialog} />}
         {dialog === 'print' && (
           <PrintDialog
+            desk={desk}
             onClose={closeDialog}
             onPrint={options => {
               closeDialog()

@@ -11,8 +11,7 @@ import { tm } from '../../../shell'
 import type { PrintOptions, SlideBundle } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { tSlides } from '../texts'
-import type { SlidePages } from './print-document'
-import { slidePages } from './slide-pages'
+import { slidePages, type SlidePages } from './slide-pages'
 
 const IMAGE_WIDTH_PX = 1920
 const POINTS_PER_INCH = 72

@@ -1,7 +1,7 @@
 // Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { slideSvg } from '../../../../modules/slides/painting'
+import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../../../modules/slides/painting'
 import { bytes, list } from '../../../../common'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, slideDurableId } from '../../../pptx/writer'
@@ -9,11 +9,15 @@ import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { dataUrl, isDrawnByPages } from '../sessions/media'
-import { printDocument, type PrintedSlide, type SlidePages } from './print-document'
 
 /** Wide enough for effects, which are painted dot by dot. */
 const WIDTH_PX = 1280
 const DRAWING_MS = 60_000
+
+export interface SlidePages {
+  html: string
+  paper: Paper
+}
 
 /** Slides that are left out of the show are left out here too. */
 export async function slidePages(
@@ -22,7 +26,7 @@ export async function slidePages(
   options: PrintOptions,
   { deck, archive }: OpenedDeck = sessionOf(view).opened,
 ): Promise<SlidePages> {
-  const drawn: PrintedSlide[] = []
+  const drawn: PaperSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
     // The program goes on between the slides.
     await nextTurn()
@@ -37,7 +41,11 @@ export async function slidePages(
   }
   const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
   const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
-  return printDocument(slides, deck.size.cx / deck.size.cy, options, fontFaces(context))
+  const ratio = deck.size.cx / deck.size.cy
+  const paper = paperOf(ratio, options)
+  const style = `@page { size: ${paper.width}in ${paper.height}in; margin: 0 }${PAPER_STYLE}${fontFaces(context)}`
+  const sheets = inSheets(slides, options).map(sheet => sheetMarkup(sheet, ratio, options))
+  return { html: `<!doctype html><meta charset="utf-8"><style>${style}</style>${sheets.join('')}`, paper }
 }
 
 /** No browser shows them, and only pages have the canvas that they are drawn on. */

@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { useStore } from '../../../shared'
+import { useStore, whenNear } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { printSurface } from './print-sheet'
@@ -43,22 +43,16 @@ function PreviewPage({ surface, index, zoom }: { surface: PrintSurface; index: n
   useEffect(() => {
     const element = page.current!
     let isGone = false
-    const observer = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry!.isIntersecting) return
-        observer.disconnect()
-        void surface.draw(index).then(({ width, height, svg }) => {
-          if (isGone) return
-          const markup = `<svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}" aria-hidden="true">${svg}</svg>`
-          element.replaceChildren(document.importNode(new DOMParser().parseFromString(markup, 'image/svg+xml').documentElement, true))
-        })
-      },
-      { rootMargin: '800px' },
-    )
-    observer.observe(element)
+    const draw = async (): Promise<void> => {
+      const { width, height, svg } = await surface.draw(index)
+      if (isGone) return
+      const markup = `<svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}" aria-hidden="true">${svg}</svg>`
+      element.replaceChildren(document.importNode(new DOMParser().parseFromString(markup, 'image/svg+xml').documentElement, true))
+    }
+    const stopWaiting = whenNear(element, () => void draw())
     return () => {
       isGone = true
-      observer.disconnect()
+      stopWaiting()
     }
   }, [surface, index])
   const label = t('pageOf', { page: index + 1, pages: surface.count })

@@ -1,0 +1,70 @@
+// The sheets as they will come out of the printer. Each is drawn when it comes near.
+
+import { useEffect, useRef } from 'react'
+import type { PrintOptions } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { useStore, whenNear } from '../../shared'
+import { drawPictures } from '../canvas/PaintedSlide'
+import { SLIDE_WIDTH_PX } from '../deck/nodes'
+import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg } from '../painting'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from './desk'
+import './paper-preview.css'
+
+const WIDTH_PX = 280
+const PX_PER_INCH = 96
+
+export function PaperPreview({ desk, options }: { desk: SlidesDesk; options: PrintOptions }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { slides, size } = useStore(desk.editor.store, ({ deck }) => deck)
+  const printed = slides.filter(({ isHidden }) => !isHidden).map(({ id }) => id)
+  const sheets = inSheets(printed, options)
+  return (
+    <div className="paper-preview" tabIndex={0} role="region" aria-label={t('paperPreview')}>
+      {sheets.map((slideIds, index) => {
+        const label = t('sheetOf', { page: index + 1, pages: sheets.length })
+        return (
+          <figure key={`${JSON.stringify(options)} ${slideIds[0]!}`}>
+            <Sheet desk={desk} slideIds={slideIds} ratio={size.cx / size.cy} options={options} label={label} />
+            <figcaption aria-hidden>{label}</figcaption>
+          </figure>
+        )
+      })}
+    </div>
+  )
+}
+
+interface SheetProps {
+  desk: SlidesDesk
+  slideIds: readonly string[]
+  ratio: number
+  options: PrintOptions
+  label: string
+}
+
+/** It stays what it was first asked to be. */
+function Sheet({ desk: { api }, slideIds, ratio, options, label }: SheetProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const { width, height } = paperOf(ratio, options)
+  const zoom = WIDTH_PX / (Math.max(width, height) * PX_PER_INCH)
+  useEffect(() => {
+    const host = place.current!
+    const draw = async (): Promise<void> => {
+      const shown = await api.readSlides([...slideIds], SLIDE_WIDTH_PX)
+      const drawn = shown.map(async ({ id, slide }) => ({
+        svg: slideSvg(slide, `paper-${id}-`),
+        notes: options.layout === 'notes' ? await api.readNotes(id) : '',
+      }))
+      // Apart from the page, whose styles are not those of the paper.
+      const root = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
+      const style = new CSSStyleSheet()
+      style.replaceSync(PAPER_STYLE)
+      root.adoptedStyleSheets = [style]
+      root.innerHTML = sheetMarkup(await Promise.all(drawn), ratio, options)
+      drawPictures(root, root)
+    }
+    return whenNear(host, () => void draw())
+    // oxlint-disable-next-line exhaustive-deps
+  }, [])
+  return <div ref={place} role="img" aria-label={label} style={{ width: `${width}in`, height: `${height}in`, zoom }} />
+}
