@@ -49,6 +49,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     const data = event.clipboardData!
     const [plain, html, elements] = ['text/plain', 'text/html', ELEMENTS].map(type => data.getData(type)) as [string, string, string]
     const picture = [...data.files].find(({ type }) => type.startsWith('image/'))
+    if (editor.snapshot.parts && !text.text) return
     if (text.text) text.edit(typing(plain.replaceAll(/\r\n?/g, '\n')))
     else if (elements) void pasteElements(desk, JSON.parse(elements))
     else void pasteForeign(desk, html, plain, picture)

@@ -16,7 +16,8 @@ export function canCrop({ media, dataUrl }: PictureNode): boolean {
 
 export function startCrop({ editor, canvas }: SlidesDesk, node: PictureNode): void {
   const { slideId } = editor.snapshot
-  if (slideId === undefined || !canCrop(node)) return
+  // Layouts take no crops.
+  if (slideId === undefined || editor.snapshot.parts || !canCrop(node)) return
   const { x, y, w, h } = node.box
   const { l, t, r, b } = shownSides(node)
   const whole = { w: w / (1 - l - r), h: h / (1 - t - b) }

@@ -4,7 +4,7 @@ import { Plus, X } from 'lucide-react'
 import type { PictureNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Field, FieldGroup, IconButton, MenuButton, MenuItem, NumberField, PanelGroup } from '../../../page/ui'
-import { toEmu, type FoundNode } from '../deck/nodes'
+import { targetOf, toEmu, type FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
@@ -80,13 +80,19 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
   const t = useStrings(SLIDES_STRINGS)
   const nodes = selection.flatMap(({ node }) => (isDrawn(node) ? [node] : []))
   const names = Object.keys(EFFECTS) as EffectName[]
-  const found = new Map(
-    names.map(name => [name, nodes.map(node => EFFECTS[name].read(node, px => toEmu(px, slide))).find(one => one !== undefined)]),
-  )
-  const set = (name: EffectName, effect: Effect | null): void => {
-    // An edge has a width and nothing else.
-    void editSelected(editor, { op: 'setEffects', effects: { [name]: name === 'softEdge' && effect ? effect.radius : effect } })
-  }
+  const emu = (px: number): number => toEmu(px, slide)
+  const found = new Map(names.map(name => [name, nodes.map(node => EFFECTS[name].read(node, emu)).find(one => one !== undefined)]))
+  const remove = (name: EffectName): void => void editSelected(editor, { op: 'setEffects', effects: { [name]: null } })
+  /** What the change leaves out stays as each element has it. */
+  const set = (name: EffectName, change: Effect): void =>
+    void editor.editShown(({ id }) =>
+      editor.selection.flatMap(found => {
+        if (!isDrawn(found.node) || found.group) return []
+        const effect = { ...(EFFECTS[name].read(found.node, emu) ?? EFFECTS[name].fresh), ...change }
+        // An edge has a width and nothing else.
+        return { op: 'setEffects', ...targetOf(id, found), effects: { [name]: name === 'softEdge' ? effect.radius : effect } }
+      }),
+    )
   const missing = names.filter(name => !found.get(name))
   return (
     <PanelGroup
@@ -95,7 +101,7 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
         missing.length > 0 && (
           <MenuButton align="end" button={<IconButton size="small" icon={<Plus />} label={t('addEffect')} />}>
             {missing.map(name => (
-              <MenuItem key={name} onPick={() => set(name, EFFECTS[name].fresh)}>
+              <MenuItem key={name} onPick={() => set(name, {})}>
                 {t(EFFECTS[name].title)}
               </MenuItem>
             ))}
@@ -108,12 +114,12 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
         if (!effect) return null
         const { title, fields } = EFFECTS[name]
         const { color } = effect
-        const setColour = (value: string): void => set(name, { ...effect, color: value + String(color).slice(7) })
+        const setColour = (value: string): void => set(name, { color: value + String(color).slice(7) })
         return (
           <div key={name} className="format-effect" role="group" aria-label={t(title)}>
             <div className="format-effect-head">
               {t(title)}
-              <IconButton size="small" icon={<X />} label={t('removeEffect', { name: t(title) })} onClick={() => set(name, null)} />
+              <IconButton size="small" icon={<X />} label={t('removeEffect', { name: t(title) })} onClick={() => remove(name)} />
             </div>
             <div className="format-effect-fields">
               {typeof color === 'string' && (
@@ -134,7 +140,7 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
                     unit={unit}
                     least={0}
                     most={most}
-                    onApply={value => set(name, { ...effect, [field]: value * size })}
+                    onApply={value => set(name, { [field]: value * size })}
                   />
                 </Field>
               ))}

@@ -1,0 +1,96 @@
+import { Plus } from 'lucide-react'
+import type { RenderStroke } from '../../../main/slides/render/paints/channels'
+import { useStrings } from '../../../page/strings'
+import { ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
+import { targetOf, type FoundNode } from '../deck/nodes'
+import { editSelected } from '../deck/text-formats'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesDesk } from '../view/desk'
+import { slidePalette } from '../view/palette'
+import { common } from './common'
+import { isDrawn } from './EffectsGroup'
+
+const EMU_PER_PT = 12_700
+/** Of elements that have none yet. */
+const NEW_LINE = { color: '#17212C', widthPt: 1 }
+
+/** By the names that files give them, and what a browser draws for a line of two pixels. */
+const DASHES: readonly [string, string][] = [
+  ['solid', ''],
+  ['sysDot', '2 2'],
+  ['sysDash', '6 2'],
+  ['dash', '8 6'],
+  ['lgDash', '16 6'],
+  ['dashDot', '8 6 2 6'],
+  ['lgDashDot', '16 6 2 6'],
+  ['lgDashDotDot', '16 6 2 6 2 6'],
+]
+
+interface LineChange {
+  color?: string
+  widthPt?: number
+  dash?: string
+}
+
+export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk; selection: readonly FoundNode[] }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const strokes = selection.flatMap(({ node }): (RenderStroke | undefined)[] => (isDrawn(node) ? [node.stroke] : []))
+  const colour = common(strokes.map(stroke => stroke?.color.slice(0, 7).toUpperCase() ?? null))
+  const widthPt = common(strokes.map(stroke => stroke?.widthPt))
+  const dash = common(strokes.map(stroke => stroke?.dashPreset ?? 'solid'))
+  /** What the change leaves out stays as each element has it. */
+  const set = (change: LineChange): void =>
+    void editor.editShown(({ id }) =>
+      editor.selection.flatMap(found =>
+        isDrawn(found.node) ? { op: 'setStroke', ...targetOf(id, found), stroke: changedLine(found.node.stroke, change) } : [],
+      ),
+    )
+  if (colour === null) {
+    return (
+      <PanelGroup
+        title={t('outline')}
+        aside={<IconButton size="small" icon={<Plus />} label={t('addOutline')} onClick={() => set({})} />}
+      />
+    )
+  }
+  return (
+    <PanelGroup title={t('outline')}>
+      <PanelRow>
+        <FieldGroup label={t('colour')}>
+          <ColourField
+            label={t('outline')}
+            groups={slidePalette(editor, t)}
+            current={colour}
+            none={{ label: t('none'), onPick: () => void editSelected(editor, { op: 'setStroke', stroke: null }) }}
+            onPick={color => set({ color })}
+            onPickOther={hex => set({ color: `#${hex}` })}
+          />
+        </FieldGroup>
+        <Field label={t('width')}>
+          <NumberField value={widthPt} unit="pt" least={0.1} most={100} step={0.5} onApply={points => set({ widthPt: points })} />
+        </Field>
+      </PanelRow>
+      <Field label={t('dashes')}>
+        <Dropdown
+          ariaLabel={t('dashes')}
+          value={dash ?? ''}
+          options={DASHES.map(([value, pattern], index) => ({
+            value,
+            label: t('dashNumber', { number: index + 1 }),
+            render: (
+              <svg className="format-dash" aria-hidden>
+                <line x1={0} x2={120} y1={8} y2={8} strokeDasharray={pattern} />
+              </svg>
+            ),
+          }))}
+          onPick={picked => set({ dash: picked })}
+        />
+      </Field>
+    </PanelGroup>
+  )
+}
+
+function changedLine(line: RenderStroke | undefined, { color, widthPt, dash }: LineChange): object {
+  const points = widthPt ?? line?.widthPt ?? NEW_LINE.widthPt
+  return { color: color ?? line?.color ?? NEW_LINE.color, widthEmu: Math.round(points * EMU_PER_PT), ...(dash !== undefined && { dash }) }
+}

@@ -1,0 +1,71 @@
+import { RotateCw } from 'lucide-react'
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import { useStrings } from '../../../page/strings'
+import { NumberField, PanelGroup, PanelRow } from '../../../page/ui'
+import { CommandIcon } from '../../shared'
+import { boxOnSlide, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesCommands } from '../view/commands'
+import type { SlidesDesk } from '../view/desk'
+import { common } from './common'
+
+const CM_PER_PX = 2.54 / 96
+
+interface PlaceGroupProps {
+  desk: SlidesDesk
+  selection: readonly FoundNode[]
+  slide: RenderSlide
+  commands: SlidesCommands
+}
+
+export function PlaceGroup({ desk: { editor }, selection, slide, commands }: PlaceGroupProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const boxes = selection.map(boxOnSlide)
+  const toCm = (px: number): number => (px / slide.scale) * CM_PER_PX
+  const apply = (change: Partial<Rect>, rotationDeg?: number): void =>
+    void editor.editShown(shown =>
+      editor.selection.map(found => transformOp(shown.id, shown.slide, found, { ...boxOnSlide(found), ...change }, rotationDeg)),
+    )
+  const field = (name: keyof Rect, sign: string, label: string) => (
+    <NumberField
+      sign={sign}
+      aria-label={label}
+      unit="cm"
+      step={0.1}
+      least={name === 'w' || name === 'h' ? 0 : undefined}
+      value={common(boxes.map(box => toCm(box[name])))}
+      onApply={cm => apply({ [name]: (cm / CM_PER_PX) * slide.scale })}
+    />
+  )
+  return (
+    <PanelGroup title={t('positionAndSize')}>
+      <PanelRow>
+        {field('x', 'X', 'X')}
+        {field('y', 'Y', 'Y')}
+      </PanelRow>
+      <PanelRow>
+        {field('w', 'W', t('width'))}
+        {field('h', 'H', t('height'))}
+      </PanelRow>
+      {selection.some(({ node }) => canTurn(node)) && (
+        <PanelRow>
+          <NumberField
+            sign={<RotateCw />}
+            aria-label={t('rotation')}
+            unit="°"
+            value={common(selection.map(({ node }) => node.box.rotationDeg))}
+            onApply={degrees => apply({}, degrees)}
+          />
+          <span className="format-icons">
+            <CommandIcon command={commands['flip-across']} />
+            <CommandIcon command={commands['flip-down']} />
+          </span>
+        </PanelRow>
+      )}
+    </PanelGroup>
+  )
+}
+
+function canTurn({ type }: RenderNode): boolean {
+  return type !== 'table' && type !== 'chart'
+}
