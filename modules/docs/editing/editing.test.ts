@@ -1,5 +1,5 @@
 import { Fragment, Slice } from 'prosemirror-model'
-import type { Command, EditorState } from 'prosemirror-state'
+import { Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
@@ -9,7 +9,7 @@ import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
-import { addressOf, setLink } from './links'
+import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable } from './tables'
@@ -188,6 +188,18 @@ test('links take addresses as people write them', () => {
   const linked = after(state('see |here| now'), setLink('https://a.example'))
   expect(formats(linked)).toEqual([['see '], ['here', { href: 'https://a.example' }], [' now']])
   expect(formats(after(linked, setLink(undefined)))).toEqual([['see here now']])
+
+  const blue = after(
+    state('see |here|', [textBehindLinks()]),
+    setTextFormat({ color: '0563C1', underline: true, bold: true }),
+    setLink('https://a.example'),
+  )
+  const typed = after(
+    blue,
+    ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(Selection.atEnd(doc))), true),
+    ({ tr }, dispatch) => (dispatch!(tr.insertText(' now')), true),
+  )
+  expect(formats(typed).at(-1)).toEqual([' now', { bold: true }])
 })
 
 test('comments are answered and go with their answers', () => {

@@ -35,6 +35,7 @@ import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
+import { textBehindLinks } from './links'
 import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
 import { noteCopies } from './notes'
@@ -131,6 +132,7 @@ export class DocsEditor {
         keymap(KEY_BINDINGS),
         lineKeys(),
         navigation(),
+        textBehindLinks(),
         selectOnPress(),
         history({ depth: UNDO_STEPS }),
         tableEditing(),

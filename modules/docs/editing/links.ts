@@ -1,7 +1,8 @@
 // Links on text.
 
-import type { Command, EditorState } from 'prosemirror-state'
+import { Plugin, type Command, type EditorState } from 'prosemirror-state'
 import type { RunLink } from '../../../main/docx'
+import { formatOf } from './text-format'
 
 export interface LinkPlace {
   from: number
@@ -52,6 +53,22 @@ export function setLink(href: string | undefined): Command {
     dispatch?.(tr.scrollIntoView())
     return true
   }
+}
+
+/** What is typed behind a link is no part of it, and does not look like one. */
+export function textBehindLinks(): Plugin {
+  return new Plugin({
+    appendTransaction(_, __, { selection: { $from, empty }, storedMarks, schema, tr }) {
+      const { nodeBefore, nodeAfter } = $from
+      const isLink = (node: typeof nodeBefore): boolean => node?.marks.some(({ type }) => type.name === 'link') === true
+      if (!empty || storedMarks || !isLink(nodeBefore) || isLink(nodeAfter)) return null
+      const marks = $from.marks()
+      const { color, derivedColor: _derived, underline, styleId, rawRPr: _raw, ...format } = formatOf(marks)
+      if (!color && !underline && !styleId) return null
+      const others = marks.filter(({ type }) => type.name !== 'format')
+      return tr.setStoredMarks(Object.keys(format).length > 0 ? schema.mark('format', { format }).addToSet(others) : others)
+    },
+  })
 }
 
 /** A bare address of a page or a person gets its scheme; nothing for what is neither. */

@@ -22,9 +22,13 @@ function pasted(html: string): unknown[] {
   const doc = EditorParser.fromSchema(schema).parse(element, { preserveWhitespace: 'full' })
   const shown: unknown[] = []
   doc.descendants(node => {
-    const { list, styleId } = node.attrs
+    const { list, styleId, format } = node.attrs
     if (node.isTextblock)
-      shown.push([...(list ? [`${list.numId} ${list.ilvl}`] : styleId ? [styleId] : []), ...runsOf(node.content).map(shownRun)])
+      shown.push([
+        ...(list ? [`${list.numId} ${list.ilvl}`] : styleId ? [styleId] : []),
+        ...(format.align ? [format.align] : []),
+        ...runsOf(node.content).map(shownRun),
+      ])
     else if (node.type.name === 'table' || node.type.name === 'picture') shown.push(node.type.name)
     return !node.isTextblock
   })
@@ -67,6 +71,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ],
     ['<a href="https://a.example">a</a><a href="javascript:alert(1)">b</a>', [[{ a: { link: { href: 'https://a.example' } } }, 'b']]],
     ['<table><tr><th>a</th><td></td></tr></table>', ['table', [{ a: { bold: true } }], []]],
+    ['<table><tr><td style="text-align:right">1<p align=center>2</p></td></tr></table>', ['table', ['right', '1'], ['center', '2']]],
     ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
     ['a<br>b', [['a\nb']]],
     [

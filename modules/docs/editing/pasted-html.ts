@@ -113,7 +113,7 @@ class Reader {
     if (!BLOCKS.test(name)) return this.read(element, to, place)
     const level = /^H([1-6])$/.exec(name)
     if (level) place.heading = Number(level[1])
-    place.align = ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')] ?? place.align
+    place.align = alignOf(element) ?? place.align
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
     place.list = officeList(element, style) ?? place.list
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
@@ -197,7 +197,13 @@ class Reader {
         for (const cell of row.cells) {
           const { colSpan: colspan, rowSpan: rowspan } = cell
           const cellCopy = this.#make('td', { colspan, rowspan, fill: hexOf(cell.style.backgroundColor) ?? null })
-          this.#block(() => this.read(cell, cellCopy, { format: cell.tagName === 'TH' ? { bold: true } : place.format, isInTable: true }))
+          this.#block(() =>
+            this.read(cell, cellCopy, {
+              format: cell.tagName === 'TH' ? { bold: true } : place.format,
+              align: alignOf(cell),
+              isInTable: true,
+            }),
+          )
           if (!cellCopy.hasChildNodes()) cellCopy.append(this.#make('p'))
           rowCopy.append(cellCopy)
         }
@@ -212,6 +218,10 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+function alignOf(element: HTMLElement): ParagraphFormat['align'] {
+  return ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')]
 }
 
 function formatOf({ style, tagName }: HTMLElement): CharacterFormat {
