@@ -6,6 +6,7 @@ import { setUiLang } from '../../common'
 import { docxToText } from '../../main/docx'
 import { createDocsHost } from '../../main/hosts/docs'
 import { createMarkdownHost } from '../../main/hosts/markdown'
+import { createPdfHost } from '../../main/pdf/host'
 import { ProjectStore } from '../../main/projects'
 import { answerHomeRequests, type Shell } from '../../main/shell'
 import { createSheetsHost } from '../../main/xlsx/host'
@@ -19,7 +20,7 @@ export interface Desk {
   readonly projects: ProjectStore
   /** In the user's folder for documents. */
   readonly path: (name: string) => string
-  readonly open: (kind: 'docs' | 'markdown' | 'sheets' | 'slides', path?: string) => Promise<FakePage>
+  readonly open: (kind: 'docs' | 'markdown' | 'pdf' | 'sheets' | 'slides', path?: string) => Promise<FakePage>
 }
 
 /** Every question is answered with the first button, such as "Restore". */
@@ -36,6 +37,7 @@ export async function openDesk(folder: string): Promise<Desk> {
     {
       docs: async own => createDocsHost(own),
       markdown: async own => createMarkdownHost(own),
+      pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }),
       // The check has built the workbook helper before.
       sheets: async own => createSheetsHost(own, process.env.WORKBOOK_HELPER),
       slides: async own => slidesHostWithoutFonts(own),

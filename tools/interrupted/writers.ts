@@ -9,11 +9,15 @@ import { offerDrafts } from '../../main/hosts/docs'
 import { DOCS } from '../../main/hosts/docs/channels'
 import { reopenNewDocuments } from '../../main/hosts/markdown'
 import { MARKDOWN } from '../../main/hosts/markdown/channels'
+import type { PdfSaveRequest } from '../../main/pdf/edit/channels'
+import { PDF, type PdfFile } from '../../main/pdf/host/channels'
 import { HOME_CHANNELS } from '../../main/shell/channels'
 import { SLIDES, type DeckState, type ShownSlide } from '../../main/slides/host/channels'
 import { SHEETS } from '../../main/xlsx/host/channels'
 import type { WorkbookFile, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { documentWith } from '../../test/fakes/docs-desk'
+import { pdfBytes, text as textOfPdf } from '../../test/fakes/pdf'
+import { linesOfPdf, testPdfium } from '../../test/fakes/pdfium'
 import { pptxBytes, shapeXml } from '../../test/fakes/pptx'
 import type { FakePage } from '../../test/fakes/runtime'
 import { saveOf } from '../../test/fakes/save-request'
@@ -210,6 +214,51 @@ export const WRITERS: readonly Writer[] = [
     find: async desk => [...new Set(((await findDecks(desk)) as string[][]).map(([, text]) => text))],
   },
   {
+    name: 'a PDF',
+    async begin(desk) {
+      const { ask, marked, keep } = await openPdf(desk, 'lease.pdf')
+      await keep(NEW)
+      return () => succeeds(ask('save', marked))
+    },
+    find: findPdfs,
+  },
+  {
+    name: 'a PDF under the name of another',
+    async begin(desk) {
+      writeFileSync(desk.path('other.pdf'), pdfBytes([textOfPdf(60, 700, 'another')]))
+      const { ask, marked } = await openPdf(desk, 'lease.pdf')
+      desk.runtime.answers.save.push(desk.path('other.pdf'))
+      return () => succeeds(ask('saveAs', marked))
+    },
+    find: findPdfs,
+  },
+  {
+    name: 'a PDF that gets another page',
+    async begin(desk) {
+      const { ask, marked } = await openPdf(desk, 'lease.pdf')
+      return () => succeeds(ask('changePages', marked, { do: 'insert-blank', after: 0 }))
+    },
+    find: findPdfs,
+  },
+  {
+    // It belongs to the document as it was before the save, which is kept beside it.
+    name: 'unsaved work in a PDF that has been saved',
+    async begin(desk) {
+      const { ask, marked, keep } = await openPdf(desk, 'lease.pdf')
+      await ask('save', marked)
+      return () => keep(NEW)
+    },
+    find: findPdfs,
+  },
+  {
+    name: 'a file made of the pages of a PDF',
+    async begin(desk) {
+      const { ask, marked } = await openPdf(desk, 'lease.pdf')
+      return () => succeeds(ask('makePdf', marked, { do: 'extract', pages: [0] }))
+    },
+    find: findPdfs,
+  },
+  {
     name: 'a chat',
     async begin(desk) {
       return begunChat(desk, chat => {
@@ -366,6 +415,34 @@ async function findDecks(desk: Desk): Promise<unknown> {
     const [shown] = deck ? ((await ask('readSlides', [deck.slides[0]!.id], 1280)) as ShownSlide[]) : []
     const texts = shown?.slide.nodes.flatMap(node => ('text' in node ? (node.text?.lines ?? []) : []))
     return [name, texts?.flatMap(({ runs }) => runs.map(({ text }) => text)).join('') ?? 'damaged']
+  })
+  return Promise.all(found)
+}
+
+async function openPdf(desk: Desk, name: string) {
+  writeFileSync(desk.path(name), pdfBytes([textOfPdf(60, 700, OLD)]))
+  const page = await desk.open('pdf', desk.path(name))
+  const ask = (request: keyof typeof PDF.requests, ...args: unknown[]) => desk.runtime.ask(page, PDF.requests[request], ...args)
+  await ask('readFile')
+  const marked: PdfSaveRequest = {
+    path: desk.path(name),
+    formValues: [],
+    markups: [{ type: 'highlight', pageIndex: 0, quads: [[60, 710, 90, 710, 60, 700, 90, 700]], color: [1, 1, 0] }],
+  }
+  const keep = (changes: string) => {
+    desk.runtime.tell(page, PDF.messages.reportUnsaved, true)
+    return ask('keepUnsaved', changes) as Promise<boolean>
+  }
+  return { ask, marked, keep }
+}
+
+/** By the file's name, what its page gets: the text of the pages, whether they are marked, and changes that were not saved. */
+async function findPdfs(desk: Desk): Promise<unknown> {
+  const pdfium = await testPdfium()
+  const found = Object.keys(await documentsOf(desk)).map(async name => {
+    const page = await desk.open('pdf', desk.path(name))
+    const { bytes, unsaved } = (await desk.runtime.ask(page, PDF.requests.readFile)) as PdfFile
+    return [name, linesOfPdf(pdfium, bytes), Buffer.from(bytes).includes('/Highlight'), unsaved]
   })
   return Promise.all(found)
 }
