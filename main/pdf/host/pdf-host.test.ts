@@ -2,9 +2,11 @@ import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPdfHost } from '.'
+import { setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
+import { protectedPdf } from '../../../test/fakes/protected-pdf'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
@@ -20,6 +22,7 @@ let shell: Shell
 let path: string
 
 beforeEach(async () => {
+  setUiLang('en')
   runtime = fakeRuntime()
   shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }) })
   path = join(runtime.program.folders.documents, 'lease.pdf')
@@ -129,6 +132,15 @@ test('pages of another file are inserted together with what was not saved yet', 
     true,
   ])
   await expect(ask(page, 'makePdf', marked(), { do: 'tiles', perPage: 3 })).rejects.toThrow()
+
+  for (const [picked, error] of [
+    [protectedPdf('', 'secret'), 'The file is protected. Its pages cannot be taken into another one.'],
+    [Buffer.from('Annex'), 'The file is damaged, or it is not a PDF.'],
+  ] as const) {
+    writeFileSync(other, picked)
+    runtime.answers.open.push([other])
+    expect(await insert()).toEqual({ ok: false, error })
+  }
 })
 
 test('the parts of a divided document take the place of no other', async () => {

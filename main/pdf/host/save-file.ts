@@ -1,5 +1,6 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
+import { errorCode } from '../../../common'
 import { workerCaller } from '../../files'
 import { askToOverwrite, replaceFile, writeFailureText } from '../../hosts/shared'
 import { tm } from '../../shell'
@@ -9,6 +10,7 @@ import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
 import { forgetUnsaved } from './recovery-copy'
+import { tPdf } from './texts'
 
 export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')
 
@@ -77,6 +79,12 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Uint8A
   return true
 }
 
+/** Of the document, or of another one that the user has chosen. */
+const FILE_FAILURES = new Map<string, Parameters<typeof tPdf>[0]>([
+  ['protected-file', 'protectedFile'],
+  ['damaged-file', 'damagedFile'],
+])
+
 /** Failures become a sentence for the user. */
 export async function answering<Done>(work: () => Promise<Done>): Promise<Done | { ok: false; error?: string }> {
   try {
@@ -85,7 +93,8 @@ export async function answering<Done>(work: () => Promise<Done>): Promise<Done |
     // The page has heard of the new name, and saves once more.
     if (error instanceof FileRenamed) return { ok: false }
     console.error('[pdf] a document could not be written:', error)
-    return { ok: false, error: writeFailureText(error) }
+    const text = FILE_FAILURES.get(errorCode(error) ?? '')
+    return { ok: false, error: text ? tPdf(text) : writeFailureText(error) }
   }
 }
 

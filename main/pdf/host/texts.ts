@@ -1,4 +1,4 @@
-// The words of the host's own dialogs in every language. What other editors say too comes from the shell and `hosts/shared`.
+// The words of the host's own dialogs and failures in every language. What other editors say too comes from the shell and `hosts/shared`.
 
 import { createI18n, getUiLang, type StringTables } from '../../../common'
 
@@ -10,6 +10,8 @@ const TEXTS = {
     dlgMerge: 'Choose PDFs to Merge',
     dlgReplace: 'Choose a Replacement PDF',
     filterPdf: 'PDF Documents',
+    protectedFile: 'The file is protected. Its pages cannot be taken into another one.',
+    damagedFile: 'The file is damaged, or it is not a PDF.',
   },
   pt: {
     dlgExportImages: 'Exportar imagens para uma pasta',
@@ -18,6 +20,8 @@ const TEXTS = {
     dlgMerge: 'Escolher PDFs para juntar',
     dlgReplace: 'Escolher um PDF de substituição',
     filterPdf: 'Documentos PDF',
+    protectedFile: 'O ficheiro está protegido. As suas páginas não podem passar para outro.',
+    damagedFile: 'O ficheiro está danificado ou não é um PDF.',
   },
   zh: {
     dlgExportImages: '导出图片到文件夹',
@@ -26,6 +30,8 @@ const TEXTS = {
     dlgMerge: '选择要合并的 PDF',
     dlgReplace: '选择用于替换的 PDF',
     filterPdf: 'PDF 文档',
+    protectedFile: '该文件受保护，其页面无法放入其他文件。',
+    damagedFile: '文件已损坏，或者不是 PDF。',
   },
   ja: {
     dlgExportImages: '画像をフォルダに書き出す',
@@ -34,6 +40,8 @@ const TEXTS = {
     dlgMerge: '結合する PDF を選択',
     dlgReplace: '差し替え用の PDF を選択',
     filterPdf: 'PDF ドキュメント',
+    protectedFile: 'ファイルは保護されているため、ページを別のファイルに取り込めません。',
+    damagedFile: 'ファイルが破損しているか、PDFではありません。',
   },
   ko: {
     dlgExportImages: '이미지를 폴더로 내보내기',
@@ -42,6 +50,8 @@ const TEXTS = {
     dlgMerge: '병합할 PDF 선택',
     dlgReplace: '교체할 PDF 선택',
     filterPdf: 'PDF 문서',
+    protectedFile: '보호된 파일이므로 페이지를 다른 파일로 가져올 수 없습니다.',
+    damagedFile: '파일이 손상되었거나 PDF가 아닙니다.',
   },
   fr: {
     dlgExportImages: 'Exporter les images vers un dossier',
@@ -50,6 +60,8 @@ const TEXTS = {
     dlgMerge: 'Choisir les PDF à fusionner',
     dlgReplace: 'Choisir un PDF de remplacement',
     filterPdf: 'Documents PDF',
+    protectedFile: 'Le fichier est protégé. Ses pages ne peuvent pas être reprises dans un autre.',
+    damagedFile: 'Le fichier est endommagé ou n’est pas un PDF.',
   },
   de: {
     dlgExportImages: 'Bilder in Ordner exportieren',
@@ -58,6 +70,8 @@ const TEXTS = {
     dlgMerge: 'Zu vereinende PDFs wählen',
     dlgReplace: 'Ersatz-PDF wählen',
     filterPdf: 'PDF-Dokumente',
+    protectedFile: 'Die Datei ist geschützt. Ihre Seiten können nicht in eine andere übernommen werden.',
+    damagedFile: 'Die Datei ist beschädigt oder keine PDF-Datei.',
   },
   es: {
     dlgExportImages: 'Exportar imágenes a una carpeta',
@@ -66,6 +80,8 @@ const TEXTS = {
     dlgMerge: 'Elegir PDF para combinar',
     dlgReplace: 'Elegir un PDF de reemplazo',
     filterPdf: 'Documentos PDF',
+    protectedFile: 'El archivo está protegido. Sus páginas no se pueden pasar a otro.',
+    damagedFile: 'El archivo está dañado o no es un PDF.',
   },
   th: {
     dlgExportImages: 'ส่งออกรูปภาพไปยังโฟลเดอร์',
@@ -74,6 +90,8 @@ const TEXTS = {
     dlgMerge: 'เลือก PDF ที่จะรวม',
     dlgReplace: 'เลือก PDF สำหรับแทนที่',
     filterPdf: 'เอกสาร PDF',
+    protectedFile: 'ไฟล์ได้รับการป้องกัน จึงนำหน้าไปใส่ในไฟล์อื่นไม่ได้',
+    damagedFile: 'ไฟล์เสียหายหรือไม่ใช่ PDF',
   },
   id: {
     dlgExportImages: 'Ekspor gambar ke folder',
@@ -82,6 +100,8 @@ const TEXTS = {
     dlgMerge: 'Pilih PDF untuk digabung',
     dlgReplace: 'Pilih PDF pengganti',
     filterPdf: 'Dokumen PDF',
+    protectedFile: 'File dilindungi. Halamannya tidak dapat dimasukkan ke file lain.',
+    damagedFile: 'File rusak atau bukan PDF.',
   },
   ru: {
     dlgExportImages: 'Экспорт изображений в папку',
@@ -90,6 +110,8 @@ const TEXTS = {
     dlgMerge: 'Выберите PDF для объединения',
     dlgReplace: 'Выберите PDF для замены',
     filterPdf: 'Документы PDF',
+    protectedFile: 'Файл защищён. Его страницы нельзя перенести в другой файл.',
+    damagedFile: 'Файл повреждён или не является PDF.',
   },
   ar: {
     dlgExportImages: 'تصدير الصور إلى مجلد',
@@ -98,6 +120,8 @@ const TEXTS = {
     dlgMerge: 'اختر ملفات PDF للدمج',
     dlgReplace: 'اختر PDF بديلاً',
     filterPdf: 'مستندات PDF',
+    protectedFile: 'الملف محمي. لا يمكن نقل صفحاته إلى ملف آخر.',
+    damagedFile: 'الملف تالف أو ليس ملف PDF.',
   },
   it: {
     dlgExportImages: 'Esporta immagini in una cartella',
@@ -106,6 +130,8 @@ const TEXTS = {
     dlgMerge: 'Scegli i PDF da unire',
     dlgReplace: 'Scegli un PDF sostitutivo',
     filterPdf: 'Documenti PDF',
+    protectedFile: 'Il file è protetto. Le sue pagine non possono essere inserite in un altro.',
+    damagedFile: 'Il file è danneggiato o non è un PDF.',
   },
   pl: {
     dlgExportImages: 'Eksportuj obrazy do folderu',
@@ -114,6 +140,8 @@ const TEXTS = {
     dlgMerge: 'Wybierz pliki PDF do scalenia',
     dlgReplace: 'Wybierz PDF zastępczy',
     filterPdf: 'Dokumenty PDF',
+    protectedFile: 'Plik jest chroniony. Jego stron nie można przenieść do innego pliku.',
+    damagedFile: 'Plik jest uszkodzony lub nie jest plikiem PDF.',
   },
   nl: {
     dlgExportImages: 'Afbeeldingen naar map exporteren',
@@ -122,6 +150,8 @@ const TEXTS = {
     dlgMerge: "Kies PDF's om samen te voegen",
     dlgReplace: 'Kies een vervangende PDF',
     filterPdf: 'PDF-documenten',
+    protectedFile: 'Het bestand is beveiligd. De pagina’s kunnen niet in een ander bestand worden opgenomen.',
+    damagedFile: 'Het bestand is beschadigd of geen pdf.',
   },
   ms: {
     dlgExportImages: 'Eksport imej ke folder',
@@ -130,6 +160,8 @@ const TEXTS = {
     dlgMerge: 'Pilih PDF untuk digabungkan',
     dlgReplace: 'Pilih PDF pengganti',
     filterPdf: 'Dokumen PDF',
+    protectedFile: 'Fail dilindungi. Halamannya tidak boleh dimasukkan ke dalam fail lain.',
+    damagedFile: 'Fail rosak atau bukan PDF.',
   },
   he: {
     dlgExportImages: 'ייצוא תמונות לתיקייה',
@@ -138,6 +170,8 @@ const TEXTS = {
     dlgMerge: 'בחרו קובצי PDF למיזוג',
     dlgReplace: 'בחרו PDF חלופי',
     filterPdf: 'מסמכי PDF',
+    protectedFile: 'הקובץ מוגן. אי אפשר להעביר את דפיו לקובץ אחר.',
+    damagedFile: 'הקובץ פגום או אינו קובץ PDF.',
   },
   hi: {
     dlgExportImages: 'चित्र फ़ोल्डर में निर्यात करें',
@@ -146,6 +180,8 @@ const TEXTS = {
     dlgMerge: 'मर्ज करने के लिए PDF चुनें',
     dlgReplace: 'प्रतिस्थापन के लिए PDF चुनें',
     filterPdf: 'PDF दस्तावेज़',
+    protectedFile: 'फ़ाइल सुरक्षित है। इसके पृष्ठ किसी दूसरी फ़ाइल में नहीं लिए जा सकते।',
+    damagedFile: 'फ़ाइल क्षतिग्रस्त है या PDF नहीं है।',
   },
   'zh-TW': {
     dlgExportImages: '匯出圖片到資料夾',
@@ -154,6 +190,8 @@ const TEXTS = {
     dlgMerge: '選擇要合併的 PDF',
     dlgReplace: '選擇用於取代的 PDF',
     filterPdf: 'PDF 文件',
+    protectedFile: '檔案受保護，其頁面無法放入其他檔案。',
+    damagedFile: '檔案已損毀，或不是 PDF。',
   },
 } satisfies StringTables<string>
 

@@ -1,11 +1,11 @@
 // Pages go from one file to another, and take along what they are drawn with.
 
-import { PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import { CodedError } from '../../../../common'
+import { EncryptedPDFError, PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import { CodedError, errorText } from '../../../../common'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
 import { arrangePages } from './arrange-pages'
 
-export class PageError extends CodedError<'no-pages' | 'empty-crop'> {}
+export class PageError extends CodedError<'no-pages' | 'empty-crop' | 'protected-file' | 'damaged-file'> {}
 
 export interface PagesInserted {
   bytes: Uint8Array
@@ -71,8 +71,15 @@ export async function replacePages(
   return { bytes: await save(doc), inserted: length, removed: replaced.length }
 }
 
-export function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
-  return PDFDocument.load(bytes, { updateMetadata: false })
+export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
+  try {
+    const doc = await PDFDocument.load(bytes, { updateMetadata: false })
+    // A damaged tree of pages shows here.
+    doc.getPages()
+    return doc
+  } catch (error) {
+    throw new PageError(error instanceof EncryptedPDFError ? 'protected-file' : 'damaged-file', errorText(error))
+  }
 }
 
 export function save(doc: PDFDocument): Promise<Uint8Array> {
