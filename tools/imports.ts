@@ -89,12 +89,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/installed-pdfium',
   ],
   'main/pdf/analysis': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
+  'main/pdf/recognition': [SYSTEM, 'main/pdf/layout'],
   'main/pdf/convert': [
     SYSTEM,
     'main/files',
     'main/fonts/system',
     'main/pdf/installed-pdfium',
     'main/pdf/layout',
+    'main/pdf/recognition',
     'main/pdf/to-docx',
     'main/pdf/to-pptx',
     'main/pdf/to-xlsx',
@@ -129,6 +131,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/analysis',
     'main/pdf/edit',
     'main/pdf/convert',
+    'main/pdf/recognition',
   ],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
   // Types only: what the service tells of, as pages get it.

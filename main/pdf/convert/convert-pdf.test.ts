@@ -5,8 +5,6 @@ import { afterAll, expect, test } from 'vitest'
 import { lines, pdfBytes, text } from '../../../test/fakes/pdf'
 import { ZipArchive } from '../../files/zip'
 import { convertPdf, type OfficeFormat } from '.'
-import { readHelperOutput } from './recognition/helper'
-import { readTesseractTable } from './recognition/tesseract'
 
 const folder = mkdtempSync(join(tmpdir(), 'convert-test-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -27,33 +25,4 @@ test('a conversion can be given up, and a damaged file is told from others', asy
   const pdf = pdfBytes([text(50, 700, 'Words')])
   await expect(convert(pdf, 'docx', { signal: AbortSignal.timeout(1) })).rejects.toMatchObject({ name: 'TimeoutError' })
   await expect(convert(Buffer.from('no PDF'), 'xlsx')).rejects.toMatchObject({ code: 'corrupt' })
-})
-
-test('what programs for text recognition answer', () => {
-  const box = { x0: 0.1, y0: 0.8, x1: 0.5, y1: 0.9 }
-  expect(readHelperOutput('\uFEFF{"lines":[{"t":"Rent","c":0.9,"b":[0.1,0.8,0.5,0.9]}],"paper":"much"}')).toEqual({
-    lines: [{ text: 'Rent', confidence: 0.9, box }],
-  })
-  for (const unusable of ['', 'failed', 'null', '{"text":"Rent"}']) expect(readHelperOutput(unusable)).toBeUndefined()
-
-  const row = (...cells: (string | number)[]) => cells.join('\t')
-  const table = [
-    'level\tpage_num\tblock_num\tpar_num\tline_num\tword_num\tleft\ttop\twidth\theight\tconf\ttext',
-    row(1, 1, 0, 0, 0, 0, 0, 0, 100, 200, -1, ''),
-    row(5, 1, 1, 1, 1, 1, 10, 20, 20, 20, 96, 'To'),
-    row(5, 1, 1, 1, 1, 2, 40, 22, 10, 18, 94, 'a'),
-    row(5, 1, 1, 1, 2, 1, 10, 60, 30, 20, 90, 'let'),
-  ].join('\n')
-  const { lines: found } = readTesseractTable(table)!
-  expect(found.map(({ text, confidence }) => [text, confidence])).toEqual([
-    ['To a', 0.95],
-    ['let', 0.9],
-  ])
-  expect(found[0]!.box).toEqual({ x0: 0.1, x1: 0.5, y0: 0.8, y1: 0.9 })
-  expect(found[0]!.chars!.map(({ text, box: { x0, x1 } }) => [text, x0, x1])).toEqual([
-    ['T', 0.1, 0.2],
-    ['o', 0.2, 0.3],
-    [' ', 0.4, 0.4],
-    ['a', 0.4, 0.5],
-  ])
 })

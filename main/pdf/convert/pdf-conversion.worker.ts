@@ -6,10 +6,10 @@ import { answerWorkerCall, reportProgress } from '../../files'
 import { SystemFonts, fontFolders } from '../../fonts/system'
 import { startInstalledPdfium } from '../installed-pdfium'
 import { extractIrDocument, type IrDocument, type PageResult } from '../layout'
+import { findOcrEngine } from '../recognition'
 import { rebuildDocx } from '../to-docx'
 import { rebuildPptx } from '../to-pptx'
 import { rebuildXlsx } from '../to-xlsx'
-import { findOcrEngine } from './recognition'
 
 export interface ConversionRequest {
   format: keyof typeof FORMATS

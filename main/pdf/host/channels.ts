@@ -61,6 +61,12 @@ export interface SavedSignature {
   data: SignatureData
 }
 
+export interface ScanText {
+  text: string
+  /** Four numbers for each code unit: left, top, right and bottom, as parts of the page as it is shown. Line ends have none. */
+  boxes: number[]
+}
+
 /** What the user chose in the menu bar; the page does it. */
 export type PdfCommand = 'save' | 'save-as' | 'undo' | 'redo' | 'print' | 'zoom-in' | 'zoom-out' | 'zoom-reset'
 
@@ -112,6 +118,9 @@ export const PDF = channelTable('pdf', {
     drawChangedPage: form<(request: ChangedPageRequest) => ChangedPage>(),
     /** A PNG; nothing when there is nothing to draw. */
     drawPagePreview: form<(request: PagePreviewRequest) => Uint8Array | undefined>(),
+
+    /** What is written on the picture of a page, a PNG; nothing where this computer has no program that reads. */
+    readScan: form<(picture: Uint8Array) => ScanText | undefined>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

@@ -17,6 +17,7 @@ import { openFile } from './open-file'
 import { answersAboutContent } from './page-content'
 import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
+import { answerScans } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
@@ -105,6 +106,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...answersAboutContent(context),
+    readScan: answerScans(context),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })
 }

@@ -3,6 +3,7 @@
 // Places are in points from the upper left corner of the page as it is shown, unless they are called those of the page's own space.
 
 import type { PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
+import type { ScanText } from '../../../main/pdf/host/channels'
 import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
 
 export interface ShownPdf {
@@ -44,6 +45,8 @@ export interface PageText {
   boxes: Float32Array
   /** As PDF writes matrices: from the page's own space to the place where it is shown. */
   toView: Matrix
+  /** Read on the page's picture: there are no letters to change. */
+  isScan?: true
 }
 
 export type PageLink = { box: Box } & ({ url: string } | { target: Target })
@@ -108,6 +111,9 @@ export interface Answers {
   find: TextRange[]
   readFields: FormField[]
   readNotes: SavedNote[]
+  listScans: number[]
+  drawScan: Uint8Array
+  keepScan: PageText
 }
 
 export type PdfRequest =
@@ -119,6 +125,12 @@ export type PdfRequest =
   | { do: 'readFields'; page: number }
   /** Of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
+  /** The pages from `from` up to `to` that are pictures of text, and not read yet. */
+  | { do: 'listScans'; from: number; to: number }
+  /** A PNG for a program that reads letters. */
+  | { do: 'drawScan'; page: number }
+  /** What was read there is the page's text from now on. */
+  | { do: 'keepScan'; page: number; scan: ScanText }
   /** On the pages from `from` up to `to`. */
   | { do: 'find'; query: SearchQuery; from: number; to: number }
 

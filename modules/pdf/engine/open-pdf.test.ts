@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pdfBytes, text } from '../../../test/fakes/pdf'
+import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
 import { OpenPdf } from './open-pdf'
 
@@ -65,4 +65,21 @@ test('each button of a group has a name of its own', () => {
     { name: 'Kind', kind: 'radio', options: ['lease'] },
     { name: 'Kind', kind: 'radio', options: ['sale'] },
   ])
+})
+
+test('a scanned page has the text that was read on it, also for those who search; pages with letters are no scans', () => {
+  const picture = pdfStream('\u00ff', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8')
+  const scan = `q 600 0 0 800 0 0 cm /I Do Q ${text(10, 10, 'EX-0001')}`
+  const letter = `q 600 0 0 800 0 0 cm /I Do Q ${text(10, 700, 'The tenant pays the rent. '.repeat(5))}`
+  const bytes = pdfBytes([letter, scan, ''], { objects: [picture], resources: '/XObject<</I 6 0 R>>' })
+  const pdf = new OpenPdf(pdfium, bytes, undefined)
+  expect(pdf.listScans(0, 9)).toEqual([1])
+  pdf.keepScan(1, { text: 'Rent\n', boxes: Array<number>(20).fill(0.5) })
+  expect(pdf.readText(1)).toMatchObject({ text: 'Rent\n', isScan: true })
+  expect([...pdf.readText(1).boxes.subarray(0, 4)]).toEqual([300, 400, 300, 400])
+  expect([pdf.listScans(0, 9), pdf.find({ text: 'rent', matchCase: false, wholeWords: false }, 1, 2)]).toEqual([
+    [],
+    [{ page: 1, start: 0, end: 4 }],
+  ])
+  pdf.close()
 })

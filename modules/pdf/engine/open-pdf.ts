@@ -2,6 +2,7 @@
 
 import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import type { ScanText } from '../../../main/pdf/host/channels'
 import type {
   Box,
   FormField,
@@ -19,6 +20,7 @@ import type {
 import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
 import { hideNotes, readSavedNotes } from './saved-notes'
+import { isScanned, scanScale } from './scans'
 import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
@@ -45,6 +47,8 @@ export class OpenPdf {
   /** Handles by page, the last used at the end. */
   readonly #pages = new Map<number, number>()
   readonly #shapes: PageShape[]
+  /** The texts of scanned pages that were read. */
+  readonly #scans = new Map<number, PageText>()
   /** PDFium's record of the form, and what it wants for it. */
   readonly #formInfo: number
   readonly #form: number
@@ -115,6 +119,8 @@ export class OpenPdf {
   }
 
   readText(index: number): PageText {
+    const scan = this.#scans.get(index)
+    if (scan) return scan
     const { pdfium } = this
     const page = this.#page(index)
     const textPage = page && pdfium.FPDFText_LoadPage(page)
@@ -136,6 +142,32 @@ export class OpenPdf {
     })
     pdfium.FPDFText_ClosePage(textPage)
     return { text, boxes: new Float32Array(boxes), toView }
+  }
+
+  listScans(from: number, to: number): number[] {
+    const pages = Array.from({ length: Math.max(0, Math.min(to, this.#shapes.length) - from) }, (_, at) => from + at)
+    return pages.filter(page => {
+      const handle = this.#scans.has(page) ? 0 : this.#page(page)
+      return handle !== 0 && isScanned(this.pdfium, handle, this.readText(page).text, this.#shapes[page]!)
+    })
+  }
+
+  drawScan(index: number): ImageData {
+    return this.draw(index, scanScale(this.#shapes[index]!), [])
+  }
+
+  /** What few letters the page has are on its picture as well. */
+  keepScan(index: number, { text, boxes }: ScanText): PageText {
+    const { width, height } = this.#shapes[index]!
+    const read: PageText = {
+      text,
+      boxes: Float32Array.from(boxes, (part, at) => part * (at % 2 === 0 ? width : height)),
+      toView: this.#toView(index),
+      isScan: true,
+    }
+    const kept = text === '' ? this.readText(index) : read
+    this.#scans.set(index, kept)
+    return kept
   }
 
   readLinks(index: number): PageLink[] {

@@ -5,6 +5,7 @@ import { errorText } from '../../../common'
 import { PdfLoadError, startPdfium } from '../../../main/pdf/pdfium'
 import type { Answers, PdfRequest, WorkerAnswer } from './messages'
 import { OpenPdf } from './open-pdf'
+import { pngOf } from './scans'
 
 const starting = fetch(wasmUrl)
   .then(response => response.arrayBuffer())
@@ -42,6 +43,12 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
       return pdf.readFields(request.page)
     case 'readNotes':
       return pdf.readNotes(request.from, request.to)
+    case 'listScans':
+      return pdf.listScans(request.from, request.to)
+    case 'drawScan':
+      return pngOf(pdf.drawScan(request.page))
+    case 'keepScan':
+      return pdf.keepScan(request.page, request.scan)
     case 'find':
       return pdf.find(request.query, request.from, request.to)
   }

@@ -22,6 +22,7 @@ export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { bo
 export function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelection): void {
   const text = desk.texts.known(page)
   if (!text) return
+  if (text.isScan) return desk.view.change({ failure: { text: 'textNotEdited', reason: 'scanNotEdited' } })
   const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(at * 4, at * 4 + 4)
   const block = blockAt(textBlocks(text), (left + right) / 2, (top + bottom) / 2)
   if (block) void openText(desk, page, text, block)

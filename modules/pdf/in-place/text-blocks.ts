@@ -24,6 +24,7 @@ const SAME_EDGE = 0.7
 const MOST_INDENT = 4
 
 export function textBlocks(page: PageText): TextBlock[] {
+  if (page.isScan) return []
   const blocks: { lines: TextLine[]; box: Box }[] = []
   for (const line of linesOf(page)) {
     const block = blocks.findLast(({ lines }) => follows(lines, line))

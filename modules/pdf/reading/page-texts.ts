@@ -16,13 +16,11 @@ export class PageTexts {
     return this.#texts.get(page)
   }
 
-  /** The file has been saved: its characters may have moved. */
-  forget(): void {
-    this.#texts.clear()
+  async read(page: number, urgency: Urgency = 1): Promise<PageText> {
+    return this.keep(page, this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency)))
   }
 
-  async read(page: number, urgency: Urgency = 1): Promise<PageText> {
-    const text = this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency))
+  keep(page: number, text: PageText): PageText {
     this.#texts.delete(page)
     this.#texts.set(page, text)
     const [oldest] = this.#texts.keys()

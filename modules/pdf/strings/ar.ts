@@ -85,6 +85,10 @@ export const AR: PdfStrings = {
   scriptNotWritten: 'لا يمكن كتابة نص بهذا الخط في الصفحات.',
   lettersMissing: 'لا يوجد على هذا الكمبيوتر خط يضم جميع حروفه.',
   pictureNotRead: 'لا يمكن قراءة الصورة.',
+  scanNotEdited: 'الصفحة ممسوحة ضوئيًا. صدّرها إلى Word لتغيير نصها.',
+  readScans: 'قراءة الصفحات الممسوحة ضوئيًا ({count})',
+  scansNotRead: 'تتعذر قراءة الصفحات الممسوحة ضوئيًا. {error}',
+  noScanProgram: 'ثبّت البرنامج المجاني Tesseract (Debian وUbuntu:‏ apt install tesseract-ocr).',
   notChangeable: 'الصفحة لا تسمح بذلك.',
 
   hintMark: 'اسحب فوق الكلمات لتعليمها.',

@@ -85,6 +85,10 @@ export const DE: PdfStrings = {
   scriptNotWritten: 'Text in dieser Schrift kann nicht in Seiten geschrieben werden.',
   lettersMissing: 'Keine Schriftart auf diesem Computer hat alle seine Buchstaben.',
   pictureNotRead: 'Das Bild kann nicht gelesen werden.',
+  scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
+  readScans: 'Gescannte Seiten lesen ({count})',
+  scansNotRead: 'Gescannte Seiten können nicht gelesen werden. {error}',
+  noScanProgram: 'Installieren Sie das kostenlose Programm Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'Die Seite lässt es nicht zu.',
 
   hintMark: 'Ziehen Sie über Wörter, um sie zu markieren.',

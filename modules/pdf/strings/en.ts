@@ -83,6 +83,10 @@ export const EN = {
   scriptNotWritten: 'Text in this script cannot be written into pages.',
   lettersMissing: 'No font on this computer has all of its letters.',
   pictureNotRead: 'The picture cannot be read.',
+  scanNotEdited: 'The page is a scan. Export it as Word to change its text.',
+  readScans: 'Read scanned pages ({count})',
+  scansNotRead: 'Scanned pages cannot be read. {error}',
+  noScanProgram: 'Install the free program Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'The page does not allow it.',
 
   hintMark: 'Drag over words to mark them.',

@@ -85,6 +85,10 @@ export const ES: PdfStrings = {
   scriptNotWritten: 'No se puede escribir en las páginas con este alfabeto.',
   lettersMissing: 'Ninguna fuente de este equipo tiene todas sus letras.',
   pictureNotRead: 'No se puede leer la imagen.',
+  scanNotEdited: 'La página es un escaneo. Expórtela como Word para cambiar su texto.',
+  readScans: 'Leer páginas escaneadas ({count})',
+  scansNotRead: 'No se pueden leer las páginas escaneadas. {error}',
+  noScanProgram: 'Instale el programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'La página no lo permite.',
 
   hintMark: 'Arrastre sobre las palabras para marcarlas.',

@@ -85,6 +85,10 @@ export const FR: PdfStrings = {
   scriptNotWritten: 'Il n’est pas possible d’écrire dans les pages avec cette écriture.',
   lettersMissing: 'Aucune police de cet ordinateur n’a toutes ses lettres.',
   pictureNotRead: 'L’image ne peut pas être lue.',
+  scanNotEdited: 'La page est un scan. Exportez-la en Word pour modifier son texte.',
+  readScans: 'Lire les pages numérisées ({count})',
+  scansNotRead: 'Les pages numérisées ne peuvent pas être lues. {error}',
+  noScanProgram: 'Installez le programme gratuit Tesseract (Debian, Ubuntu : apt install tesseract-ocr).',
   notChangeable: 'La page ne le permet pas.',
 
   hintMark: 'Faites glisser sur des mots pour les marquer.',

@@ -85,6 +85,10 @@ export const HE: PdfStrings = {
   scriptNotWritten: 'לא ניתן לכתוב בעמודים טקסט בכתב הזה.',
   lettersMissing: 'אין במחשב הזה גופן עם כל האותיות שלו.',
   pictureNotRead: 'לא ניתן לקרוא את התמונה.',
+  scanNotEdited: 'העמוד סרוק. ייצאו אותו ל-Word כדי לשנות את הטקסט שלו.',
+  readScans: 'קריאת עמודים סרוקים ({count})',
+  scansNotRead: 'לא ניתן לקרוא עמודים סרוקים. {error}',
+  noScanProgram: 'התקינו את התוכנה החינמית Tesseract‏ (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'העמוד אינו מאפשר זאת.',
 
   hintMark: 'גררו על פני מילים כדי לסמן אותן.',

@@ -85,6 +85,10 @@ export const HI: PdfStrings = {
   scriptNotWritten: 'इस लिपि का पाठ पृष्ठों में नहीं लिखा जा सकता।',
   lettersMissing: 'इस कंप्यूटर के किसी फ़ॉन्ट में इसके सभी अक्षर नहीं हैं।',
   pictureNotRead: 'चित्र पढ़ा नहीं जा सकता।',
+  scanNotEdited: 'यह पृष्ठ स्कैन है। इसका पाठ बदलने के लिए इसे Word के रूप में निर्यात करें।',
+  readScans: 'स्कैन किए गए पृष्ठ पढ़ें ({count})',
+  scansNotRead: 'स्कैन किए गए पृष्ठ पढ़े नहीं जा सकते। {error}',
+  noScanProgram: 'मुफ़्त प्रोग्राम Tesseract इंस्टॉल करें (Debian, Ubuntu: apt install tesseract-ocr)।',
   notChangeable: 'पृष्ठ इसकी अनुमति नहीं देता।',
 
   hintMark: 'चिह्नित करने के लिए शब्दों पर खींचें।',

@@ -85,6 +85,10 @@ export const ID: PdfStrings = {
   scriptNotWritten: 'Teks dalam aksara ini tidak dapat ditulis ke halaman.',
   lettersMissing: 'Tidak ada font di komputer ini yang memiliki semua hurufnya.',
   pictureNotRead: 'Gambar tidak dapat dibaca.',
+  scanNotEdited: 'Halaman ini hasil pindaian. Ekspor sebagai Word untuk mengubah teksnya.',
+  readScans: 'Baca halaman pindaian ({count})',
+  scansNotRead: 'Halaman pindaian tidak dapat dibaca. {error}',
+  noScanProgram: 'Pasang program gratis Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'Halaman tidak mengizinkannya.',
 
   hintMark: 'Seret pada kata untuk menandainya.',

@@ -85,6 +85,10 @@ export const IT: PdfStrings = {
   scriptNotWritten: 'Non è possibile scrivere nelle pagine con questo alfabeto.',
   lettersMissing: 'Nessun carattere di questo computer ha tutte le sue lettere.',
   pictureNotRead: 'Impossibile leggere l’immagine.',
+  scanNotEdited: 'La pagina è una scansione. Esportala come Word per modificarne il testo.',
+  readScans: 'Leggi le pagine scansionate ({count})',
+  scansNotRead: 'Impossibile leggere le pagine scansionate. {error}',
+  noScanProgram: 'Installa il programma gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'La pagina non lo consente.',
 
   hintMark: 'Trascina sulle parole per evidenziarle.',

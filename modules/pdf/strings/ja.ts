@@ -85,6 +85,10 @@ export const JA: PdfStrings = {
   scriptNotWritten: 'この文字体系のテキストはページに書き込めません。',
   lettersMissing: 'すべての文字を含むフォントがこのコンピューターにありません。',
   pictureNotRead: '画像を読み取れません。',
+  scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
+  readScans: 'スキャンしたページを読み取る ({count})',
+  scansNotRead: 'スキャンしたページを読み取れません。{error}',
+  noScanProgram: '無料のプログラム Tesseract をインストールしてください (Debian、Ubuntu: apt install tesseract-ocr)。',
   notChangeable: 'このページでは許可されていません。',
 
   hintMark: '語句の上をドラッグしてマークします。',

@@ -85,6 +85,10 @@ export const KO: PdfStrings = {
   scriptNotWritten: '이 문자로 된 텍스트는 페이지에 쓸 수 없습니다.',
   lettersMissing: '이 컴퓨터에 모든 글자를 가진 글꼴이 없습니다.',
   pictureNotRead: '그림을 읽을 수 없습니다.',
+  scanNotEdited: '이 페이지는 스캔본입니다. 텍스트를 바꾸려면 Word로 내보내세요.',
+  readScans: '스캔한 페이지 읽기({count})',
+  scansNotRead: '스캔한 페이지를 읽을 수 없습니다. {error}',
+  noScanProgram: '무료 프로그램 Tesseract를 설치하세요(Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: '페이지에서 허용하지 않습니다.',
 
   hintMark: '단어 위로 끌어 표시하세요.',

@@ -85,6 +85,10 @@ export const MS: PdfStrings = {
   scriptNotWritten: 'Teks dalam tulisan ini tidak dapat ditulis pada halaman.',
   lettersMissing: 'Tiada fon pada komputer ini yang mempunyai semua hurufnya.',
   pictureNotRead: 'Gambar tidak dapat dibaca.',
+  scanNotEdited: 'Halaman ini ialah imbasan. Eksport sebagai Word untuk menukar teksnya.',
+  readScans: 'Baca halaman imbasan ({count})',
+  scansNotRead: 'Halaman imbasan tidak dapat dibaca. {error}',
+  noScanProgram: 'Pasang program percuma Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'Halaman tidak membenarkannya.',
 
   hintMark: 'Seret pada perkataan untuk menandanya.',

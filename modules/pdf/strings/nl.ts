@@ -85,6 +85,10 @@ export const NL: PdfStrings = {
   scriptNotWritten: 'Tekst in dit schrift kan niet in pagina’s worden geschreven.',
   lettersMissing: 'Geen lettertype op deze computer heeft alle letters.',
   pictureNotRead: 'De afbeelding kan niet worden gelezen.',
+  scanNotEdited: 'De pagina is een scan. Exporteer deze als Word om de tekst te wijzigen.',
+  readScans: "Gescande pagina's lezen ({count})",
+  scansNotRead: "Gescande pagina's kunnen niet worden gelezen. {error}",
+  noScanProgram: 'Installeer het gratis programma Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'De pagina staat het niet toe.',
 
   hintMark: 'Sleep over woorden om ze te markeren.',

@@ -85,6 +85,10 @@ export const PL: PdfStrings = {
   scriptNotWritten: 'Tekstu w tym piśmie nie można wpisywać na strony.',
   lettersMissing: 'Żadna czcionka na tym komputerze nie ma wszystkich jego liter.',
   pictureNotRead: 'Nie można odczytać obrazu.',
+  scanNotEdited: 'Strona jest skanem. Aby zmienić jej tekst, wyeksportuj ją do programu Word.',
+  readScans: 'Odczytaj zeskanowane strony ({count})',
+  scansNotRead: 'Nie można odczytać zeskanowanych stron. {error}',
+  noScanProgram: 'Zainstaluj bezpłatny program Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'Strona na to nie pozwala.',
 
   hintMark: 'Przeciągnij po słowach, aby je oznaczyć.',

@@ -85,6 +85,10 @@ export const PT: PdfStrings = {
   scriptNotWritten: 'Não é possível escrever texto neste sistema de escrita em páginas.',
   lettersMissing: 'Nenhum tipo de letra deste computador tem todas as letras.',
   pictureNotRead: 'Não é possível ler a imagem.',
+  scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
+  readScans: 'Ler páginas digitalizadas ({count})',
+  scansNotRead: 'Não é possível ler as páginas digitalizadas. {error}',
+  noScanProgram: 'Instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por).',
   notChangeable: 'A página não o permite.',
 
   hintMark: 'Arraste sobre as palavras para as marcar.',

@@ -85,6 +85,10 @@ export const RU: PdfStrings = {
   scriptNotWritten: 'Текст на этой письменности нельзя записать на страницу.',
   lettersMissing: 'Ни в одном шрифте этого компьютера нет всех его букв.',
   pictureNotRead: 'Рисунок не удаётся прочитать.',
+  scanNotEdited: 'Страница отсканирована. Чтобы изменить её текст, экспортируйте её в Word.',
+  readScans: 'Распознать отсканированные страницы ({count})',
+  scansNotRead: 'Не удаётся распознать отсканированные страницы. {error}',
+  noScanProgram: 'Установите бесплатную программу Tesseract (Debian, Ubuntu: apt install tesseract-ocr).',
   notChangeable: 'Страница этого не допускает.',
 
   hintMark: 'Проведите по словам, чтобы отметить их.',

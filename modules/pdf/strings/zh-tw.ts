@@ -85,6 +85,10 @@ export const ZH_TW: PdfStrings = {
   scriptNotWritten: '無法將此種文字寫入頁面。',
   lettersMissing: '此電腦上沒有包含其全部字元的字型。',
   pictureNotRead: '無法讀取圖片。',
+  scanNotEdited: '此頁是掃描件。要修改文字，請將其匯出為 Word。',
+  readScans: '辨識掃描頁 ({count})',
+  scansNotRead: '無法辨識掃描頁。{error}',
+  noScanProgram: '請安裝免費程式 Tesseract（Debian、Ubuntu：apt install tesseract-ocr）。',
   notChangeable: '頁面不允許這樣做。',
 
   hintMark: '在文字上拖曳即可標記。',

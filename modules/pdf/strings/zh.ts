@@ -85,6 +85,10 @@ export const ZH: PdfStrings = {
   scriptNotWritten: '无法将此种文字写入页面。',
   lettersMissing: '此电脑上没有包含其全部字符的字体。',
   pictureNotRead: '无法读取图片。',
+  scanNotEdited: '此页是扫描件。要修改文字，请将其导出为 Word。',
+  readScans: '识别扫描页 ({count})',
+  scansNotRead: '无法识别扫描页。{error}',
+  noScanProgram: '请安装免费程序 Tesseract（Debian、Ubuntu：apt install tesseract-ocr）。',
   notChangeable: '页面不允许这样做。',
 
   hintMark: '在文字上拖动即可标记。',

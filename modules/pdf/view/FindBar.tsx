@@ -1,8 +1,11 @@
 // Finds words on all pages and marks them, first those from the page in view on.
 
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useStrings } from '../../../page/strings'
 import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
+import type { TextRange } from '../engine/messages'
 import { boxesOf } from '../reading/selected-text'
+import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { arrangedPages } from './pages/page-operations'
 
@@ -10,9 +13,11 @@ import { arrangedPages } from './pages/page-operations'
 const PAGES_AT_ONCE = 16
 
 export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
+  const t = useStrings(PDF_STRINGS)
   const { reader, texts, view } = desk
   const { hits, hit } = useStore(view, state => ({ hits: state.hits, hit: state.hit }))
   const search = useRef<AbortController>(undefined)
+  const lastQuery = useRef<FindQuery>(undefined)
   useEffect(
     () => () => {
       search.current?.abort()
@@ -34,6 +39,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
     async (query: FindQuery): Promise<void> => {
       search.current?.abort()
       const { signal } = (search.current = new AbortController())
+      lastQuery.current = query
       view.change({ hits: [], hit: -1 })
       if (!query.text.trim()) return
       const order = arrangedPages(desk).map(({ page }) => page)
@@ -49,6 +55,24 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
     },
     [desk, reader, show, view],
   )
+  /** The page has been read since the search. */
+  const searchPage = useCallback(
+    async (page: number): Promise<void> => {
+      const query = lastQuery.current
+      const signal = search.current?.signal
+      if (!query?.text.trim()) return
+      const found = await reader.ask<'find'>({ do: 'find', query, from: page, to: page + 1 }, 1, signal)
+      if (signal?.aborted || found.length === 0) return
+      const { hits: known, hit: at } = view.snapshot
+      const order = arrangedPages(desk).map(arranged => arranged.page)
+      const place = (range: TextRange): number => order.indexOf(range.page)
+      const all = [...known.filter(range => range.page !== page), ...found].toSorted((one, other) => place(one) - place(other))
+      view.change({ hits: all, hit: at < 0 ? at : all.indexOf(known[at]!) })
+      if (view.snapshot.hit < 0) void show(all.indexOf(found[0]!))
+    },
+    [desk, reader, show, view],
+  )
+  const scans = useScans(desk, searchPage)
   const step = (by: number): void => {
     if (hits.length > 0) void show((hit + by + hits.length) % hits.length)
   }
@@ -60,8 +84,47 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       onNext={() => step(1)}
       onPrevious={() => step(-1)}
       onClose={onClose}
+      options={scans.left > 0 ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read }] : []}
     />
   )
+}
+
+interface Scans {
+  /** Pages that nobody has read yet. */
+  left: number
+  areRead: boolean
+  read: (isWanted: boolean) => void
+}
+
+/** Scanned pages are read when the user wants it, one by one, because each takes seconds. */
+function useScans({ pdf, scans, view }: PdfDesk, onRead: (page: number) => Promise<void>): Scans {
+  const [left, setLeft] = useState<readonly number[]>([])
+  const [areRead, setRead] = useState(false)
+  useEffect(() => {
+    const ending = new AbortController()
+    scans.list(pdf.pages.length, ending.signal).then(
+      found => ending.signal.aborted || setLeft(found),
+      error => console.error('The scanned pages could not be listed.', error),
+    )
+    return () => ending.abort()
+  }, [pdf, scans])
+  const [next] = left
+  useEffect(() => {
+    if (!areRead || next === undefined) return
+    let isWanted = true
+    void scans.read(next).then(async () => {
+      if (!isWanted) return
+      if (scans.canRead) {
+        await onRead(next)
+        setLeft(pages => pages.filter(page => page !== next))
+      } else {
+        setRead(false)
+        view.change({ failure: { text: 'scansNotRead', reason: 'noScanProgram' } })
+      }
+    })
+    return () => void (isWanted = false)
+  }, [areRead, next, onRead, scans, view])
+  return { left: left.length, areRead, read: setRead }
 }
 
 /** Pages that follow each other in the file as well, from the first up to the second number. */

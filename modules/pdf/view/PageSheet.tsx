@@ -31,10 +31,13 @@ interface PageSheetProps {
   onFollow: (target: Target) => Promise<void>
 }
 
+/** Reading a scan takes seconds; nobody waits for one that is passed by. */
+const STILL_MS = 400
+
 /** Stays as it is while somebody scrolls. */
 export const PageSheet = memo(function PageSheet({ desk, index, place, scale, turns, isInSight, onFollow }: PageSheetProps) {
   const t = useStrings(PDF_STRINGS)
-  const { reader, texts, pdf } = desk
+  const { reader, scans, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
   const order = useWantedPages(desk).map(({ page }) => page)
   const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
@@ -53,6 +56,11 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
     )
     return () => ending.abort()
   }, [reader, texts, index])
+  useEffect(() => {
+    if (!isInSight) return
+    const timer = setTimeout(() => void scans.read(index).then(found => found && setText(found)), STILL_MS)
+    return () => clearTimeout(timer)
+  }, [scans, index, isInSight])
   const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
   return (
     <section

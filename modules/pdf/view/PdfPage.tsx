@@ -149,10 +149,17 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   )
 }
 
+/** Each takes seconds, and somebody waits for the answer. */
+const MOST_SCANS = 20
+
 async function wholeText(desk: PdfDesk): Promise<string> {
+  const { pdf, reader, scans } = desk
+  for (const page of (await scans.list(pdf.pages.length)).slice(0, MOST_SCANS)) await scans.read(page)
+  const unread = await scans.list(pdf.pages.length)
   const pages: string[] = []
   for (const [index, { page }] of arrangedPages(desk).entries()) {
-    pages.push(`[Page ${index + 1}]\n${cleanText(await desk.reader.ask<'readText'>({ do: 'readText', page }, 3))}`)
+    const text = cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))
+    pages.push(`[Page ${index + 1}]\n${text}${unread.includes(page) ? '[A scan that was not read]' : ''}`)
   }
   return pages.join('\n\n')
 }

@@ -12,6 +12,7 @@ import type { DrawingLook } from '../marking/drawings'
 import type { Marking } from '../marking/marking'
 import type { Zoom } from '../reading/page-places'
 import type { PageTexts } from '../reading/page-texts'
+import type { ScannedPages } from '../reading/scanned-pages'
 import type { TextSelection } from '../reading/selected-text'
 import type { PdfKey } from '../strings'
 import type { PenTool, ToolName } from './tools'
@@ -20,6 +21,7 @@ export interface PdfDesk {
   readonly api: PdfApi
   readonly reader: PdfReader
   readonly texts: PageTexts
+  readonly scans: ScannedPages
   readonly pdf: ShownPdf
   /** Counts the documents that the page has shown: each is shown from the beginning. */
   readonly edition: number

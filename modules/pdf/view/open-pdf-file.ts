@@ -10,6 +10,7 @@ import { reasonText } from '../in-place/reasons'
 import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
 import { PageTexts } from '../reading/page-texts'
+import { ScannedPages } from '../reading/scanned-pages'
 import { createViewState, type PdfDesk, type ViewState } from './desk'
 
 export type Opening =
@@ -103,7 +104,7 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     edition: 0,
     name: fileNameOf(path),
     author,
-    texts: new PageTexts(reader),
+    ...textsOf(api, reader),
     view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
     work,
@@ -121,7 +122,7 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
       const { snapshot } = view
       const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = { ...desk, pdf: changed, edition: edition + 1, texts: new PageTexts(reader), view: shown }
+      desk = { ...desk, pdf: changed, edition: edition + 1, ...textsOf(api, reader), view: shown }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
@@ -130,6 +131,11 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages),
   }
   return desk
+}
+
+function textsOf(api: PdfApi, reader: PdfReader): Pick<PdfDesk, 'texts' | 'scans'> {
+  const texts = new PageTexts(reader)
+  return { texts, scans: new ScannedPages(api, reader, texts) }
 }
 
 function firstWords({ drawings }: Changes): string {

@@ -1,8 +1,8 @@
 // The free program Tesseract, which systems install by itself.
 
 import { spawnSync } from 'node:child_process'
-import type { Lang } from '../../../../common'
-import type { OcrEngine, OcrLine, OcrResult } from '../../layout'
+import type { Lang } from '../../../common'
+import type { OcrEngine, OcrLine, OcrResult } from '../layout'
 import { runOnPicture } from './run-on-picture'
 
 const PROGRAM = 'tesseract'

@@ -1,1 +1,2 @@
 export { findOcrEngine } from './find-engine'
+export type { OcrResult } from '../layout'

@@ -1,6 +1,6 @@
 // Our own programs: a PNG on their standard input, lines of text as JSON on their output.
 
-import type { OcrEngine, OcrLine, OcrResult } from '../../layout'
+import type { OcrEngine, OcrLine, OcrResult } from '../layout'
 import { runOnPicture } from './run-on-picture'
 
 /** Left, bottom, right and top, as fractions of the page from its lower-left corner. */

@@ -2,8 +2,8 @@
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Lang } from '../../../../common'
-import type { OcrEngine } from '../../layout'
+import type { Lang } from '../../../common'
+import type { OcrEngine } from '../layout'
 import { createHelperOcrEngine } from './helper'
 import { createTesseractEngine } from './tesseract'
 

@@ -1,0 +1,51 @@
+// Scanned pages have no letters. A program of this computer reads their pictures, where it has one.
+
+import type { PdfApi } from '../../../bridge'
+import type { PageText } from '../engine/messages'
+import type { PdfReader } from '../engine/reader'
+import type { PageTexts } from './page-texts'
+
+/** Between two batches, pages that come into sight are drawn. */
+const PAGES_AT_ONCE = 16
+
+export class ScannedPages {
+  /** Each is read once. */
+  readonly #readings = new Map<number, Promise<PageText | undefined>>()
+  /** False once it has turned out that nobody can. */
+  canRead = true
+
+  constructor(
+    private readonly api: Pick<PdfApi, 'readScan'>,
+    private readonly reader: PdfReader,
+    private readonly texts: PageTexts,
+  ) {}
+
+  /** The page's text from then on. Nothing for a page that is no scan, or cannot be read. */
+  read(page: number): Promise<PageText | undefined> {
+    const reading = this.#readings.get(page) ?? this.#read(page)
+    this.#readings.set(page, reading)
+    return reading
+  }
+
+  /** Of the document's pages, those that were not read yet. */
+  async list(count: number, signal?: AbortSignal): Promise<number[]> {
+    const pages: number[] = []
+    for (let from = 0; from < count; from += PAGES_AT_ONCE) {
+      pages.push(...(await this.reader.ask<'listScans'>({ do: 'listScans', from, to: from + PAGES_AT_ONCE }, 3, signal)))
+    }
+    return pages
+  }
+
+  async #read(page: number): Promise<PageText | undefined> {
+    try {
+      const [scan] = await this.reader.ask<'listScans'>({ do: 'listScans', from: page, to: page + 1 }, 2)
+      if (scan === undefined || !this.canRead) return undefined
+      const found = await this.api.readScan(await this.reader.ask<'drawScan'>({ do: 'drawScan', page }, 2))
+      this.canRead = found !== undefined
+      return found && this.texts.keep(page, await this.reader.ask<'keepScan'>({ do: 'keepScan', page, scan: found }, 1))
+    } catch (error) {
+      console.error(`The scanned page ${page + 1} could not be read.`, error)
+      return undefined
+    }
+  }
+}
