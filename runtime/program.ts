@@ -88,5 +88,6 @@ export function createProgram(
     quitting,
     allWindowsClosed: screen.allWindowsClosed,
     quit,
+    diagnose: () => screen.diagnose(),
   }
 }

@@ -54,6 +54,8 @@ export interface Program {
   readonly quitting: Signal
   readonly allWindowsClosed: Signal
   quit(): Promise<void>
+  /** Processes and graphics as the browser tells of them, for whoever looks for the reason of a fault. */
+  diagnose(): Promise<{ processes: unknown; graphics: unknown }>
 }
 
 export interface Folders {

@@ -1,7 +1,9 @@
 // A page that hangs or dies takes nothing else with it: the user may wait, load it again, or close its tab. On a busy machine pages
 // out of sight get little time, so only the one in sight is asked about for not answering.
 
+import { join } from 'node:path'
 import type { MessageOptions, Page, Runtime } from '../../runtime/types'
+import { writeFileAtomic } from '../files'
 import { tm } from './texts'
 
 export interface WatchedPage {
@@ -22,7 +24,7 @@ export interface PageWatch {
   restart(): Promise<void>
 }
 
-export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, close }: WatchedPage): PageWatch {
+export function watchForFailures(runtime: Runtime, { page, name, isInSight, close }: WatchedPage): PageWatch {
   let failure: Failure | undefined
   let isAsking = false
 
@@ -33,7 +35,8 @@ export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, 
       // A page that hangs may die while the user thinks about it; then there is nothing to wait for.
       for (let asked: Failure | undefined; failure && failure !== asked && !page.isDestroyed;) {
         asked = failure
-        const answer = await dialogs.message(page.window, questionAbout(asked, name(), close !== undefined))
+        if (asked === 'hung') void keepDiagnostics(runtime, page, name())
+        const answer = await runtime.dialogs.message(page.window, questionAbout(asked, name(), close !== undefined))
         if (answer === 1) {
           if (asked === 'crashed') close?.()
         } else if (failure) {
@@ -64,6 +67,18 @@ export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, 
       await page.restart().finally(() => (isAsking = false))
       failure = undefined
     },
+  }
+}
+
+/** For whoever looks for the reason. */
+async function keepDiagnostics({ program }: Runtime, { id, kind }: Page, document: string): Promise<void> {
+  const at = new Date()
+  const path = join(program.folders.userData, `freeze-diagnostics-${at.getTime()}.json`)
+  try {
+    const record = { at: at.toISOString(), pageId: id, kind, document, ...(await program.diagnose()) }
+    await writeFileAtomic(path, JSON.stringify(record, null, 2))
+  } catch (error) {
+    console.warn('[shell] nothing could be written about a page that hangs:', error)
   }
 }
 

@@ -281,6 +281,8 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
     expect(warnings()).toEqual(questions)
     hang(false)
   }
+  const { userData } = runtime.program.folders
+  await soon(() => expect(readdirSync(userData).filter(name => name.startsWith('freeze-diagnostics-'))).not.toEqual([]))
   shell.openHomeTab()
   hang(true)
   expect(warnings()).toEqual([])

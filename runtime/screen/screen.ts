@@ -122,6 +122,12 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     for (const window of this.#windows) this.#applyColorScheme(window)
   }
 
+  async diagnose(): Promise<{ processes: unknown; graphics: unknown }> {
+    const { browser } = this
+    const [{ processInfo }, { gpu }] = await Promise.all([browser.send('SystemInfo.getProcessInfo'), browser.send('SystemInfo.getInfo')])
+    return { processes: processInfo, graphics: gpu.featureStatus }
+  }
+
   // -------------------------------------------------------------------------------------------------------------------------
   // What windows and pages ask for and tell.
 

@@ -35,4 +35,6 @@ export interface Screen {
   pageWithKeyboard(window: AppWindow): Page
 
   setColorScheme(scheme: 'light' | 'dark' | 'system'): void
+
+  diagnose(): Promise<{ processes: unknown; graphics: unknown }>
 }

@@ -181,6 +181,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
         for (const question of quitQuestions) if (!(await question())) return
         quitting.emit()
       },
+      diagnose: async () => ({ processes: [], graphics: {} }),
     },
     channels: {
       answer: answers => Object.entries(answers).forEach(([channel, handler]) => handlers.set(channel, handler as Handler)),

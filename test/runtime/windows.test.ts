@@ -108,6 +108,8 @@ test('a page that hangs leaves the others alone and can be brought back', async 
   // A busy machine may have made it late before.
   await expect.poll(() => states.at(-1)).toBe(true)
   expect(await frame.evaluate(() => 1 + 1)).toBe(2)
+  const { processes } = await running.screen.diagnose()
+  expect(processes).toContainEqual(expect.objectContaining({ type: 'renderer' }))
   await view.restart()
   await expect.poll(() => states.at(-1)).toBe(false)
   expect(loaded).toEqual([window.page.id, view.id, view.id])

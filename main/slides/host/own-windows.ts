@@ -3,6 +3,7 @@
 import { basename } from 'node:path'
 import type { MenuItem, Page } from '../../../runtime/types'
 import { editorPage } from '../../hosts/shared'
+import { watchForFailures } from '../../shell'
 import { SLIDES } from './channels'
 import type { SlidesContext, SlidesView } from './context'
 import { askBeforeClose } from './saving/ask-before-close'
@@ -29,6 +30,7 @@ export async function openInNewWindow(context: SlidesContext, from: Page): Promi
   try {
     const page = { ...editorPage('slides', SLIDES), kind: KIND }
     const window = await windows.open({ title: basename(path), ...SIZE, icon: 'icons/program.svg', page })
+    watchForFailures(shell.runtime, { page: window.page, name: () => basename(path), isInSight: () => true })
     // There is one menu bar for all windows.
     const openMenu = (): void => menus.setApplicationMenu(menuOf(context, window.page))
     const stopHearing = from.window.focused.listen(() => shell.menuChanged())

@@ -29,6 +29,7 @@ export async function openAudience(context: SlidesContext, presenter: SlidesView
       if (!presenter.page.isDestroyed) presenter.page.push(SLIDES.events.audienceClosed)
     })
     presenter.page.destroyed.listen(() => page.window.destroy())
+    page.crashed.listen(() => page.window.destroy())
   })
   try {
     const page = { ...editorPage('slides', SLIDES), kind: KIND, query: { mode: 'audience' } }
