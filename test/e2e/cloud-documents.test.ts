@@ -76,3 +76,32 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await home.getByRole('button', { name: 'Recent' }).click()
   await home.getByText('No recent files').waitFor()
 })
+
+test('a document that was begun in a project is sent there', async () => {
+  const { firm } = service
+  const project = {
+    uuid: crypto.randomUUID(),
+    name: 'Leal against Costa',
+    cmNumber: null,
+    ownerId: 8,
+    memberIds: [],
+    folders: [],
+    chats: [],
+  }
+  firm.projects.push({ ...project, updatedAt: firm.now() })
+  const { keyboard } = program!.window
+  const home = await program!.page('shell')
+  await home.getByRole('button', { name: 'Projects', exact: true }).click()
+  await home.getByText(project.name).click()
+  await home.getByRole('button', { name: 'New document in this project' }).click()
+  const docs = await program!.page('docs')
+  await docs.locator('.text p').first().click()
+  await keyboard.type('The claim is denied.')
+  await keyboard.press('Control+s')
+  await docs.getByText('Saved', { exact: true }).waitFor()
+  await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
+  await home.getByRole('button', { name: 'Recent' }).click()
+  await home.locator('.file-row').first().click({ button: 'right' })
+  await home.getByRole('menuitem', { name: 'Save to Tarvon' }).click()
+  await expect.poll(() => firm.documents.filter(({ projectUuid }) => projectUuid === project.uuid)).toHaveLength(1)
+})

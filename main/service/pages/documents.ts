@@ -54,7 +54,9 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
     }),
     uploadNew: taken([asGiven], async (page, path) => {
       const file = desk.authorizedPath(page, path)
-      return file ? documents.uploadNew(file) : FAILED
+      if (!file) return FAILED
+      const project = desk.projectOfFile(file)
+      return documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
     }),
     delete: shaped({ deleted: false }, [documentId], async (_, id) => ({ deleted: await documents.deleteCloudDocument(id) })),
     librarySearch: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),

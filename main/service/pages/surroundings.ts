@@ -3,6 +3,7 @@
 import { projectUuid } from '../../../common/service-input'
 import type { Channel, Page, Runtime, View } from '../../../runtime/types'
 import { authorizedPath } from '../path-grants'
+import { pathKey } from '../paths'
 import type { LegalService } from '../service'
 
 /** What the shell does for the service. */
@@ -42,6 +43,13 @@ export class ServiceDesk {
   /** That of the page's tab: what an editor's page claims does not count. */
   projectOf(page: Page): string | null {
     return this.service.tabProjects.projectForTab(page, this.shell.tabFilePath(page))
+  }
+
+  /** That of the tab which shows the file, whoever asks. */
+  projectOfFile(path: string): string | null {
+    const key = pathKey(path)
+    const tab = this.runtime.windows.pages().find(page => pathKey(this.shell.tabFilePath(page) ?? '') === key)
+    return tab ? this.projectOf(tab) : null
   }
 
   /** The home screen has no project of its own and names one. */
