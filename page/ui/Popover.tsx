@@ -12,12 +12,10 @@ export interface PopoverProps {
   onClose: () => void
   label: string
   align?: 'start' | 'center' | 'end'
-  /** Where the user goes on working while the panel is open; without it the panel takes the focus. */
-  workplace?: HTMLElement
   children: ReactNode
 }
 
-export function Popover({ anchor, onClose, label, align = 'start', workplace, children }: PopoverProps) {
+export function Popover({ anchor, onClose, label, align = 'start', children }: PopoverProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
   return (
     <Parts.Root
@@ -31,8 +29,7 @@ export function Popover({ anchor, onClose, label, align = 'start', workplace, ch
           <Parts.Popup
             className="ui-popup ui-panel"
             aria-label={label}
-            initialFocus={workplace ? false : undefined}
-            finalFocus={workplace ? { current: workplace } : anchor instanceof HTMLElement ? { current: anchor } : undefined}
+            finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
           >
             {children}
           </Parts.Popup>
