@@ -41,9 +41,9 @@ const EXTENSION = '.jsonl'
 
 export class ChatFiles {
   /** The last position given in a chat, by the path of its file. */
-  private readonly lastSeq = new Map<string, number>()
+  readonly #lastSeq = new Map<string, number>()
   /** Records of chats that have no file yet, or whose file cannot be used now, by the path of the file. */
-  private readonly waiting = new Map<string, ChatRecord[]>()
+  readonly #waiting = new Map<string, ChatRecord[]>()
 
   constructor(private readonly projectFolder: (projectId: string) => string) {}
 
@@ -51,8 +51,8 @@ export class ChatFiles {
   append(chat: ChatRef, message: ChatMessage): void {
     try {
       const path = this.pathOf(chat)
-      this.waiting.set(path, [...(this.waiting.get(path) ?? []), recordOf(message)])
-      if (message.role === 'assistant' || existsSync(path)) this.writeWaiting(path)
+      this.#waiting.set(path, [...(this.#waiting.get(path) ?? []), recordOf(message)])
+      if (message.role === 'assistant' || existsSync(path)) this.#writeWaiting(path)
     } catch (error) {
       console.error('[project-store] appendChatMessage failed:', error)
     }
@@ -63,27 +63,27 @@ export class ChatFiles {
     const path = this.pathOf(chat)
     const last = (records: readonly ChatRecord[]): ChatRecord[] => (limit > 0 ? records.slice(-limit) : [])
     try {
-      return { records: last(this.read(path)) }
+      return { records: last(this.#read(path)) }
     } catch (error) {
       console.error('[project-store] a chat cannot be read:', error)
-      return { records: last(this.numbered(path, this.lastSeq.get(path) ?? -1)), isIncomplete: true }
+      return { records: last(this.#numbered(path, this.#lastSeq.get(path) ?? -1)), isIncomplete: true }
     }
   }
 
   clear(chat: ChatRef): void {
     const path = this.pathOf(chat)
-    this.waiting.delete(path)
-    this.lastSeq.delete(path)
+    this.#waiting.delete(path)
+    this.#lastSeq.delete(path)
     rmSync(path, { force: true })
   }
 
   /** Adds what was said in the one chat to the other. */
   copy(from: ChatRef, to: ChatRef): void {
     const [source, target] = [this.pathOf(from), this.pathOf(to)]
-    const copied = source === target ? [] : this.read(source)
+    const copied = source === target ? [] : this.#read(source)
     if (copied.length === 0) return
-    this.waiting.set(target, [...(this.waiting.get(target) ?? []), ...copied])
-    this.writeWaiting(target)
+    this.#waiting.set(target, [...(this.#waiting.get(target) ?? []), ...copied])
+    this.#writeWaiting(target)
   }
 
   /** Moves the chat; one that stands there already keeps its records, and the moved ones follow them. */
@@ -104,7 +104,7 @@ export class ChatFiles {
   }
 
   list(projectId: string): ChatInfo[] {
-    const folder = this.folderOf(projectId)
+    const folder = this.#folderOf(projectId)
     const names = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith(EXTENSION)) : []
     return names.map(name => ({
       chatId: name.slice(0, -EXTENSION.length),
@@ -112,33 +112,33 @@ export class ChatFiles {
     }))
   }
 
-  private folderOf(projectId: string): string {
+  #folderOf(projectId: string): string {
     return join(this.projectFolder(projectId), 'chats')
   }
 
   pathOf({ projectId, chatId }: ChatRef): string {
     if (!isStoreId(chatId)) throw new ProjectError('bad-id')
-    return join(this.folderOf(projectId), `${chatId}${EXTENSION}`)
+    return join(this.#folderOf(projectId), `${chatId}${EXTENSION}`)
   }
 
   /** All that waits for this chat, which waits on when that fails. */
-  private writeWaiting(path: string): void {
-    const highest = this.lastSeq.get(path) ?? highestSeq(readRecords(path))
-    const records = this.numbered(path, highest)
+  #writeWaiting(path: string): void {
+    const highest = this.#lastSeq.get(path) ?? highestSeq(readRecords(path))
+    const records = this.#numbered(path, highest)
     mkdirSync(dirname(path), { recursive: true })
     appendLines(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
-    this.waiting.delete(path)
-    this.lastSeq.set(path, highestSeq(records))
+    this.#waiting.delete(path)
+    this.#lastSeq.set(path, highestSeq(records))
   }
 
-  private read(path: string): ChatRecord[] {
+  #read(path: string): ChatRecord[] {
     const written = readRecords(path)
-    return [...written, ...this.numbered(path, highestSeq(written))]
+    return [...written, ...this.#numbered(path, highestSeq(written))]
   }
 
   /** Records get their places when they are written, since only the file tells which are taken. */
-  private numbered(path: string, highest: number): ChatRecord[] {
-    return (this.waiting.get(path) ?? []).map((record, index) => ({ ...record, seq: highest + 1 + index }))
+  #numbered(path: string, highest: number): ChatRecord[] {
+    return (this.#waiting.get(path) ?? []).map((record, index) => ({ ...record, seq: highest + 1 + index }))
   }
 }
 

@@ -28,19 +28,19 @@ const TIMELINE_RECORDS_PER_CHAT = 200
 const PREVIEW_CHARS = 120
 
 export class ProjectStore {
-  private readonly baseDir: string
-  private readonly indexPath: string
-  private readonly chats = new ChatFiles(id => this.folderOf(id))
+  readonly #baseDir: string
+  readonly #indexPath: string
+  readonly #chats = new ChatFiles(id => this.#folderOf(id))
   /** Numbers of pages begin anew with every start. */
-  private readonly run = randomBytes(4).toString('hex')
-  private isStarted = false
+  readonly #run = randomBytes(4).toString('hex')
+  #isStarted = false
 
   constructor(
     userDataFolder: string,
     private readonly files = new KnownFiles(),
   ) {
-    this.baseDir = join(userDataFolder, 'projects')
-    this.indexPath = join(this.baseDir, 'index.json')
+    this.#baseDir = join(userDataFolder, 'projects')
+    this.#indexPath = join(this.#baseDir, 'index.json')
   }
 
   // ---- Projects
@@ -50,34 +50,34 @@ export class ProjectStore {
     if (known) return known
     const now = nowIso()
     const project = { id: DEFAULT_ID, name: DEFAULT_NAME, createdAt: now, updatedAt: now, files: [] }
-    const index = this.readIndex()
-    this.writeProject(project)
+    const index = this.#readIndex()
+    this.#writeProject(project)
     if (!index.projects.some(({ id }) => id === DEFAULT_ID)) {
-      this.writeIndex({ ...index, projects: [entryOf(project), ...index.projects] })
+      this.#writeIndex({ ...index, projects: [entryOf(project), ...index.projects] })
     }
     return project
   }
 
   /** A project whose own file is damaged is known from the index. */
   getProject(id: string): ProjectData | undefined {
-    const project = this.readProject(id)
-    if (project || !isStateFileDamaged(this.projectPath(id))) return project
-    const { projects, fileMap } = this.readIndex()
+    const project = this.#readProject(id)
+    if (project || !isStateFileDamaged(this.#projectPath(id))) return project
+    const { projects, fileMap } = this.#readIndex()
     const entry = projects.find(entry => entry.id === id)
     return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
   }
 
   holdsFile(path: string): boolean {
-    return valueOf(this.readIndex().fileMap, path) !== undefined
+    return valueOf(this.#readIndex().fileMap, path) !== undefined
   }
 
   listProjectsSummary(): Promise<ProjectSummary[]> {
     this.ensureDefaultProject()
     return Promise.all(
-      this.readIndex().projects.map(async entry => ({
+      this.#readIndex().projects.map(async entry => ({
         ...entry,
         fileCount: (await this.listProjectFiles(entry.id)).length,
-        lastActiveAt: [entry.updatedAt, ...this.chats.list(entry.id).map(chat => chat.updatedAt)].sort().at(-1)!,
+        lastActiveAt: [entry.updatedAt, ...this.#chats.list(entry.id).map(chat => chat.updatedAt)].sort().at(-1)!,
         isDefault: entry.id === DEFAULT_ID,
       })),
     )
@@ -86,7 +86,7 @@ export class ProjectStore {
   /** Those that exist now, in order of joining; the project remembers the others too. */
   async listProjectFiles(id: string): Promise<string[]> {
     const known = this.getProject(id)?.files ?? []
-    const { fileMap } = this.readIndex()
+    const { fileMap } = this.#readIndex()
     const members = Object.keys(fileMap).filter(path => fileMap[path] === id)
     const inOrder = known.filter(path => valueOf(fileMap, path) === id)
     const paths = [...new Set([...inOrder, ...members])]
@@ -99,9 +99,9 @@ export class ProjectStore {
     if (!name) throw new ProjectError('empty-name')
     const now = nowIso()
     const project = { id: `proj-${sha256(name + now).slice(0, 12)}`, name, createdAt: now, updatedAt: now, files: [] }
-    const index = this.readIndex()
-    this.writeProject(project)
-    this.writeIndex({ ...index, projects: [...index.projects, entryOf(project)] })
+    const index = this.#readIndex()
+    this.#writeProject(project)
+    this.#writeIndex({ ...index, projects: [...index.projects, entryOf(project)] })
     return project
   }
 
@@ -112,9 +112,9 @@ export class ProjectStore {
     const project = this.getProject(id)
     if (!project) throw new ProjectError('missing', id)
     const changes = { name, updatedAt: nowIso() }
-    this.writeProject({ ...project, ...changes })
-    const index = this.readIndex()
-    this.writeIndex({ ...index, projects: index.projects.map(entry => (entry.id === id ? { ...entry, ...changes } : entry)) })
+    this.#writeProject({ ...project, ...changes })
+    const index = this.#readIndex()
+    this.#writeIndex({ ...index, projects: index.projects.map(entry => (entry.id === id ? { ...entry, ...changes } : entry)) })
   }
 
   /** The project's folder goes to a trash of the store's own, chats included; its files go back to the default project. */
@@ -122,15 +122,15 @@ export class ProjectStore {
     if (id === DEFAULT_ID) throw new ProjectError('delete-default')
     if (!this.getProject(id)) throw new ProjectError('missing', id)
     const home = this.ensureDefaultProject()
-    const index = this.readIndex()
+    const index = this.#readIndex()
     const left = Object.keys(index.fileMap).filter(path => index.fileMap[path] === id)
-    this.writeIndex({
+    this.#writeIndex({
       ...index,
       projects: index.projects.filter(entry => entry.id !== id),
       fileMap: { ...index.fileMap, ...Object.fromEntries(left.map(path => [path, DEFAULT_ID])) },
     })
-    this.setFiles(home, [...home.files, ...left])
-    this.toTrash(this.folderOf(id), id)
+    this.#setFiles(home, [...home.files, ...left])
+    this.#toTrash(this.#folderOf(id), id)
   }
 
   // ---- Files
@@ -138,28 +138,28 @@ export class ProjectStore {
   /** A file that the store meets for the first time joins the default project. */
   resolveProjectForFile(path: string): string {
     const home = this.ensureDefaultProject()
-    const index = this.readIndex()
+    const index = this.#readIndex()
     const known = valueOf(index.fileMap, path)
     if (known) return known
-    this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
-    this.setFiles(home, [...home.files, path])
+    this.#writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
+    this.#setFiles(home, [...home.files, path])
     return DEFAULT_ID
   }
 
   moveFileToProject(path: string, projectId: string): void {
     this.ensureDefaultProject()
-    const index = this.readIndex()
+    const index = this.#readIndex()
     const currentId = valueOf(index.fileMap, path) ?? DEFAULT_ID
     if (currentId === projectId && valueOf(index.fileMap, path)) return
     const target = this.getProject(projectId)
     if (!target) throw new ProjectError('missing-target', projectId)
-    this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
-    const chatId = this.chatIdForPath(index, path)
-    if (chatId) this.moveChat({ projectId: currentId, chatId }, { projectId, chatId })
-    this.setFiles(target, [...target.files, path])
+    this.#writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
+    const chatId = this.#chatIdForPath(index, path)
+    if (chatId) this.#moveChat({ projectId: currentId, chatId }, { projectId, chatId })
+    this.#setFiles(target, [...target.files, path])
     const current = currentId === projectId ? undefined : this.getProject(currentId)
     if (current)
-      this.setFiles(
+      this.#setFiles(
         current,
         current.files.filter(file => file !== path),
       )
@@ -167,13 +167,13 @@ export class ProjectStore {
 
   /** Should the program end before `fileRenamed`, the next start knows where the file has gone. */
   fileWillBeRenamed(oldPath: string, newPath: string): void {
-    this.writeIndex({ ...this.readIndex(), renaming: { from: oldPath, to: newPath } })
+    this.#writeIndex({ ...this.#readIndex(), renaming: { from: oldPath, to: newPath } })
   }
 
   /** The file has a new path on disk; its project and its chat stay. */
   fileRenamed(oldPath: string, newPath: string): void {
     if (oldPath === newPath) return
-    const { renaming: _, ...index } = this.readIndex()
+    const { renaming: _, ...index } = this.#readIndex()
     const fileMap = { ...index.fileMap }
     const projectId = valueOf(fileMap, oldPath)
     if (projectId) {
@@ -181,31 +181,31 @@ export class ProjectStore {
       fileMap[newPath] = projectId
     }
     const chatIdByPath = { ...index.chatIdByPath }
-    const chatId = this.chatIdForPath(index, oldPath)
+    const chatId = this.#chatIdForPath(index, oldPath)
     const replaced = valueOf(chatIdByPath, newPath)
     delete chatIdByPath[oldPath]
     if (chatId) chatIdByPath[newPath] = chatId
-    this.writeIndex({ ...index, fileMap, chatIdByPath })
+    this.#writeIndex({ ...index, fileMap, chatIdByPath })
     const project = projectId === undefined ? undefined : this.getProject(projectId)
     if (project)
-      this.setFiles(
+      this.#setFiles(
         project,
         project.files.map(path => (path === oldPath ? newPath : path)),
       )
     // The chat of a file that stood here before must not come back with a later file of this name.
-    if (replaced && replaced !== chatId) this.retireChat(valueOf(index.fileMap, newPath) ?? DEFAULT_ID, replaced)
+    if (replaced && replaced !== chatId) this.#retireChat(valueOf(index.fileMap, newPath) ?? DEFAULT_ID, replaced)
   }
 
   // ---- Chats
 
   resolveChatForFile(path: string): ChatRef {
     const projectId = this.resolveProjectForFile(path)
-    const index = this.readIndex()
+    const index = this.#readIndex()
     const known = valueOf(index.chatIdByPath ?? {}, path)
-    const chatId = known ?? this.chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
-    if (!known) this.writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
+    const chatId = known ?? this.#chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
+    if (!known) this.#writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
     const chat = { projectId, chatId }
-    this.fetchChat(index, chat)
+    this.#fetchChat(index, chat)
     return chat
   }
 
@@ -215,28 +215,28 @@ export class ProjectStore {
    */
   chatOfPage(pageId: number, path: string | undefined): ChatRef {
     if (path !== undefined) return this.resolveChatForFile(path)
-    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.run}-${pageId}` }
+    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.#run}-${pageId}` }
   }
 
   /** What was said about the document stands in the chat of its new file too, after what that one holds already. */
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void {
     const chat = this.chatOfPage(pageId, oldPath)
-    if (this.chats.load(chat, 1).records.length === 0) return
-    if (oldPath === undefined) this.moveChat(chat, this.resolveChatForFile(path))
-    else this.chats.copy(chat, this.resolveChatForFile(path))
+    if (this.#chats.load(chat, 1).records.length === 0) return
+    if (oldPath === undefined) this.#moveChat(chat, this.resolveChatForFile(path))
+    else this.#chats.copy(chat, this.resolveChatForFile(path))
   }
 
   appendChatMessage(chat: ChatRef, message: ChatMessage): void {
-    this.chats.append(chat, message)
+    this.#chats.append(chat, message)
   }
 
   loadChat(chat: ChatRef, limit = CHAT_LIMIT): LoadedChat {
-    return this.chats.load(chat, limit)
+    return this.#chats.load(chat, limit)
   }
 
   clearChat(chat: ChatRef): void {
     try {
-      this.chats.clear(chat)
+      this.#chats.clear(chat)
     } catch (error) {
       console.error('[project-store] clearChat failed:', error)
     }
@@ -244,13 +244,13 @@ export class ProjectStore {
 
   /** What was said in all chats of the project, newest first. */
   getProjectTimeline(projectId: string, limit = TIMELINE_LIMIT): TimelineEntry[] {
-    const index = this.readIndex()
+    const index = this.#readIndex()
     const members = Object.keys(index.fileMap).filter(path => index.fileMap[path] === projectId)
-    const pathOfChat = new Map(members.map(path => [this.chatIdForPath(index, path), path]))
-    const entries = this.chats.list(projectId).flatMap(({ chatId }) => {
+    const pathOfChat = new Map(members.map(path => [this.#chatIdForPath(index, path), path]))
+    const entries = this.#chats.list(projectId).flatMap(({ chatId }) => {
       const filePath = pathOfChat.get(chatId) ?? ''
       const chat = { chatId, filePath, fileName: filePath ? basename(filePath) : chatId }
-      return this.chats
+      return this.#chats
         .load({ projectId, chatId }, TIMELINE_RECORDS_PER_CHAT)
         .records.map(({ ts, role, text, seq }) => ({ ...chat, ts, role, preview: text.slice(0, PREVIEW_CHARS), seq }))
     })
@@ -261,49 +261,49 @@ export class ProjectStore {
    * The recorded id, else the one made from the path. That one is taken when the file it was made for has been renamed, since an id
    * stays with its file: nothing then.
    */
-  private chatIdForPath({ chatIdByPath = {} }: ProjectIndex, path: string): string | undefined {
+  #chatIdForPath({ chatIdByPath = {} }: ProjectIndex, path: string): string | undefined {
     const known = valueOf(chatIdByPath, path)
     const made = sha256(path).slice(0, 16)
     return known ?? (Object.values(chatIdByPath).includes(made) ? undefined : made)
   }
 
   /** The program may have ended when the file had moved to another project and its chat had not. */
-  private fetchChat({ projects }: ProjectIndex, chat: ChatRef): void {
-    if (this.chats.isWritten(chat)) return
+  #fetchChat({ projects }: ProjectIndex, chat: ChatRef): void {
+    if (this.#chats.isWritten(chat)) return
     const places = projects.map(({ id }) => ({ ...chat, projectId: id }))
-    const left = places.find(place => this.chats.isWritten(place))
-    if (left) this.moveChat(left, chat)
+    const left = places.find(place => this.#chats.isWritten(place))
+    if (left) this.#moveChat(left, chat)
   }
 
-  private moveChat(from: ChatRef, to: ChatRef): void {
+  #moveChat(from: ChatRef, to: ChatRef): void {
     if (![from.projectId, from.chatId, to.projectId, to.chatId].every(isStoreId)) throw new ProjectError('bad-id')
     try {
-      this.chats.moveOrMerge(from, to)
+      this.#chats.moveOrMerge(from, to)
     } catch (error) {
       console.error('[project-store] a chat could not be moved:', error)
     }
   }
 
-  private retireChat(projectId: string, chatId: string): void {
-    const file = this.chats.pathOf({ projectId, chatId })
-    if (existsSync(file)) this.toTrash(file, chatId)
-    this.chats.clear({ projectId, chatId })
+  #retireChat(projectId: string, chatId: string): void {
+    const file = this.#chats.pathOf({ projectId, chatId })
+    if (existsSync(file)) this.#toTrash(file, chatId)
+    this.#chats.clear({ projectId, chatId })
   }
 
   // ---- On disk
 
   /** The index has said so already: what a project knows of itself serves when that is lost. */
-  private setFiles(project: ProjectData, files: readonly string[]): void {
+  #setFiles(project: ProjectData, files: readonly string[]): void {
     try {
-      this.writeProject({ ...project, files: [...new Set(files)], updatedAt: nowIso() })
+      this.#writeProject({ ...project, files: [...new Set(files)], updatedAt: nowIso() })
     } catch (error) {
       console.error('[project-store] a project does not know its files:', error)
     }
   }
 
-  private toTrash(path: string, id: string): void {
+  #toTrash(path: string, id: string): void {
     try {
-      const trash = join(this.baseDir, '.trash')
+      const trash = join(this.#baseDir, '.trash')
       mkdirSync(trash, { recursive: true })
       renameSync(path, join(trash, `${id}-${Date.now()}`))
     } catch (error) {
@@ -311,47 +311,47 @@ export class ProjectStore {
     }
   }
 
-  private folderOf(projectId: string): string {
+  #folderOf(projectId: string): string {
     if (!isStoreId(projectId)) throw new ProjectError('bad-id')
-    return join(this.baseDir, projectId)
+    return join(this.#baseDir, projectId)
   }
 
-  private projectPath(projectId: string): string {
-    return join(this.folderOf(projectId), 'project.json')
+  #projectPath(projectId: string): string {
+    return join(this.#folderOf(projectId), 'project.json')
   }
 
-  private readProject(id: string): ProjectData | undefined {
-    const project = readStateFile(this.projectPath(id)) as ProjectData | undefined
+  #readProject(id: string): ProjectData | undefined {
+    const project = readStateFile(this.#projectPath(id)) as ProjectData | undefined
     return Array.isArray(project?.files) ? project : undefined
   }
 
-  private writeProject(project: ProjectData): void {
-    writeStateFile(this.projectPath(project.id), project)
+  #writeProject(project: ProjectData): void {
+    writeStateFile(this.#projectPath(project.id), project)
   }
 
-  private writeIndex(index: ProjectIndex): void {
-    writeStateFile(this.indexPath, index)
+  #writeIndex(index: ProjectIndex): void {
+    writeStateFile(this.#indexPath, index)
   }
 
-  private readIndex(): ProjectIndex {
-    const index = this.storedIndex()
+  #readIndex(): ProjectIndex {
+    const index = this.#storedIndex()
     const { renaming, fileMap } = index
-    const isFirst = !this.isStarted
-    this.isStarted = true
+    const isFirst = !this.#isStarted
+    this.#isStarted = true
     if (!isFirst || !renaming || existsSync(renaming.from) || !existsSync(renaming.to) || valueOf(fileMap, renaming.to)) return index
     this.fileRenamed(renaming.from, renaming.to)
-    return this.storedIndex()
+    return this.#storedIndex()
   }
 
-  private storedIndex(): ProjectIndex {
-    const index = readStateFile(this.indexPath) as Partial<ProjectIndex> | undefined
-    return Array.isArray(index?.projects) && index.fileMap ? (index as ProjectIndex) : this.rebuildIndex()
+  #storedIndex(): ProjectIndex {
+    const index = readStateFile(this.#indexPath) as Partial<ProjectIndex> | undefined
+    return Array.isArray(index?.projects) && index.fileMap ? (index as ProjectIndex) : this.#rebuildIndex()
   }
 
   /** For an index that is missing or damaged: every project also describes itself in its folder. */
-  private rebuildIndex(): ProjectIndex {
-    const ids = existsSync(this.baseDir) ? readdirSync(this.baseDir).filter(isStoreId) : []
-    const projects = ids.map(id => this.readProject(id)).filter(project => project !== undefined)
+  #rebuildIndex(): ProjectIndex {
+    const ids = existsSync(this.#baseDir) ? readdirSync(this.#baseDir).filter(isStoreId) : []
+    const projects = ids.map(id => this.#readProject(id)).filter(project => project !== undefined)
     projects.sort((a, b) => Number(b.id === DEFAULT_ID) - Number(a.id === DEFAULT_ID) || (a.createdAt < b.createdAt ? -1 : 1))
     return {
       projects: projects.map(entryOf),

@@ -7,7 +7,7 @@ import type { EditorHost, EditorShell } from './editor-host'
 export type EditorEntries = Readonly<Record<EditorModule, (shell: EditorShell) => Promise<EditorHost>>>
 
 export class Editors {
-  private readonly hosts = new Map<EditorModule, Promise<EditorHost>>()
+  readonly #hosts = new Map<EditorModule, Promise<EditorHost>>()
 
   constructor(
     private readonly entries: EditorEntries,
@@ -15,16 +15,16 @@ export class Editors {
   ) {}
 
   host(kind: EditorModule): Promise<EditorHost> {
-    const known = this.hosts.get(kind)
+    const known = this.#hosts.get(kind)
     if (known) return known
     const loading = this.entries[kind](this.shell)
-    this.hosts.set(kind, loading)
+    this.#hosts.set(kind, loading)
     // A failed attempt must not stand for all later ones.
-    loading.catch(() => this.hosts.delete(kind))
+    loading.catch(() => this.#hosts.delete(kind))
     return loading
   }
 
   async stop(): Promise<void> {
-    await Promise.allSettled([...this.hosts.values()].map(async host => (await host).stop?.()))
+    await Promise.allSettled([...this.#hosts.values()].map(async host => (await host).stop?.()))
   }
 }

@@ -4,7 +4,7 @@ import { errorText } from '../../common'
 import type { AppWindow, MessageOptions, Runtime } from '../../runtime/types'
 
 export class Messages {
-  private isErrorShown = false
+  #isErrorShown = false
 
   constructor(
     private readonly runtime: Runtime,
@@ -13,17 +13,17 @@ export class Messages {
 
   showAppWarning(message: string, detail?: string): void {
     this.window()?.reveal()
-    void this.show({ type: 'warning', message, ...(detail && { detail }) })
+    void this.#show({ type: 'warning', message, ...(detail && { detail }) })
   }
 
   /** Errors that follow from one another show one box. */
   showErrorDialog(message: string, error: unknown): void {
-    if (this.isErrorShown) return
-    this.isErrorShown = true
-    void this.show({ type: 'error', message, detail: errorText(error) }).finally(() => (this.isErrorShown = false))
+    if (this.#isErrorShown) return
+    this.#isErrorShown = true
+    void this.#show({ type: 'error', message, detail: errorText(error) }).finally(() => (this.#isErrorShown = false))
   }
 
-  private async show(options: MessageOptions): Promise<void> {
+  async #show(options: MessageOptions): Promise<void> {
     try {
       await this.runtime.dialogs.message(this.window(), options)
     } catch (error) {

@@ -28,7 +28,7 @@ export interface TabEvents {
 
 export abstract class OpenDocuments {
   protected tabs: EditorTab[] = []
-  private lastNumber = 0
+  #lastNumber = 0
   /** Questions that wait for the user's answer, by tab. */
   protected readonly questions = new Map<string, Promise<boolean>>()
 
@@ -97,7 +97,7 @@ export abstract class OpenDocuments {
 
   protected newTab(host: EditorHost, view: View, { path, title }: DocumentStart, untitled: string): EditorTab {
     const tab: EditorTab = {
-      id: `t${++this.lastNumber}`,
+      id: `t${++this.#lastNumber}`,
       kind: host.kind,
       host,
       view,
@@ -111,12 +111,12 @@ export abstract class OpenDocuments {
   protected askBeforeClose(tab: EditorTab): Promise<boolean> {
     const open = this.questions.get(tab.id)
     if (open) return open
-    const question = this.mayClose(tab).finally(() => this.questions.delete(tab.id))
+    const question = this.#mayClose(tab).finally(() => this.questions.delete(tab.id))
     this.questions.set(tab.id, question)
     return question
   }
 
-  private async mayClose(tab: EditorTab): Promise<boolean> {
+  async #mayClose(tab: EditorTab): Promise<boolean> {
     if (tab.view.isDestroyed || !(await tab.host.isUnsaved(tab.view))) return true
     if (this.activeTab !== tab) this.activateTab(tab.id)
     return tab.host.askBeforeClose(tab.view)

@@ -7,7 +7,7 @@ import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
 import { openProgramWindow } from './program-window'
 
 export class OwnWindows extends OpenDocuments {
-  private active?: EditorTab
+  #active?: EditorTab
 
   constructor(
     private readonly runtime: Runtime,
@@ -17,16 +17,16 @@ export class OwnWindows extends OpenDocuments {
   }
 
   get activeTab(): EditorTab | undefined {
-    return this.active
+    return this.#active
   }
 
   /** The one that the user works in. */
   get window(): AppWindow | undefined {
-    return this.active?.view.window
+    return this.#active?.view.window
   }
 
   list(): TabInfo[] {
-    return this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.active?.id }))
+    return this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.#active?.id }))
   }
 
   async openTab(host: EditorHost, document: DocumentStart, untitled: string): Promise<EditorTab> {
@@ -36,13 +36,13 @@ export class OwnWindows extends OpenDocuments {
     const tab = this.newTab(host, view, document, untitled)
     const fill = (): void => view.setBounds({ x: 0, y: 0, ...window.contentSize })
     window.resized.listen(fill)
-    window.focused.listen(() => this.becomeActive(tab))
-    window.askBeforeClose(() => this.letGo(tab))
+    window.focused.listen(() => this.#becomeActive(tab))
+    window.askBeforeClose(() => this.#letGo(tab))
     fill()
     view.show()
     view.focus()
     window.setTitle(tab.title)
-    this.becomeActive(tab)
+    this.#becomeActive(tab)
     return tab
   }
 
@@ -65,18 +65,18 @@ export class OwnWindows extends OpenDocuments {
     tab.view.window.setTitle(tab.title)
   }
 
-  private becomeActive(tab: EditorTab): void {
-    if (this.active === tab) return
-    this.active = tab
+  #becomeActive(tab: EditorTab): void {
+    if (this.#active === tab) return
+    this.#active = tab
     this.events.activeChanged()
     this.events.listChanged()
   }
 
-  private async letGo(tab: EditorTab): Promise<boolean> {
+  async #letGo(tab: EditorTab): Promise<boolean> {
     if (!this.tabs.includes(tab)) return true
     if (!(await this.askBeforeClose(tab))) return false
     this.tabs = this.tabs.filter(other => other !== tab)
-    if (this.active === tab) this.active = this.tabs.at(-1)
+    if (this.#active === tab) this.#active = this.tabs.at(-1)
     await tab.host.teardown?.(tab.view)
     this.events.listChanged()
     return true

@@ -76,11 +76,11 @@ export class Shell implements EditorShell, MenuActions {
   readonly messages: Messages
   readonly menuItems: ShellMenuItems
   readonly events = new EventEmitter<Happenings>()
-  private readonly dialogs: FileDialogs
-  private readonly editors: Editors
-  private current?: TabManager | OwnWindows
-  private menuTurn = 0
-  private readonly watches = new WeakMap<EditorTab, PageWatch>()
+  readonly #dialogs: FileDialogs
+  readonly #editors: Editors
+  #current?: TabManager | OwnWindows
+  #menuTurn = 0
+  readonly #watches = new WeakMap<EditorTab, PageWatch>()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -90,23 +90,23 @@ export class Shell implements EditorShell, MenuActions {
     this.messages = new Messages(parts.runtime, () => this.window)
     const items = shellMenuItems(this)
     this.menuItems = parts.only ? { ...items, backToHome: () => ({ ...items.backToHome(), isHidden: true }) } : items
-    this.dialogs = new FileDialogs(parts.runtime.dialogs)
-    this.editors = new Editors(parts.editors, this)
+    this.#dialogs = new FileDialogs(parts.runtime.dialogs)
+    this.#editors = new Editors(parts.editors, this)
   }
 
   // ---- The window
 
   get window(): AppWindow | undefined {
-    return this.current?.window
+    return this.#current?.window
   }
 
-  private get tabEvents(): TabEvents {
-    return { listChanged: () => this.pushTabs(), activeChanged: () => this.activeTabChanged() }
+  get #tabEvents(): TabEvents {
+    return { listChanged: () => this.#pushTabs(), activeChanged: () => this.#activeTabChanged() }
   }
 
   async createShellWindow(): Promise<void> {
     if (this.parts.only) {
-      this.current = new OwnWindows(this.runtime, this.tabEvents)
+      this.#current = new OwnWindows(this.runtime, this.#tabEvents)
       return
     }
     // It is ready before the window is.
@@ -125,26 +125,26 @@ export class Shell implements EditorShell, MenuActions {
       bridge: 'bridge/shell.js',
       channels: this.parts.channels,
     })
-    this.current = new TabManager(window, this.tabEvents)
+    this.#current = new TabManager(window, this.#tabEvents)
     window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))
     window.askBeforeClose(() => this.askBeforeClosing())
     window.closed.listen(() => {
-      if (this.window === window) this.current = undefined
+      if (this.window === window) this.#current = undefined
     })
     watchForFailures(this.runtime, { page: window.page, name: () => brandProductName(getUiLang()), isInSight: () => true })
     // The page may have asked for the tabs before they were there.
-    this.pushTabs()
+    this.#pushTabs()
   }
 
   async revealShellWindow(): Promise<void> {
-    if (!this.current) await this.createShellWindow()
+    if (!this.#current) await this.createShellWindow()
     this.window?.reveal()
   }
 
   /** True when every document is saved or given up. */
   async askBeforeClosing(): Promise<boolean> {
     try {
-      return (await this.current?.askBeforeClosingAll()) ?? true
+      return (await this.#current?.askBeforeClosingAll()) ?? true
     } catch (error) {
       this.showError(tm('errCloseFailed'), error)
       return false
@@ -153,7 +153,7 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Until then the tab that the user is asked about has to stay in sight. */
   async questionsAnswered(): Promise<void> {
-    await this.current?.questionsAnswered()
+    await this.#current?.questionsAnswered()
   }
 
   /** What is there when no document was asked for. */
@@ -163,28 +163,28 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Stops the helpers of the editors. */
   stopEditors(): Promise<void> {
-    return this.editors.stop()
+    return this.#editors.stop()
   }
 
   tellPages<Channel extends keyof ShellEvents>(channel: Channel, payload: ShellEvents[Channel], except?: Page): void {
     for (const page of this.runtime.windows.pages()) if (page.id !== except?.id) page.push(channel, payload)
   }
 
-  private activeTabChanged(): void {
+  #activeTabChanged(): void {
     this.menuChanged()
-    const tab = this.current?.activeTab
-    if (tab) void this.watches.get(tab)?.ask()
+    const tab = this.#current?.activeTab
+    if (tab) void this.#watches.get(tab)?.ask()
   }
 
   menuChanged(): void {
-    const turn = ++this.menuTurn
-    this.buildMenu()
-      .then(menu => turn === this.menuTurn && this.runtime.menus.setApplicationMenu(menu))
+    const turn = ++this.#menuTurn
+    this.#buildMenu()
+      .then(menu => turn === this.#menuTurn && this.runtime.menus.setApplicationMenu(menu))
       .catch(error => console.error('[shell] the menu could not be built:', error))
   }
 
-  private async buildMenu(): Promise<readonly MenuItem[]> {
-    const active = this.current?.activeTab
+  async #buildMenu(): Promise<readonly MenuItem[]> {
+    const active = this.#current?.activeTab
     return active ? active.host.menu(active.view) : homeMenu(this)
   }
 
@@ -193,7 +193,7 @@ export class Shell implements EditorShell, MenuActions {
     this.runtime.program.setTexts(runtimeTexts(getUiLang()))
     this.window?.setTitle(brandProductName(getUiLang()))
     this.menuChanged()
-    this.pushTabs()
+    this.#pushTabs()
   }
 
   /** The home screen's lists showed what was known of files on a slow drive. */
@@ -201,22 +201,22 @@ export class Shell implements EditorShell, MenuActions {
     this.window?.page.push(HOME_CHANNELS.filesExamined, undefined)
   }
 
-  private pushTabs(): void {
+  #pushTabs(): void {
     this.window?.page.push(TABS_CHANNELS.changed, this.tabs())
   }
 
   // ---- The tabs
 
   tabs(): TabInfo[] {
-    return this.current?.list() ?? [homeTab(true)]
+    return this.#current?.list() ?? [homeTab(true)]
   }
 
   tabOfView(page: Page): EditorTab | undefined {
-    return this.current?.tabOfView(page)
+    return this.#current?.tabOfView(page)
   }
 
   activateTab(id: string): void {
-    this.current?.activateTab(id)
+    this.#current?.activateTab(id)
   }
 
   activateNeighbour(step: 1 | -1): void {
@@ -244,25 +244,25 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   reorderTab(id: string, toIndex: number): void {
-    this.current?.reorderTab(id, toIndex)
+    this.#current?.reorderTab(id, toIndex)
   }
 
   /** Resolves when the tab is closed or stays for good; the user is told of a failure. */
   async closeTab(id: string): Promise<void> {
     try {
-      await this.current?.closeTab(id)
+      await this.#current?.closeTab(id)
     } catch (error) {
       this.showError(tm('errCloseFailed'), error)
     }
   }
 
   closeActiveTab(): void {
-    const active = this.current?.activeTab
+    const active = this.#current?.activeTab
     if (active) void this.closeTab(active.id)
   }
 
   async closeDocument(path: string): Promise<boolean> {
-    const tabs = this.current
+    const tabs = this.#current
     const active = tabs?.activeTab
     for (const tab of tabs?.tabsOfFile(path) ?? []) await this.closeTab(tab.id)
     if (active) this.activateTab(active.id)
@@ -271,17 +271,17 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Asks first when something would be lost. */
   async reloadActiveTab(isForced: boolean): Promise<void> {
-    const tab = this.current?.activeTab
+    const tab = this.#current?.activeTab
     if (!tab) return
     try {
-      if ((await tab.host.isUnsaved(tab.view)) && !(await this.mayReload(tab))) return
-      await (isForced ? this.watches.get(tab)!.restart() : tab.view.reload())
+      if ((await tab.host.isUnsaved(tab.view)) && !(await this.#mayReload(tab))) return
+      await (isForced ? this.#watches.get(tab)!.restart() : tab.view.reload())
     } catch (error) {
       this.showError(tm('errOpenFailed'), error)
     }
   }
 
-  private async mayReload(tab: EditorTab): Promise<boolean> {
+  async #mayReload(tab: EditorTab): Promise<boolean> {
     const buttons = [tm('btnLoadAgain'), runtimeTexts(getUiLang()).cancel]
     const question = {
       type: 'warning',
@@ -295,19 +295,19 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   setContentBleed(view: View, isOn: boolean): void {
-    this.current?.setContentBleed(view, isOn)
+    this.#current?.setContentBleed(view, isOn)
   }
 
   async openTab(kind: EditorModule, document: DocumentStart = {}): Promise<View | undefined> {
-    return (await this.addTab(await this.editors.host(kind), document))?.view
+    return (await this.#addTab(await this.#editors.host(kind), document))?.view
   }
 
-  private async addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
-    const tab = await this.current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
+  async #addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
+    const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
     if (!tab) return undefined
-    const isInSight = (): boolean => this.current?.activeTab === tab
+    const isInSight = (): boolean => this.#current?.activeTab === tab
     const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
-    this.watches.set(tab, watchForFailures(this.runtime, watched))
+    this.#watches.set(tab, watchForFailures(this.runtime, watched))
     return tab
   }
 
@@ -317,7 +317,7 @@ export class Shell implements EditorShell, MenuActions {
   prepareFor(path: string): void {
     const kind = DOCUMENT_KINDS.get(extensionOf(path))
     // Opening the document tells of a failure.
-    if (kind) this.editors.host(kind).catch(() => undefined)
+    if (kind) this.#editors.host(kind).catch(() => undefined)
   }
 
   async openDocument(path: string): Promise<boolean> {
@@ -325,21 +325,21 @@ export class Shell implements EditorShell, MenuActions {
     const kind = DOCUMENT_KINDS.get(extension)
     if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else if (await this.showDocument(kind, path)) {
+    else if (await this.#showDocument(kind, path)) {
       this.events.emit('opened', path)
       return true
     }
     return false
   }
 
-  private async showDocument(kind: EditorModule, path: string): Promise<boolean> {
+  async #showDocument(kind: EditorModule, path: string): Promise<boolean> {
     try {
-      const host = await this.editors.host(kind)
-      const open = this.current?.findTabByPath(kind, path)
+      const host = await this.#editors.host(kind)
+      const open = this.#current?.findTabByPath(kind, path)
       const title = this.parts.nameOfKept?.(path) ?? undefined
       if (open) this.activateTab(open.id)
-      else if (!(await this.addTab(host, { path, title }))) return false
-      this.recordRecentFile(path)
+      else if (!(await this.#addTab(host, { path, title }))) return false
+      this.#recordRecentFile(path)
       return true
     } catch (error) {
       console.error('[shell] could not open a tab:', error)
@@ -349,7 +349,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async openGenerated(path: string): Promise<boolean> {
-    const open = this.current?.findTabByPath('pdf', path)
+    const open = this.#current?.findTabByPath('pdf', path)
     if (!open) return this.openDocument(path)
     this.activateTab(open.id)
     await open.view.reload()
@@ -360,7 +360,7 @@ export class Shell implements EditorShell, MenuActions {
   async openReport(path: string): Promise<boolean> {
     if (!(await isFile(path))) return false
     this.recent.leaveOut(path)
-    const open = this.current?.findTabByPath('pdf', path)
+    const open = this.#current?.findTabByPath('pdf', path)
     if (!open) return (await this.openTab('pdf', { path })) !== undefined
     this.activateTab(open.id)
     await open.view.reload()
@@ -368,7 +368,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async stateInTab(path: string): Promise<'closed' | 'shown' | 'unsaved'> {
-    const open = this.current?.findTabByPath('pdf', path)
+    const open = this.#current?.findTabByPath('pdf', path)
     if (!open) return 'closed'
     return (await open.host.isUnsaved(open.view)) ? 'unsaved' : 'shown'
   }
@@ -376,13 +376,13 @@ export class Shell implements EditorShell, MenuActions {
   /** Never fails: the user is told. The new document joins the project with its first file. */
   async newDocument(kind: EditorModule, projectId?: string): Promise<void> {
     try {
-      const host = await this.editors.host(kind)
-      const path = await this.createBlankFile(host)
+      const host = await this.#editors.host(kind)
+      const path = await this.#createBlankFile(host)
       if (path) {
-        if (projectId) this.moveToProject(path, projectId)
-        await this.showDocument(kind, path)
+        if (projectId) this.#moveToProject(path, projectId)
+        await this.#showDocument(kind, path)
       } else {
-        const tab = await this.addTab(host, {})
+        const tab = await this.#addTab(host, {})
         if (!tab) return
         tab.pendingProject = projectId
       }
@@ -394,7 +394,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   /** Nothing for an editor that begins without a file; a workbook does so too when none can be written. */
-  private async createBlankFile(host: EditorHost): Promise<string | undefined> {
+  async #createBlankFile(host: EditorHost): Promise<string | undefined> {
     if (!host.createBlankFile) return undefined
     const { title, extension } = UNTITLED[host.kind]
     try {
@@ -411,15 +411,15 @@ export class Shell implements EditorShell, MenuActions {
 
   documentOpened(view: Page, path: string): void {
     this.events.emit('shown', view, path)
-    this.recordRecentFile(path)
+    this.#recordRecentFile(path)
     const tab = this.tabOfView(view)
     if (!tab) return
-    this.current?.setTabFile(tab, path)
-    if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
+    this.#current?.setTabFile(tab, path)
+    if (tab.pendingProject) this.#moveToProject(path, tab.pendingProject)
     tab.pendingProject = undefined
   }
 
-  private recordRecentFile(path: string): void {
+  #recordRecentFile(path: string): void {
     if (!this.parts.nameOfKept?.(path)) this.recent.recordRecentFile(path)
   }
 
@@ -437,8 +437,8 @@ export class Shell implements EditorShell, MenuActions {
 
   documentRenamed(view: Page, oldPath: string, newPath: string): void {
     const tab = this.tabOfView(view)
-    if (tab) this.current?.setTabFile(tab, newPath)
-    this.followRename(oldPath, newPath)
+    if (tab) this.#current?.setTabFile(tab, newPath)
+    this.#followRename(oldPath, newPath)
   }
 
   /** Fails when the disk is full: the file would lose its project and its chat. */
@@ -448,11 +448,11 @@ export class Shell implements EditorShell, MenuActions {
 
   /** After the shell has renamed a file on disk. */
   fileRenamed(oldPath: string, newPath: string): void {
-    this.followRename(oldPath, newPath)
-    this.current?.renameTabFile(oldPath, newPath)
+    this.#followRename(oldPath, newPath)
+    this.#current?.renameTabFile(oldPath, newPath)
   }
 
-  private followRename(oldPath: string, newPath: string): void {
+  #followRename(oldPath: string, newPath: string): void {
     listed(() => this.parts.projects.fileRenamed(oldPath, newPath))
     listed(() => this.recent.replaceRecentFile(oldPath, newPath))
     listed(() => this.events.emit('renamed', oldPath, newPath))
@@ -463,11 +463,11 @@ export class Shell implements EditorShell, MenuActions {
     this.recent.known.hide(isHidden)
     this.menuChanged()
     this.filesExamined()
-    const shown = this.current?.paths().filter(isHidden) ?? []
+    const shown = this.#current?.paths().filter(isHidden) ?? []
     for (const path of shown) await this.closeDocument(path)
   }
 
-  private moveToProject(path: string, projectId: string): void {
+  #moveToProject(path: string, projectId: string): void {
     try {
       this.parts.projects.moveFileToProject(path, projectId)
     } catch (error) {
@@ -476,19 +476,19 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   cameFromUser(page: Page, path: string): boolean {
-    return page.wasGiven(path) || this.dialogs.hasPicked(path) || this.recent.isListed(path)
+    return page.wasGiven(path) || this.#dialogs.hasPicked(path) || this.recent.isListed(path)
   }
 
   // ---- Dialogs and messages
 
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {
-    return this.dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
+    return this.#dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
   }
 
   async saveDialog(options: SaveDialogOptions): Promise<string | undefined> {
     // The user can still choose another place when this one cannot be made.
     const fallbackFolder = await this.defaultSaveDir().catch(() => undefined)
-    return this.dialogs.showSaveDialogWithMemory(this.window, options, fallbackFolder)
+    return this.#dialogs.showSaveDialogWithMemory(this.window, options, fallbackFolder)
   }
 
   /** Opens everything that the user picks. */

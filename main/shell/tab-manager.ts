@@ -15,34 +15,34 @@ export function homeTab(active: boolean): TabInfo {
 }
 
 export class TabManager extends OpenDocuments {
-  private activeId = HOME_ID
-  private fullScreenId?: string
-  private readonly bleeding = new Set<number>()
+  #activeId = HOME_ID
+  #fullScreenId?: string
+  readonly #bleeding = new Set<number>()
 
   constructor(
     readonly window: AppWindow,
     events: TabEvents,
   ) {
     super(events)
-    window.resized.listen(() => this.layout())
+    window.resized.listen(() => this.#layout())
   }
 
   list(): TabInfo[] {
-    const editors = this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.activeId }))
-    return [homeTab(this.activeId === HOME_ID), ...editors]
+    const editors = this.tabs.map(({ id, kind, title }) => ({ id, kind, title, closable: true, active: id === this.#activeId }))
+    return [homeTab(this.#activeId === HOME_ID), ...editors]
   }
 
   get activeTab(): EditorTab | undefined {
-    return this.tabById(this.activeId)
+    return this.tabById(this.#activeId)
   }
 
   openTab(host: EditorHost, document: DocumentStart, untitled: string): EditorTab {
     const view = host.openView(this.window, document)
     const tab = this.newTab(host, view, document, untitled)
     view.fullScreenChanged.listen(isOn => {
-      if (isOn) this.fullScreenId = tab.id
-      else if (this.fullScreenId === tab.id) this.fullScreenId = undefined
-      this.layout()
+      if (isOn) this.#fullScreenId = tab.id
+      else if (this.#fullScreenId === tab.id) this.#fullScreenId = undefined
+      this.#layout()
     })
     this.activateTab(tab.id)
     return tab
@@ -51,8 +51,8 @@ export class TabManager extends OpenDocuments {
   activateTab(id: string): void {
     const target = this.tabById(id)
     if (!target && id !== HOME_ID) return
-    this.activeId = id
-    this.layout()
+    this.#activeId = id
+    this.#layout()
     for (const tab of this.tabs) if (tab !== target) tab.view.hide()
     target?.view.show()
     const page = target?.view ?? this.window.page
@@ -76,10 +76,10 @@ export class TabManager extends OpenDocuments {
     if (!tab || this.questions.has(id) || !(await this.askBeforeClose(tab)) || !this.tabs.includes(tab)) return
     const index = this.tabs.indexOf(tab)
     this.tabs.splice(index, 1)
-    if (this.fullScreenId === id) this.fullScreenId = undefined
-    this.bleeding.delete(tab.view.id)
+    if (this.#fullScreenId === id) this.#fullScreenId = undefined
+    this.#bleeding.delete(tab.view.id)
     tab.view.hide()
-    if (this.activeId === id) this.activateTab(this.tabs[index - 1]?.id ?? HOME_ID)
+    if (this.#activeId === id) this.activateTab(this.tabs[index - 1]?.id ?? HOME_ID)
     else this.events.listChanged()
     try {
       await tab.host.teardown?.(tab.view)
@@ -90,19 +90,19 @@ export class TabManager extends OpenDocuments {
 
   /** A slide show covers the tab bar while this is on. */
   setContentBleed(view: Page, isOn: boolean): void {
-    if (isOn) this.bleeding.add(view.id)
-    else this.bleeding.delete(view.id)
-    this.layout()
+    if (isOn) this.#bleeding.add(view.id)
+    else this.#bleeding.delete(view.id)
+    this.#layout()
   }
 
-  private layout(): void {
+  #layout(): void {
     const tab = this.activeTab
-    if (tab && !this.window.isDestroyed) tab.view.setBounds(this.contentBounds(tab))
+    if (tab && !this.window.isDestroyed) tab.view.setBounds(this.#contentBounds(tab))
   }
 
-  private contentBounds(tab: EditorTab): Rectangle {
+  #contentBounds(tab: EditorTab): Rectangle {
     const { width, height } = this.window.contentSize
-    const top = tab.id === this.fullScreenId || this.bleeding.has(tab.view.id) ? 0 : TAB_STRIP_HEIGHT
+    const top = tab.id === this.#fullScreenId || this.#bleeding.has(tab.view.id) ? 0 : TAB_STRIP_HEIGHT
     return { x: 0, y: top, width, height: Math.max(0, height - top) }
   }
 }

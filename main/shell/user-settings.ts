@@ -11,8 +11,8 @@ import { tm } from './texts'
 /** Language and theme are read once. A change that cannot be stored fails and changes nothing, so that it can be tried again. */
 export class UserSettings {
   readonly path: string
-  private lang?: Lang
-  private theme?: Theme
+  #lang?: Lang
+  #theme?: Theme
 
   constructor(
     userDataFolder: string,
@@ -23,32 +23,32 @@ export class UserSettings {
 
   /** The language of everything that the program shows. Must be asked before the first text is needed. */
   currentLang(): Lang {
-    if (!this.lang) {
+    if (!this.#lang) {
       const fromEnvironment = process.env.DOVETRAIL_LANG
       const stored = readAppSettings(this.path).language
-      this.lang = fromEnvironment ? normalizeLang(fromEnvironment) : isLang(stored) ? stored : activeBrand().defaultLanguage
-      setUiLang(this.lang)
+      this.#lang = fromEnvironment ? normalizeLang(fromEnvironment) : isLang(stored) ? stored : activeBrand().defaultLanguage
+      setUiLang(this.#lang)
     }
-    return this.lang
+    return this.#lang
   }
 
   persistLang(lang: Lang): void {
-    this.store('language', lang)
-    this.lang = lang
+    this.#store('language', lang)
+    this.#lang = lang
     setUiLang(lang)
   }
 
   currentTheme(): Theme {
-    if (!this.theme) {
+    if (!this.#theme) {
       const stored = readAppSettings(this.path).theme
-      this.theme = isTheme(stored) ? stored : 'system'
+      this.#theme = isTheme(stored) ? stored : 'system'
     }
-    return this.theme
+    return this.#theme
   }
 
   persistTheme(theme: Theme): void {
-    this.store('theme', theme)
-    this.theme = theme
+    this.#store('theme', theme)
+    this.#theme = theme
   }
 
   /** The user's choice while it can be used, else a folder of the program's own among the documents. */
@@ -61,7 +61,7 @@ export class UserSettings {
   }
 
   persistDefaultSaveDir(folder: string): void {
-    this.store('defaultSaveDir', folder)
+    this.#store('defaultSaveDir', folder)
   }
 
   get isOnboardingSeen(): boolean {
@@ -69,11 +69,11 @@ export class UserSettings {
   }
 
   persistOnboardingSeen(): void {
-    this.store('onboardingSeen', true)
+    this.#store('onboardingSeen', true)
   }
 
   /** The page shows the failure to the user as it stands. */
-  private store(key: string, value: unknown): void {
+  #store(key: string, value: unknown): void {
     try {
       writeAppSetting(this.path, key, value)
     } catch (error) {

@@ -50,7 +50,7 @@ export class InstalledCopy {
 
   /** Downloads, checks, unpacks and tries the new version. It starts once `use` has been called. */
   async prepare({ baseUrl }: Feed, version: string, file: ReleaseFile, onProgress: (percent: number) => void): Promise<void> {
-    const folder = this.folderOf(version)
+    const folder = this.#folderOf(version)
     const [archive, unpacked] = [`${folder}.tar.gz`, `${folder}.part`]
     try {
       await download(new URL(file.url, baseUrl), archive, file, onProgress)
@@ -67,7 +67,7 @@ export class InstalledCopy {
 
   /** At the end of the program, which waits for nothing. */
   use(version: string): void {
-    if (!existsSync(this.folderOf(version))) return
+    if (!existsSync(this.#folderOf(version))) return
     const link = join(this.root, `${CURRENT}.new`)
     rmSync(link, { force: true })
     symlinkSync(join('versions', version), link)
@@ -82,7 +82,7 @@ export class InstalledCopy {
     for (const name of byAge.slice(1)) await rm(join(versions, name), { recursive: true, force: true })
   }
 
-  private folderOf(version: string): string {
+  #folderOf(version: string): string {
     return join(this.root, 'versions', version)
   }
 }

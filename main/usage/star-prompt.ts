@@ -26,9 +26,9 @@ export interface StarPromptAnswer {
 
 export class StarPrompt {
   /** The first question after an update is answered by a rule of its own. */
-  private isAfterUpdate = false
+  #isAfterUpdate = false
   /** Holds until the user has answered, also when the page asks again. */
-  private granted?: StarPromptAnswer
+  #granted?: StarPromptAnswer
 
   constructor(
     private readonly settingsPath: string,
@@ -36,41 +36,41 @@ export class StarPrompt {
   ) {}
 
   started(isUpgrade: boolean): void {
-    this.isAfterUpdate = isUpgrade
-    const state = this.read()
-    if (state.firstRunAt === undefined) this.write({ ...state, firstRunAt: Date.now() })
+    this.#isAfterUpdate = isUpgrade
+    const state = this.#read()
+    if (state.firstRunAt === undefined) this.#write({ ...state, firstRunAt: Date.now() })
   }
 
   documentOpened(): void {
-    const state = this.read()
+    const state = this.#read()
     if (state.resolved || (state.shownCount ?? 0) >= MAX_SHOWS) return
-    this.write({ ...state, docOpens: (state.docOpens ?? 0) + 1 })
+    this.#write({ ...state, docOpens: (state.docOpens ?? 0) + 1 })
   }
 
   shouldShow(): StarPromptAnswer {
-    if (this.granted) return this.granted
-    const state = this.read()
+    if (this.#granted) return this.#granted
+    const state = this.#read()
     const docOpens = state.docOpens ?? 0
     if (this.isForced) return { show: true, docOpens }
-    const isAfterUpdate = this.isAfterUpdate
-    this.isAfterUpdate = false
+    const isAfterUpdate = this.#isAfterUpdate
+    this.#isAfterUpdate = false
     const show = (isAfterUpdate && !state.resolved && !state.shownCount) || shouldShowStarPrompt(state, Date.now())
     if (!show) return { show, docOpens }
-    this.write({ ...state, shownCount: (state.shownCount ?? 0) + 1, lastShownAt: Date.now() })
-    this.granted = { show, docOpens }
-    return this.granted
+    this.#write({ ...state, shownCount: (state.shownCount ?? 0) + 1, lastShownAt: Date.now() })
+    this.#granted = { show, docOpens }
+    return this.#granted
   }
 
   answered(answer: 'starred' | 'later'): void {
-    this.granted = undefined
-    if (answer === 'starred') this.write({ ...this.read(), resolved: true })
+    this.#granted = undefined
+    if (answer === 'starred') this.#write({ ...this.#read(), resolved: true })
   }
 
-  private read(): StarPromptState {
+  #read(): StarPromptState {
     return asStarPromptState(readAppSettings(this.settingsPath)[STAR_PROMPT_KEY])
   }
 
-  private write(state: StarPromptState): void {
+  #write(state: StarPromptState): void {
     writeAppSetting(this.settingsPath, STAR_PROMPT_KEY, state)
   }
 }

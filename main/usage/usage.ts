@@ -14,9 +14,9 @@ import { StarPrompt, isUpgradeLaunch } from './star-prompt'
 const LAST_RUN_VERSION_KEY = 'lastRunVersion'
 
 export class Usage {
-  private isAllowed?: boolean
-  private readonly analytics: Analytics
-  private readonly starPrompt: StarPrompt
+  #isAllowed?: boolean
+  readonly #analytics: Analytics
+  readonly #starPrompt: StarPrompt
 
   constructor(
     private readonly runtime: Runtime,
@@ -24,60 +24,60 @@ export class Usage {
   ) {
     const { isPackaged, manifest } = runtime.program
     const keys = isPackaged ? extractAnalyticsKeys(manifest) : undefined
-    this.analytics = keys ? this.createAnalytics(keys) : NO_ANALYTICS
-    this.starPrompt = new StarPrompt(settingsPath, !isPackaged && Boolean(process.env.DOVETRAIL_FORCE_STAR_PROMPT))
+    this.#analytics = keys ? this.#createAnalytics(keys) : NO_ANALYTICS
+    this.#starPrompt = new StarPrompt(settingsPath, !isPackaged && Boolean(process.env.DOVETRAIL_FORCE_STAR_PROMPT))
   }
 
   /** After the first window is there: this writes the settings, and the user hears first when they are damaged. */
   programStarted(): void {
-    this.rememberVersion()
-    this.analytics.track('app_launch')
+    this.#rememberVersion()
+    this.#analytics.track('app_launch')
   }
 
   documentOpened(extension: string): void {
-    this.analytics.track('file_open', { ext: extension })
-    this.countDocument()
+    this.#analytics.track('file_open', { ext: extension })
+    this.#countDocument()
   }
 
   /** `kind` is its extension. */
   documentCreated(kind: string): void {
-    this.analytics.track('file_new', { kind })
-    this.countDocument()
+    this.#analytics.track('file_new', { kind })
+    this.#countDocument()
   }
 
   answerRequests(openOutside: (address: string) => void): void {
     answerPages(this.runtime.channels, USAGE, ANY_PAGE, {
-      getAnalyticsEnabled: () => this.isAnalyticsEnabled(),
-      setAnalyticsEnabled: checked([flag], (_, isEnabled) => this.allowAnalytics(isEnabled)),
-      starPromptShouldShow: () => this.starPrompt.shouldShow(),
-      starPromptAction: checked([oneOf('starred', 'later')], (_, answer) => this.starPrompt.answered(answer)),
+      getAnalyticsEnabled: () => this.#isAnalyticsEnabled(),
+      setAnalyticsEnabled: checked([flag], (_, isEnabled) => this.#allowAnalytics(isEnabled)),
+      starPromptShouldShow: () => this.#starPrompt.shouldShow(),
+      starPromptAction: checked([oneOf('starred', 'later')], (_, answer) => this.#starPrompt.answered(answer)),
       openGitHubRepo: () => openOutside(activeBrand().sourceCodeUrl),
     })
   }
 
-  private createAnalytics(keys: AnalyticsKeys): Analytics {
+  #createAnalytics(keys: AnalyticsKeys): Analytics {
     const { version } = this.runtime.program
     return createAnalytics({
       keys,
-      isAllowed: () => this.isAnalyticsEnabled(),
-      client: () => this.analyticsClient(),
+      isAllowed: () => this.#isAnalyticsEnabled(),
+      client: () => this.#analyticsClient(),
       country: () => new Intl.Locale(Intl.DateTimeFormat().resolvedOptions().locale).region,
       baseParameters: () => ({ app_version: version, platform: process.platform, os_version: release(), ui_lang: getUiLang() }),
     })
   }
 
-  private isAnalyticsEnabled(): boolean {
-    this.isAllowed ??= readAppSettings(this.settingsPath).analyticsEnabled !== false
-    return this.isAllowed
+  #isAnalyticsEnabled(): boolean {
+    this.#isAllowed ??= readAppSettings(this.settingsPath).analyticsEnabled !== false
+    return this.#isAllowed
   }
 
-  private allowAnalytics(isEnabled: boolean): boolean {
+  #allowAnalytics(isEnabled: boolean): boolean {
     writeAppSetting(this.settingsPath, 'analyticsEnabled', isEnabled)
-    this.isAllowed = isEnabled
+    this.#isAllowed = isEnabled
     return true
   }
 
-  private analyticsClient(): AnalyticsClient {
+  #analyticsClient(): AnalyticsClient {
     const introduced = (): void => writeAppSetting(this.settingsPath, 'analyticsFirstLaunchPending', false)
     const { analyticsClientId: id, analyticsFirstLaunchPending: isPending } = readAppSettings(this.settingsPath)
     if (typeof id === 'string' && id.trim()) return { id, isNew: isPending === true, introduced }
@@ -87,16 +87,16 @@ export class Usage {
     return { id: made, isNew: true, introduced }
   }
 
-  private rememberVersion(): void {
+  #rememberVersion(): void {
     const { version } = this.runtime.program
     const { lastRunVersion, onboardingSeen } = readAppSettings(this.settingsPath)
     const last = typeof lastRunVersion === 'string' ? lastRunVersion : undefined
-    quietly(() => this.starPrompt.started(isUpgradeLaunch(last, version, onboardingSeen === true)))
+    quietly(() => this.#starPrompt.started(isUpgradeLaunch(last, version, onboardingSeen === true)))
     if (last !== version) quietly(() => writeAppSetting(this.settingsPath, LAST_RUN_VERSION_KEY, version))
   }
 
-  private countDocument(): void {
-    quietly(() => this.starPrompt.documentOpened())
+  #countDocument(): void {
+    quietly(() => this.#starPrompt.documentOpened())
   }
 }
 

@@ -115,6 +115,7 @@ export interface FormDialogProps extends Pick<DialogProps, 'size' | 'isChanged' 
   submitLabel: string
   /** While the fields hold nothing that could be taken. */
   isIncomplete?: boolean
+  hasTwoColumns?: boolean
   /** Buttons before the other two. */
   moreActions?: ReactNode
   onCancel: () => void
@@ -125,7 +126,8 @@ export interface FormDialogProps extends Pick<DialogProps, 'size' | 'isChanged' 
 }
 
 export function FormDialog(props: FormDialogProps) {
-  const { title, cancelLabel, submitLabel, isIncomplete, size, isChanged, isBusy, moreActions, onCancel, onSubmit, children } = props
+  const { title, cancelLabel, submitLabel, isIncomplete, size, isChanged, isBusy, hasTwoColumns, moreActions } = props
+  const { onCancel, onSubmit, children } = props
   const formId = useId()
   const submit = (event: FormEvent): void => {
     event.preventDefault()
@@ -150,7 +152,7 @@ export function FormDialog(props: FormDialogProps) {
         </>
       }
     >
-      <form id={formId} className="ui-dialog-fields" onSubmit={submit}>
+      <form id={formId} className="ui-dialog-fields" data-columns={hasTwoColumns ? '' : undefined} onSubmit={submit}>
         {children}
       </form>
     </Dialog>

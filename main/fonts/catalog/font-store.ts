@@ -30,43 +30,43 @@ const OWN_EXTENSION = /^\.(?:ttc|otc|otf)$/i
 
 /** Whoever adds fonts resets the metrics of the fonts afterwards. */
 export class FontStore {
-  private readonly downloading = new Map<string, Promise<void>>()
-  private readonly baseUrl: () => string | undefined
-  private readonly catalog: readonly FontCatalogEntry[]
+  readonly #downloading = new Map<string, Promise<void>>()
+  readonly #baseUrl: () => string | undefined
+  readonly #catalog: readonly FontCatalogEntry[]
 
   constructor(
     private readonly fonts: SlideFonts,
     { baseUrl, catalog = FONT_CATALOG }: FontStoreOptions,
   ) {
-    this.baseUrl = baseUrl
-    this.catalog = catalog
+    this.#baseUrl = baseUrl
+    this.#catalog = catalog
   }
 
   listFontCatalog(): FontCatalogItem[] {
-    if (this.baseUrl() === undefined) return []
-    return this.catalog.map(({ family, script }) => ({
+    if (this.#baseUrl() === undefined) return []
+    return this.#catalog.map(({ family, script }) => ({
       family,
       script,
       installed: this.fonts.familyAvailable(family),
-      downloading: this.downloading.has(family),
+      downloading: this.#downloading.has(family),
     }))
   }
 
   /** Fails with a message for the user. Who asks for a family on its way waits for the same end. */
   async downloadFontFamily(family: string): Promise<void> {
-    const entry = this.catalog.find(known => known.family === family)
+    const entry = this.#catalog.find(known => known.family === family)
     if (!entry) throw new Error(`not in catalog: ${family}`)
-    const baseUrl = this.baseUrl()
+    const baseUrl = this.#baseUrl()
     if (baseUrl === undefined) throw new Error('font downloads are unavailable')
-    const running = this.downloading.get(family) ?? this.fetchFiles(entry, baseUrl).finally(() => this.downloading.delete(family))
-    this.downloading.set(family, running)
+    const running = this.#downloading.get(family) ?? this.#fetchFiles(entry, baseUrl).finally(() => this.#downloading.delete(family))
+    this.#downloading.set(family, running)
     return running
   }
 
   /** Answers the families that were added; files that are no fonts are passed over. */
   async installLocalFontFiles(paths: readonly string[]): Promise<string[]> {
     const added = new Set<string>()
-    for (const path of paths) for (const family of await this.installFile(path)) added.add(family)
+    for (const path of paths) for (const family of await this.#installFile(path)) added.add(family)
     return [...added]
   }
 
@@ -78,14 +78,14 @@ export class FontStore {
 
   /** Families of the catalog that a presentation uses and that this machine cannot show. */
   missingCatalogFonts(presentation: unknown): string[] {
-    if (this.baseUrl() === undefined) return []
+    if (this.#baseUrl() === undefined) return []
     const used = familiesOf(presentation)
-    const missing = this.catalog.filter(({ family }) => used.has(family) && !this.fonts.familyAvailable(family))
+    const missing = this.#catalog.filter(({ family }) => used.has(family) && !this.fonts.familyAvailable(family))
     return missing.map(({ family }) => family).toSorted((a, b) => (a < b ? -1 : 1))
   }
 
   /** Files that are there already stay, so that a download that broke off goes on where it stopped. */
-  private async fetchFiles({ files }: FontCatalogEntry, baseUrl: string): Promise<void> {
+  async #fetchFiles({ files }: FontCatalogEntry, baseUrl: string): Promise<void> {
     for (const file of files) {
       const path = join(this.fonts.store, file.file)
       if (unlessUnreadable(() => fileStamp(path))?.size === file.bytes) continue
@@ -93,7 +93,7 @@ export class FontStore {
     }
   }
 
-  private async installFile(path: string): Promise<string[]> {
+  async #installFile(path: string): Promise<string[]> {
     const bytes = unlessUnreadable(() => readFontFile(path))
     const faces = readFaceDir(path)
     const families = [...new Set(faces.map(({ display }) => display).filter(Boolean))]

@@ -19,7 +19,7 @@ const DIGEST_LETTERS = 32
 
 export class EmbeddedFonts {
   /** By family and style. */
-  private readonly files = new Map<string, string>()
+  readonly #files = new Map<string, string>()
 
   constructor(private readonly temporaryFolder: string) {}
 
@@ -29,10 +29,10 @@ export class EmbeddedFonts {
     for (const { typeface, style, sfnt } of faces) {
       const familyKey = norm(typeface)
       const key = styleKey(familyKey, { bold: style.startsWith('bold'), italic: /italic/i.test(style) })
-      const path = familyKey === '' || this.files.has(key) ? undefined : await this.keep(sfnt)
+      const path = familyKey === '' || this.#files.has(key) ? undefined : await this.#keep(sfnt)
       // Another presentation may have brought it meanwhile.
-      if (path === undefined || this.files.has(key)) continue
-      this.files.set(key, path)
+      if (path === undefined || this.#files.has(key)) continue
+      this.#files.set(key, path)
       isNew = true
     }
     return isNew
@@ -47,11 +47,11 @@ export class EmbeddedFonts {
       { bold: false, italic: false },
     ]
     const keys = new Set(styles.map(style => styleKey(familyKey, style)))
-    return [...keys].flatMap(key => this.files.get(key) ?? [])
+    return [...keys].flatMap(key => this.#files.get(key) ?? [])
   }
 
   /** The folder lies beside those of other users and outlives the program, so what is found there must prove that it is ours. */
-  private async keep(sfnt: Uint8Array): Promise<string | undefined> {
+  async #keep(sfnt: Uint8Array): Promise<string | undefined> {
     try {
       const path = join(ownTemporaryFolder(this.temporaryFolder, FOLDER), `${digestOf(sfnt).slice(0, DIGEST_LETTERS)}.ttf`)
       const old = unlessUnreadable(() => readFontFile(path))

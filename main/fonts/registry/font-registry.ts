@@ -51,14 +51,14 @@ const FOLDER_DEPTH = 2
 
 /** Folders are listed once, at the first question; a new registry sees what has been added since. */
 export class FontRegistry {
-  private listed?: FontFiles
-  private readonly faceDirs = new Map<string, FaceRecord[]>()
-  private readonly parsed = new Map<string, ParsedFace | undefined>()
+  #listed?: FontFiles
+  readonly #faceDirs = new Map<string, FaceRecord[]>()
+  readonly #parsed = new Map<string, ParsedFace | undefined>()
   /** The installed fonts, and those that come with the program or were added in it. */
-  private readonly named: readonly SystemFonts[]
+  readonly #named: readonly SystemFonts[]
 
   constructor(private readonly sources: FontSources) {
-    this.named = [sources.installed, new SystemFonts({ folders: [sources.shipped, sources.store] })]
+    this.#named = [sources.installed, new SystemFonts({ folders: [sources.shipped, sources.store] })]
   }
 
   /** Nothing when neither the family nor any that could stand in for it is there. */
@@ -66,19 +66,19 @@ export class FontRegistry {
     const { platform } = this.sources
     const { fontFamily, substScript } = request
     const found =
-      this.tryFamily(fontFamily, request) ??
-      this.tryEmbedded(request) ??
-      this.tryFamilies(aliasesOf(fontFamily, platform), request) ??
-      this.tryCloudPrefix(request)
+      this.#tryFamily(fontFamily, request) ??
+      this.#tryEmbedded(request) ??
+      this.#tryFamilies(aliasesOf(fontFamily, platform), request) ??
+      this.#tryCloudPrefix(request)
     if (found) return found
     const substitutes = substitutesFor(fontFamily, substScript, platform).flatMap(family => [family, ...aliasesOf(family, platform)])
-    const substitute = this.tryFamilies(substitutes, request)
+    const substitute = this.#tryFamilies(substitutes, request)
     return substitute && { ...substitute, substituted: true }
   }
 
-  private tryFamilies(families: readonly string[], request: FontRequest): FontMatch | undefined {
+  #tryFamilies(families: readonly string[], request: FontRequest): FontMatch | undefined {
     for (const family of families) {
-      const match = this.tryFamily(family, request)
+      const match = this.#tryFamily(family, request)
       if (match) return match
     }
     return undefined
@@ -88,97 +88,97 @@ export class FontRegistry {
    * Most faces are found by the names in them. Files of other programs are found by their own names, and so are aliases that name a
    * file. A face of another style serves when there is none better.
    */
-  private tryFamily(family: string, request: FontRequest): FontMatch | undefined {
+  #tryFamily(family: string, request: FontRequest): FontMatch | undefined {
     const key = norm(family)
     if (key === '') return undefined
-    const named = this.named.flatMap(fonts => bestFaces(fonts.getFontIndex(), key, wantedTokens(request)))
+    const named = this.#named.flatMap(fonts => bestFaces(fonts.getFontIndex(), key, wantedTokens(request)))
     const isWanted = (face: FaceReference): boolean => {
       const words = styleTokens(face.styleText)
       return words.includes('bold') === request.bold && words.includes('italic') === request.italic
     }
     return (
-      this.firstParsed(named.filter(isWanted), family) ??
-      this.tryFileNames(family, request, nameEndings(request.fontFamily, request)) ??
-      this.firstParsed(named, family) ??
-      this.tryFileNames(family, request, nameEndings('', { bold: false, italic: false })) ??
-      this.loadBest(this.files.byFolder.get(key) ?? [], request, family)
+      this.#firstParsed(named.filter(isWanted), family) ??
+      this.#tryFileNames(family, request, nameEndings(request.fontFamily, request)) ??
+      this.#firstParsed(named, family) ??
+      this.#tryFileNames(family, request, nameEndings('', { bold: false, italic: false })) ??
+      this.#loadBest(this.#files.byFolder.get(key) ?? [], request, family)
     )
   }
 
-  private tryFileNames(family: string, request: FontRequest, endings: readonly string[]): FontMatch | undefined {
+  #tryFileNames(family: string, request: FontRequest, endings: readonly string[]): FontMatch | undefined {
     for (const ending of endings) {
-      const path = this.files.byName.get(norm(family) + ending)
-      const match = path === undefined ? undefined : this.loadBest([path], request, family)
+      const path = this.#files.byName.get(norm(family) + ending)
+      const match = path === undefined ? undefined : this.#loadBest([path], request, family)
       if (match) return match
     }
     return undefined
   }
 
-  private tryEmbedded(request: FontRequest): FontMatch | undefined {
+  #tryEmbedded(request: FontRequest): FontMatch | undefined {
     for (const path of this.sources.embedded.filesFor(norm(request.fontFamily), request)) {
-      const match = this.loadBest([path], request, request.fontFamily)
+      const match = this.#loadBest([path], request, request.fontFamily)
       if (match) return match
     }
     return undefined
   }
 
   /** "Foo Semibold" may lie in the folder of the family "Foo". */
-  private tryCloudPrefix(request: FontRequest): FontMatch | undefined {
+  #tryCloudPrefix(request: FontRequest): FontMatch | undefined {
     const key = norm(request.fontFamily)
-    const { byFolder } = this.files
+    const { byFolder } = this.#files
     const folders = [...byFolder.keys()].filter(folder => key.startsWith(folder))
     const paths = byFolder.get(folders.toSorted((a, b) => b.length - a.length)[0] ?? '') ?? []
-    const isThere = paths.some(path => this.facesOf(path).some(({ famKeys }) => famKeys.includes(key)))
-    return isThere ? this.loadBest(paths, request, request.fontFamily) : undefined
+    const isThere = paths.some(path => this.#facesOf(path).some(({ famKeys }) => famKeys.includes(key)))
+    return isThere ? this.#loadBest(paths, request, request.fontFamily) : undefined
   }
 
   /** The best face of some files together, since styles of a family may lie in files without telling names. */
-  private loadBest(paths: readonly string[], request: FontRequest, family: string): FontMatch | undefined {
-    const faces = paths.flatMap(path => this.facesOf(path).map(face => ({ ...face, path })))
-    return this.firstParsed(rankFaces(faces, norm(family), request, norm(request.fontFamily)), family)
+  #loadBest(paths: readonly string[], request: FontRequest, family: string): FontMatch | undefined {
+    const faces = paths.flatMap(path => this.#facesOf(path).map(face => ({ ...face, path })))
+    return this.#firstParsed(rankFaces(faces, norm(family), request, norm(request.fontFamily)), family)
   }
 
-  private firstParsed(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {
+  #firstParsed(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {
     for (const { path, offset } of faces) {
-      const font = this.parseFace(path, offset)
+      const font = this.#parseFace(path, offset)
       if (!font) continue
-      const face = this.facesOf(path).find(other => other.offset === offset)
-      const isPrivate = this.isPrivate(path)
+      const face = this.#facesOf(path).find(other => other.offset === offset)
+      const isPrivate = this.#isPrivate(path)
       const name = face && (isPrivate ? handedName(face, family) : face.display)
       return { font, family: name || family, path, offset, isPrivate }
     }
     return undefined
   }
 
-  private parseFace(path: string, offset: number): ParsedFace | undefined {
+  #parseFace(path: string, offset: number): ParsedFace | undefined {
     const key = `${path}#${offset}`
-    if (!this.parsed.has(key)) {
+    if (!this.#parsed.has(key)) {
       const face = unlessUnreadable(() => inFontFile(path, readAt => parseFace(readAt, offset)))
-      this.parsed.set(key, face)
+      this.#parsed.set(key, face)
     }
-    return this.parsed.get(key)
+    return this.#parsed.get(key)
   }
 
-  private facesOf(path: string): FaceRecord[] {
-    const faces = this.faceDirs.get(path) ?? readFaceDir(path)
-    this.faceDirs.set(path, faces)
+  #facesOf(path: string): FaceRecord[] {
+    const faces = this.#faceDirs.get(path) ?? readFaceDir(path)
+    this.#faceDirs.set(path, faces)
     return faces
   }
 
-  private isPrivate(path: string): boolean {
+  #isPrivate(path: string): boolean {
     const { installed, folders } = this.sources
     return !installed.getFontIndex().paths.has(path) || folders.hidden.some(folder => path.startsWith(folder + sep))
   }
 
-  private get files(): FontFiles {
-    this.listed ??= this.listFiles()
-    return this.listed
+  get #files(): FontFiles {
+    this.#listed ??= this.#listFiles()
+    return this.#listed
   }
 
-  private listFiles(): FontFiles {
+  #listFiles(): FontFiles {
     const { folders } = this.sources
     const paths = [
-      ...this.named.flatMap(fonts => [...fonts.getFontIndex().paths]),
+      ...this.#named.flatMap(fonts => [...fonts.getFontIndex().paths]),
       ...folders.hidden.flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path)),
     ]
     return { byName: filesByName(paths), byFolder: filesByFolder(folders.cloudCaches) }

@@ -15,19 +15,19 @@ type PrivateFace = Omit<PrivateFontFace, 'id'> & { path: string; offset: number 
 
 /** Only grows: pages keep the ids that they were told. */
 export class PrivateFaces {
-  private readonly faces = new Map<string, PrivateFace>()
+  readonly #faces = new Map<string, PrivateFace>()
 
   publish(face: PrivateFace): void {
-    this.faces.set(styleKey(face.family, face), face)
+    this.#faces.set(styleKey(face.family, face), face)
   }
 
   listPrivateFontFaces(): PrivateFontFace[] {
-    return [...this.faces].map(([id, { family, bold, italic }]) => ({ id, family, bold, italic }))
+    return [...this.#faces].map(([id, { family, bold, italic }]) => ({ id, family, bold, italic }))
   }
 
   /** A font file of its own. */
   getPrivateFontData(id: string): Uint8Array | undefined {
-    const face = this.faces.get(id)
+    const face = this.#faces.get(id)
     return face && unlessUnreadable(() => extractFace(readFontFile(face.path), face.offset))
   }
 }

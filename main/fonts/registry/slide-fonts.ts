@@ -19,60 +19,60 @@ export interface SlideFontsOptions extends Omit<FontSources, 'embedded' | 'shipp
 export class SlideFonts {
   /** Fonts that the user adds in the program. */
   readonly store: string
-  private readonly embedded: EmbeddedFonts
-  private readonly privateFaces = new PrivateFaces()
-  private readonly shaped = new ShapedWidths()
-  private registry?: FontRegistry
-  private metrics?: TextMetrics
+  readonly #embedded: EmbeddedFonts
+  readonly #privateFaces = new PrivateFaces()
+  readonly #shaped = new ShapedWidths()
+  #registry?: FontRegistry
+  #metrics?: TextMetrics
 
   constructor(private readonly options: SlideFontsOptions) {
     this.store = join(options.userData, 'fonts')
-    this.embedded = new EmbeddedFonts(options.temporary)
+    this.#embedded = new EmbeddedFonts(options.temporary)
   }
 
   /** To be waited for before a presentation is measured; never fails, and takes a few seconds at most. */
   async ready(): Promise<void> {
-    await Promise.all([this.options.installed.prepare(), this.shaped.shapedMetricsReady()])
+    await Promise.all([this.options.installed.prepare(), this.#shaped.shapedMetricsReady()])
   }
 
   getFontMetrics(): TextMetrics {
-    this.metrics ??= new SystemFontMetrics(this.getRegistry(), this.shaped, this.privateFaces)
-    return this.metrics
+    this.#metrics ??= new SystemFontMetrics(this.#getRegistry(), this.#shaped, this.#privateFaces)
+    return this.#metrics
   }
 
   /** After fonts have been added. */
   resetFontMetrics(): void {
     this.options.installed.lookAgain()
-    this.registry = undefined
-    this.metrics = undefined
+    this.#registry = undefined
+    this.#metrics = undefined
   }
 
   /** True when there is a new one, so that the metrics must be reset. */
   registerEmbeddedFonts(faces: readonly EmbeddedFace[]): Promise<boolean> {
-    return this.embedded.registerEmbeddedFonts(faces)
+    return this.#embedded.registerEmbeddedFonts(faces)
   }
 
   /** Under its own or another name, but without a substitute. */
   familyAvailable(fontFamily: string): boolean {
-    const match = this.getRegistry().resolve({ fontFamily, bold: false, italic: false })
+    const match = this.#getRegistry().resolve({ fontFamily, bold: false, italic: false })
     return match !== undefined && !match.substituted
   }
 
   refineComplexWidths(measureInPage: MeasureInPage): Promise<boolean> {
-    return this.shaped.refineComplexWidths(measureInPage)
+    return this.#shaped.refineComplexWidths(measureInPage)
   }
 
   listPrivateFontFaces(): PrivateFontFace[] {
-    return this.privateFaces.listPrivateFontFaces()
+    return this.#privateFaces.listPrivateFontFaces()
   }
 
   getPrivateFontData(id: string): Uint8Array | undefined {
-    return this.privateFaces.getPrivateFontData(id)
+    return this.#privateFaces.getPrivateFontData(id)
   }
 
-  private getRegistry(): FontRegistry {
-    const { options, embedded, store } = this
-    this.registry ??= new FontRegistry({ ...options, embedded, store, shipped: join(options.resources, 'fonts') })
-    return this.registry
+  #getRegistry(): FontRegistry {
+    const { options, store } = this
+    this.#registry ??= new FontRegistry({ ...options, embedded: this.#embedded, store, shipped: join(options.resources, 'fonts') })
+    return this.#registry
   }
 }

@@ -29,9 +29,9 @@ const WEIGHT_NAME = /w(\d)$/
 const BOLD_FROM = 600
 
 export class SystemFontMetrics implements TextMetrics {
-  private readonly entries = new Map<string, MetricsEntry | undefined>()
-  private isShaping = false
-  private readonly plain = new OpentypeMetrics(style => this.entryOf(style)?.font)
+  readonly #entries = new Map<string, MetricsEntry | undefined>()
+  #isShaping = false
+  readonly #plain = new OpentypeMetrics(style => this.#entryOf(style)?.font)
 
   constructor(
     private readonly registry: FontRegistry,
@@ -42,56 +42,56 @@ export class SystemFontMetrics implements TextMetrics {
   }
 
   metrics(style: TextStyle): LineMetrics {
-    return this.plain.metrics(style)
+    return this.#plain.metrics(style)
   }
 
   measure(text: string, style: TextStyle): number {
-    const shaped = complexScriptOf(text) && this.shaped.shapedMeasure(text, style.fontSizePx, this.shapedStyle(style))
-    return shaped ?? this.plain.measure(text, style)
+    const shaped = complexScriptOf(text) && this.shaped.shapedMeasure(text, style.fontSizePx, this.#shapedStyle(style))
+    return shaped ?? this.#plain.measure(text, style)
   }
 
   displayFamily(style: TextStyle, text = ''): string {
-    return this.shaped.shapedFamily(text, this.shapedStyle(style)) ?? this.entryOf(style)?.family ?? style.fontFamily
+    return this.shaped.shapedFamily(text, this.#shapedStyle(style)) ?? this.#entryOf(style)?.family ?? style.fontFamily
   }
 
   substituted(style: TextStyle): boolean {
-    return this.entryOf(style)?.match.substituted === true
+    return this.#entryOf(style)?.match.substituted === true
   }
 
-  private shapedStyle(style: TextStyle): ShapedStyle {
+  #shapedStyle(style: TextStyle): ShapedStyle {
     return { bold: style.bold, italic: style.italic, faces: script => this.facesFor(style, script) }
   }
 
   /** The text's own face, then those that the systems have for the script. */
   private *facesFor(style: TextStyle, script: ComplexScript): Generator<PossibleFace> {
     for (const fontFamily of [style.fontFamily, ...SCRIPT_FAMILIES[script]]) {
-      const entry = this.entryOf({ ...style, fontFamily })
+      const entry = this.#entryOf({ ...style, fontFamily })
       if (entry && !entry.match.substituted) yield { family: entry.family, open: entry.shaping }
     }
   }
 
-  private entryOf(style: TextStyle): MetricsEntry | undefined {
+  #entryOf(style: TextStyle): MetricsEntry | undefined {
     const key = `${styleKey(style.fontFamily, style)}|${style.substScript ?? ''}`
-    if (this.isShaping !== this.shaped.isReady) {
+    if (this.#isShaping !== this.shaped.isReady) {
       // What was measured without the shaping engine had no kerning.
-      this.entries.clear()
-      this.isShaping = this.shaped.isReady
+      this.#entries.clear()
+      this.#isShaping = this.shaped.isReady
     }
-    if (!this.entries.has(key)) this.entries.set(key, this.resolve(style))
-    return this.entries.get(key)
+    if (!this.#entries.has(key)) this.#entries.set(key, this.#resolve(style))
+    return this.#entries.get(key)
   }
 
-  private resolve(style: TextStyle): MetricsEntry | undefined {
+  #resolve(style: TextStyle): MetricsEntry | undefined {
     const match = this.registry.resolve(style)
     if (!match) return undefined
-    const family = match.isPrivate ? match.family : this.weightNamed(match, style)
-    if (match.isPrivate) this.publish(match, style)
+    const family = match.isPrivate ? match.family : this.#weightNamed(match, style)
+    if (match.isPrivate) this.#publish(match, style)
     const shaping = once(() => this.shaped.openFont(match.path, match.offset, style.bold))
     return { font: measuredFont(match.font, family, shaping), family, match, shaping }
   }
 
   /** A page finds "Foo W3" under "Foo" only, in its usual weight; so it gets the face itself, under the name with the weight. */
-  private weightNamed({ family, path, offset }: FontMatch, { fontFamily, bold, italic }: TextStyle): string {
+  #weightNamed({ family, path, offset }: FontMatch, { fontFamily, bold, italic }: TextStyle): string {
     const [ending, weight] = WEIGHT_NAME.exec(norm(fontFamily)) ?? []
     if (ending === undefined) return family
     const named = norm(family).endsWith(ending) ? family : `${family} W${weight}`
@@ -103,7 +103,7 @@ export class SystemFontMetrics implements TextMetrics {
    * Where the family has no face of the style, the one that stands in is published as what it is: the page makes it bold or slanted
    * itself, which it would not do to a face that claims to be so.
    */
-  private publish({ font, family, path, offset }: FontMatch, style: TextStyle): void {
+  #publish({ font, family, path, offset }: FontMatch, style: TextStyle): void {
     const { bold, italic } = style
     const isSame = (face?: FontMatch): boolean => face?.path === path && face.offset === offset
     const plainer = [

@@ -37,65 +37,65 @@ const BOLD = 700
 const REGULAR = 400
 
 export class ShapedWidths {
-  private shaper?: Shaper
-  private loading?: Promise<void>
+  #shaper?: Shaper
+  #loading?: Promise<void>
   /** By script, family and style; nothing for faces that do not know the script. */
-  private readonly fonts = new Map<string, NamedFont | undefined>()
-  private readonly units = new Map<string, number>()
-  private readonly measured = new Map<string, number>()
-  private readonly pending = new Map<string, TextToMeasure>()
+  readonly #fonts = new Map<string, NamedFont | undefined>()
+  readonly #units = new Map<string, number>()
+  readonly #measured = new Map<string, number>()
+  readonly #pending = new Map<string, TextToMeasure>()
 
   constructor(private readonly load = loadShaper) {}
 
   initShapedMetrics(): void {
-    this.loading ??= this.load().then(
-      shaper => void (this.shaper = shaper),
+    this.#loading ??= this.load().then(
+      shaper => void (this.#shaper = shaper),
       error => console.warn('[fonts] texts are measured without kerning and shaping:', error),
     )
   }
 
   get isReady(): boolean {
-    return this.shaper !== undefined
+    return this.#shaper !== undefined
   }
 
   /** Never fails, and never takes long. */
   async shapedMetricsReady(): Promise<void> {
     this.initShapedMetrics()
-    await within(LOADING_MS, this.loading!)
+    await within(LOADING_MS, this.#loading!)
   }
 
   /** Nothing while the shaping engine is not there, and for a face that cannot be read. */
   openFont(path: string, offset: number, bold: boolean): ShapingFont | undefined {
-    const bytes = this.shaper && unlessUnreadable(() => inFontFile(path, readAt => extractForShaping(readAt, offset)))
-    const font = bytes && this.shaper!(bytes, bold ? BOLD : REGULAR)
+    const bytes = this.#shaper && unlessUnreadable(() => inFontFile(path, readAt => extractForShaping(readAt, offset)))
+    const font = bytes && this.#shaper!(bytes, bold ? BOLD : REGULAR)
     return font && font.unitsPerEm > 0 ? font : undefined
   }
 
   /** The width in pixels; nothing for texts that need no shaping or that no font can shape. */
   shapedMeasure(text: string, fontSizePx: number, style: ShapedStyle): number | undefined {
-    const found = this.fontFor(text, style)
+    const found = this.#fontFor(text, style)
     if (!found) return undefined
     const { family, font } = found
     const { bold, italic } = style
     const key = `${styleKey(style)}|${family}|${text}`
-    const measured = this.measured.get(key)
+    const measured = this.#measured.get(key)
     if (measured !== undefined) return (measured / MEASURED_PX) * fontSizePx
-    this.pending.set(key, { key, text, family, bold, italic })
-    const units = this.units.get(key) ?? font.unitsOf(text)
-    this.units.set(key, units)
+    this.#pending.set(key, { key, text, family, bold, italic })
+    const units = this.#units.get(key) ?? font.unitsOf(text)
+    this.#units.set(key, units)
     return (units / font.unitsPerEm) * fontSizePx
   }
 
   /** The family that the text is measured in, to draw it with. */
   shapedFamily(text: string, style: ShapedStyle): string | undefined {
-    return this.fontFor(text, style)?.family
+    return this.#fontFor(text, style)?.family
   }
 
   /** Has a page measure what was only shaped so far; true when something new is known. */
   async refineComplexWidths(measureInPage: MeasureInPage, patienceMs = PAGE_MS): Promise<boolean> {
-    const texts = [...this.pending.values()]
+    const texts = [...this.#pending.values()]
     if (texts.length === 0) return false
-    this.pending.clear()
+    this.#pending.clear()
     const widths = await within(
       patienceMs,
       measureInPage(texts).catch(() => undefined),
@@ -104,23 +104,23 @@ export class ShapedWidths {
     for (const text of texts) {
       const width = widths?.[text.key]
       if (typeof width === 'number' && Number.isFinite(width)) {
-        this.measured.set(text.key, width)
+        this.#measured.set(text.key, width)
         isNew = true
-      } else this.pending.set(text.key, text)
+      } else this.#pending.set(text.key, text)
     }
     return isNew
   }
 
-  private fontFor(text: string, style: ShapedStyle): NamedFont | undefined {
-    const script = this.shaper && complexScriptOf(text)
+  #fontFor(text: string, style: ShapedStyle): NamedFont | undefined {
+    const script = this.#shaper && complexScriptOf(text)
     if (!script) return undefined
     for (const { family, open } of style.faces(script)) {
       const key = `${script}|${family}|${styleKey(style)}`
-      if (!this.fonts.has(key)) {
+      if (!this.#fonts.has(key)) {
         const font = open()
-        this.fonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? { family, font } : undefined)
+        this.#fonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? { family, font } : undefined)
       }
-      const found = this.fonts.get(key)
+      const found = this.#fonts.get(key)
       if (found) return found
     }
     return undefined

@@ -13,46 +13,46 @@ interface Entry extends FileStamp {
 }
 
 export class MetricsCache {
-  private entries?: Map<string, Entry>
-  private writes: Promise<void> = Promise.resolve()
-  private isWriteAhead = false
+  #entries?: Map<string, Entry>
+  #writes: Promise<void> = Promise.resolve()
+  #isWriteAhead = false
 
   /** Without a file the cache lasts as long as the process. */
   constructor(private readonly file: string | undefined) {}
 
   /** Nothing when the family is unknown or its font file is no longer the same. */
   get(key: string): VerticalMetrics | null | undefined {
-    const entry = this.load().get(key)
+    const entry = this.#load().get(key)
     const now = entry && unlessUnreadable(() => fileStamp(entry.path))
     return entry && now?.mtimeMs === entry.mtimeMs && now.size === entry.size ? entry.m : undefined
   }
 
   /** Resolves when the change is kept. */
   set(key: string, { path, offset }: FaceReference, { mtimeMs, size }: FileStamp, m: VerticalMetrics | null): Promise<void> {
-    this.load().set(key, { path, offset, mtimeMs, size, m })
-    return this.save()
+    this.#load().set(key, { path, offset, mtimeMs, size, m })
+    return this.#save()
   }
 
   async remove(key: string): Promise<void> {
-    if (this.load().delete(key)) await this.save()
+    if (this.#load().delete(key)) await this.#save()
   }
 
-  private load(): Map<string, Entry> {
-    this.entries ??= new Map(Object.entries(this.file === undefined ? {} : readJsonFile(this.file)).filter(isEntry))
-    return this.entries
+  #load(): Map<string, Entry> {
+    this.#entries ??= new Map(Object.entries(this.file === undefined ? {} : readJsonFile(this.file)).filter(isEntry))
+    return this.#entries
   }
 
   /** Documents ask for many fonts at once; changes that wait for a write go with it. */
-  private save(): Promise<void> {
+  #save(): Promise<void> {
     const { file } = this
-    if (file === undefined || this.isWriteAhead) return this.writes
-    this.isWriteAhead = true
-    this.writes = this.writes.then(() => {
-      this.isWriteAhead = false
-      const text = JSON.stringify(Object.fromEntries(this.load()))
+    if (file === undefined || this.#isWriteAhead) return this.#writes
+    this.#isWriteAhead = true
+    this.#writes = this.#writes.then(() => {
+      this.#isWriteAhead = false
+      const text = JSON.stringify(Object.fromEntries(this.#load()))
       return writeFontFile(file, text).catch(error => console.warn('[fonts] the heights of fonts are not kept:', error))
     })
-    return this.writes
+    return this.#writes
   }
 }
 

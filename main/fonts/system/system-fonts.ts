@@ -26,35 +26,35 @@ const ADVANCES_KEPT = 8
 
 /** Fonts that are installed later are found by the next process. */
 export class SystemFonts {
-  private index?: FontIndex
-  private scanning?: Promise<void>
-  private readonly scan: ScanRequest
-  private readonly metrics: MetricsCache
-  private readonly missing = new Set<string>()
-  private readonly bytes = new Map<string, Uint8Array>()
-  private readonly advances = new Map<string, FaceAdvances | undefined>()
+  #index?: FontIndex
+  #scanning?: Promise<void>
+  readonly #scan: ScanRequest
+  readonly #metrics: MetricsCache
+  readonly #missing = new Set<string>()
+  readonly #bytes = new Map<string, Uint8Array>()
+  readonly #advances = new Map<string, FaceAdvances | undefined>()
 
   constructor({ folders, cacheFolder }: SystemFontsOptions) {
-    this.scan = { folders, ...(cacheFolder !== undefined && { listFile: join(cacheFolder, 'installed-fonts.json') }) }
-    this.metrics = new MetricsCache(cacheFolder && join(cacheFolder, 'font-vertical-metrics.json'))
+    this.#scan = { folders, ...(cacheFolder !== undefined && { listFile: join(cacheFolder, 'installed-fonts.json') }) }
+    this.#metrics = new MetricsCache(cacheFolder && join(cacheFolder, 'font-vertical-metrics.json'))
   }
 
   /** Finds the fonts in a thread of its own. Without it the first question does so at once, and everybody else waits. Never fails. */
   prepare(): Promise<void> {
-    this.scanning ??= this.index ? Promise.resolve() : this.scanInWorker()
-    return this.scanning
+    this.#scanning ??= this.#index ? Promise.resolve() : this.#scanInWorker()
+    return this.#scanning
   }
 
   /** After fonts were installed: the next question looks for them. */
   lookAgain(): void {
-    this.index = undefined
-    this.scanning = undefined
-    this.missing.clear()
+    this.#index = undefined
+    this.#scanning = undefined
+    this.#missing.clear()
   }
 
   getFontIndex(): FontIndex {
-    this.index ??= indexFonts(scanFonts(this.scan))
-    return this.index
+    this.#index ??= indexFonts(scanFonts(this.#scan))
+    return this.#index
   }
 
   isFamilyInstalled(family: string): boolean {
@@ -72,15 +72,15 @@ export class SystemFonts {
   /** A font file of its own, even for a face of a collection. The same face always has the same bytes. */
   faceBytes(face: FaceReference): Uint8Array | null {
     const key = faceKey(face)
-    const bytes = this.bytes.get(key) ?? unlessUnreadable(() => extractFace(readFontFile(face.path), face.offset))
-    if (bytes) remember(this.bytes, key, bytes, BYTES_KEPT)
+    const bytes = this.#bytes.get(key) ?? unlessUnreadable(() => extractFace(readFontFile(face.path), face.offset))
+    if (bytes) remember(this.#bytes, key, bytes, BYTES_KEPT)
     return bytes ?? null
   }
 
   /** In twips, one for each code point, NaN for those that the face lacks; null when the family cannot be measured. */
   advanceWidths(family: string, text: string, sizePt: number, style: { bold?: boolean; italic?: boolean } = {}): number[] | null {
     const [face] = bestFaces(this.getFontIndex(), family, wantedTokens(style))
-    const advances = face && this.faceAdvances(face)
+    const advances = face && this.#faceAdvances(face)
     return advances ? widthsIn(advances, text, sizePt) : null
   }
 
@@ -101,41 +101,41 @@ export class SystemFonts {
   /** Of the family's regular face; null when it is not installed or has none. */
   async familyVerticalMetrics(family: string): Promise<VerticalMetrics | null> {
     const key = norm(family)
-    if (key === '' || this.missing.has(key)) return null
-    const known = this.metrics.get(key)
+    if (key === '' || this.#missing.has(key)) return null
+    const known = this.#metrics.get(key)
     if (known !== undefined) return known
     await this.prepare()
     const [face] = bestFaces(this.getFontIndex(), family, [])
-    if (face) return this.readVerticalMetrics(key, face)
-    this.missing.add(key)
-    await this.metrics.remove(key)
+    if (face) return this.#readVerticalMetrics(key, face)
+    this.#missing.add(key)
+    await this.#metrics.remove(key)
     return null
   }
 
-  private async scanInWorker(): Promise<void> {
+  async #scanInWorker(): Promise<void> {
     try {
-      const files = await inScanWorker('scanFonts', this.scan)
-      this.index ??= indexFonts(files)
+      const files = await inScanWorker('scanFonts', this.#scan)
+      this.#index ??= indexFonts(files)
     } catch (error) {
       console.warn('[fonts] the fonts are looked for without a thread:', error)
     }
   }
 
-  private async readVerticalMetrics(key: string, face: FaceReference): Promise<VerticalMetrics | null> {
+  async #readVerticalMetrics(key: string, face: FaceReference): Promise<VerticalMetrics | null> {
     const read = unlessUnreadable(() => {
       const stamp = fileStamp(face.path)
       return { stamp, metrics: inFontFile(face.path, readAt => parseFaceMetrics(readAt, face.offset)) }
     })
-    if (read) await this.metrics.set(key, face, read.stamp, read.metrics)
+    if (read) await this.#metrics.set(key, face, read.stamp, read.metrics)
     return read?.metrics ?? null
   }
 
-  private faceAdvances(face: FaceReference): FaceAdvances | undefined {
+  #faceAdvances(face: FaceReference): FaceAdvances | undefined {
     const key = faceKey(face)
-    if (this.advances.has(key)) return this.advances.get(key)
+    if (this.#advances.has(key)) return this.#advances.get(key)
     // A file that cannot be read now may be read later; a face without the tables stays without.
     const read = unlessUnreadable(() => ({ advances: inFontFile(face.path, readAt => parseFaceAdvances(readAt, face.offset)) }))
-    if (read) remember(this.advances, key, read.advances, ADVANCES_KEPT)
+    if (read) remember(this.#advances, key, read.advances, ADVANCES_KEPT)
     return read?.advances
   }
 }

@@ -22,14 +22,14 @@ const ID_MAX = 80
 const BASE_MAX = 100
 
 export class MarkdownConversions {
-  private session?: Promise<string>
+  #session?: Promise<string>
 
   constructor(private readonly root: string) {}
 
   /** Writes the document into the session of this run, which the first call creates. */
   async write(suggestedName: string, bytes: Uint8Array): Promise<string> {
-    this.session ??= createMarkdownConversionSession(this.root)
-    return writeMarkdownConversion(await this.session, suggestedName, bytes)
+    this.#session ??= createMarkdownConversionSession(this.root)
+    return writeMarkdownConversion(await this.#session, suggestedName, bytes)
   }
 }
 

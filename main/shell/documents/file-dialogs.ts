@@ -17,8 +17,8 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
 ]
 
 export class FileDialogs {
-  private lastFolder?: string
-  private readonly picked = new Set<string>()
+  #lastFolder?: string
+  readonly #picked = new Set<string>()
 
   constructor(private readonly dialogs: Dialogs) {}
 
@@ -27,9 +27,9 @@ export class FileDialogs {
     options: OpenDialogOptions,
     fallbackFolder?: string,
   ): Promise<readonly string[]> {
-    const paths = await this.dialogs.open(window, this.withRememberedDirectory(options, fallbackFolder))
-    if (paths[0]) this.lastFolder = options.picksFolder ? paths[0] : dirname(paths[0])
-    for (const path of paths) this.picked.add(path)
+    const paths = await this.dialogs.open(window, this.#withRememberedDirectory(options, fallbackFolder))
+    if (paths[0]) this.#lastFolder = options.picksFolder ? paths[0] : dirname(paths[0])
+    for (const path of paths) this.#picked.add(path)
     return paths
   }
 
@@ -38,22 +38,22 @@ export class FileDialogs {
     options: SaveDialogOptions,
     fallbackFolder?: string,
   ): Promise<string | undefined> {
-    const path = await this.dialogs.save(window, this.withRememberedDirectory(options, fallbackFolder))
+    const path = await this.dialogs.save(window, this.#withRememberedDirectory(options, fallbackFolder))
     if (path) {
-      this.lastFolder = dirname(path)
-      this.picked.add(path)
+      this.#lastFolder = dirname(path)
+      this.#picked.add(path)
     }
     return path
   }
 
   /** In this run of the program. */
   hasPicked(path: string): boolean {
-    return this.picked.has(path)
+    return this.#picked.has(path)
   }
 
   /** A start path with a folder in it is the caller's own choice. */
-  private withRememberedDirectory<Options extends { startPath?: string }>(options: Options, fallbackFolder?: string): Options {
-    const folder = this.lastFolder ?? fallbackFolder
+  #withRememberedDirectory<Options extends { startPath?: string }>(options: Options, fallbackFolder?: string): Options {
+    const folder = this.#lastFolder ?? fallbackFolder
     const { startPath } = options
     if (!folder || (startPath && dirname(startPath) !== '.')) return options
     return { ...options, startPath: startPath ? join(folder, startPath) : folder }

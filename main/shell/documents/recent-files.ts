@@ -8,25 +8,25 @@ const RECENT_LIMIT = 100
 
 /** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */
 export class RecentFiles {
-  private readonly unlisted = new Set<string>()
-  private readonly recentPath: string
-  private readonly starredPath: string
+  readonly #unlisted = new Set<string>()
+  readonly #recentPath: string
+  readonly #starredPath: string
 
   constructor(
     userDataFolder: string,
     readonly known: KnownFiles,
     private readonly recentChanged: () => void = () => undefined,
   ) {
-    this.recentPath = join(userDataFolder, 'recent.json')
-    this.starredPath = join(userDataFolder, 'starred.json')
+    this.#recentPath = join(userDataFolder, 'recent.json')
+    this.#starredPath = join(userDataFolder, 'starred.json')
   }
 
   /** Never fails: a document that is open or saved is worth more than its place in the list. */
   recordRecentFile(path: string): void {
-    const paths = readPaths(this.recentPath)
-    if (paths[0] === path || this.unlisted.has(path)) return
+    const paths = readPaths(this.#recentPath)
+    if (paths[0] === path || this.#unlisted.has(path)) return
     try {
-      this.writeRecent([path, ...paths.filter(other => other !== path)].slice(0, RECENT_LIMIT))
+      this.#writeRecent([path, ...paths.filter(other => other !== path)].slice(0, RECENT_LIMIT))
     } catch (error) {
       console.warn('[shell] the list of recent files could not be written:', error)
     }
@@ -34,16 +34,16 @@ export class RecentFiles {
 
   /** For files that the user has not chosen. */
   leaveOut(path: string): void {
-    this.unlisted.add(path)
+    this.#unlisted.add(path)
   }
 
   /** Newest first, with those that have gone. Hidden files stay in the list and are not told. */
   recentPaths(): string[] {
-    return readPaths(this.recentPath).filter(path => !this.known.isHidden(path))
+    return readPaths(this.#recentPath).filter(path => !this.known.isHidden(path))
   }
 
   isListed(path: string): boolean {
-    return readPaths(this.recentPath).includes(path) || readPaths(this.starredPath).includes(path)
+    return readPaths(this.#recentPath).includes(path) || readPaths(this.#starredPath).includes(path)
   }
 
   async readRecentFiles(): Promise<string[]> {
@@ -53,29 +53,29 @@ export class RecentFiles {
   }
 
   removeRecentFiles(paths: readonly string[]): void {
-    this.writeRecent(readPaths(this.recentPath).filter(path => !paths.includes(path)))
+    this.#writeRecent(readPaths(this.#recentPath).filter(path => !paths.includes(path)))
   }
 
   /** Follows a rename in both lists. */
   replaceRecentFile(oldPath: string, newPath: string): void {
     const renamed = (path: string) => (path === oldPath ? newPath : path)
-    this.writeRecent(unique(readPaths(this.recentPath).map(renamed)))
-    const starred = readPaths(this.starredPath)
-    if (starred.includes(oldPath)) writeStateFile(this.starredPath, unique(starred.map(renamed)))
+    this.#writeRecent(unique(readPaths(this.#recentPath).map(renamed)))
+    const starred = readPaths(this.#starredPath)
+    if (starred.includes(oldPath)) writeStateFile(this.#starredPath, unique(starred.map(renamed)))
   }
 
   /** In the order in which they were starred, with those that have gone. */
   starredPaths(): string[] {
-    return readPaths(this.starredPath).filter(path => !this.known.isHidden(path))
+    return readPaths(this.#starredPath).filter(path => !this.known.isHidden(path))
   }
 
   toggleStarredFile(path: string): void {
-    const paths = readPaths(this.starredPath)
-    writeStateFile(this.starredPath, paths.includes(path) ? paths.filter(other => other !== path) : [...paths, path])
+    const paths = readPaths(this.#starredPath)
+    writeStateFile(this.#starredPath, paths.includes(path) ? paths.filter(other => other !== path) : [...paths, path])
   }
 
-  private writeRecent(paths: readonly string[]): void {
-    writeStateFile(this.recentPath, paths)
+  #writeRecent(paths: readonly string[]): void {
+    writeStateFile(this.#recentPath, paths)
     this.recentChanged()
   }
 }

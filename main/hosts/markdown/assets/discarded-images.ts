@@ -11,30 +11,30 @@ import { namesIn } from './references'
 
 export class DiscardedImages {
   /** Where each file is now, by the path that it had. */
-  private readonly places = new Map<string, string>()
-  private count = 0
+  readonly #places = new Map<string, string>()
+  #count = 0
   /** What an earlier run has left after a crash goes before the first file comes. */
-  private emptied?: Promise<void>
+  #emptied?: Promise<void>
 
   constructor(private readonly folder: string) {}
 
   async discard(path: string): Promise<void> {
-    this.emptied ??= this.clear()
-    await this.emptied
+    this.#emptied ??= this.clear()
+    await this.#emptied
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
-    const place = join(this.folder, String(++this.count))
+    const place = join(this.folder, String(++this.#count))
     await copyFile(path, place)
     await rm(path)
-    this.places.set(path, place)
+    this.#places.set(path, place)
   }
 
   /** Brings back those of which the document's text speaks again. */
   async restore(documentPath: string, text: string): Promise<void> {
     const folder = assetsDirFor(documentPath)
-    const names = [...this.places.keys()].filter(path => dirname(path) === folder).map(path => basename(path))
+    const names = [...this.#places.keys()].filter(path => dirname(path) === folder).map(path => basename(path))
     for (const name of namesIn(text, new Set(names))) {
       const path = join(folder, name)
-      const place = this.places.get(path)!
+      const place = this.#places.get(path)!
       try {
         await copyToFreeName(place, path)
       } catch (error) {
@@ -42,13 +42,13 @@ export class DiscardedImages {
         if (errorCode(error) === 'EEXIST') continue
         throw error
       }
-      this.places.delete(path)
+      this.#places.delete(path)
       await addOwnedRecord(documentPath, { name, sha256: await sha256File(path) })
     }
   }
 
   async clear(): Promise<void> {
-    this.places.clear()
+    this.#places.clear()
     await rm(this.folder, { recursive: true, force: true })
   }
 }
