@@ -1,14 +1,50 @@
 // The words of the presentation editor's page in every language.
 
-import { LANGS, joinTables, type StringTables } from '../../../common'
+import { joinTables, makeTables, type Lang } from '../../../common'
 import { EDITOR_STRINGS, type EditorKey } from '../../shared'
+import { AR } from './ar'
+import { DE } from './de'
 import { EN, type SlidesStrings } from './en'
+import { ES } from './es'
+import { FR } from './fr'
+import { HE } from './he'
+import { HI } from './hi'
+import { ID } from './id'
+import { IT } from './it'
+import { JA } from './ja'
+import { KO } from './ko'
+import { MS } from './ms'
+import { NL } from './nl'
+import { PL } from './pl'
 import { PT } from './pt'
+import { RU } from './ru'
+import { TH } from './th'
+import { ZH } from './zh'
+import { ZH_TW } from './zh-tw'
 
 export type SlidesKey = EditorKey | keyof SlidesStrings
 
-const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? { ...EN, ...PT } : EN])) as StringTables<
-  keyof SlidesStrings
->
+const TRANSLATED: Record<Exclude<Lang, 'en'>, Partial<SlidesStrings>> = {
+  pt: PT,
+  ru: RU,
+  zh: ZH,
+  'zh-TW': ZH_TW,
+  ja: JA,
+  ko: KO,
+  fr: FR,
+  de: DE,
+  es: ES,
+  th: TH,
+  id: ID,
+  ar: AR,
+  it: IT,
+  pl: PL,
+  nl: NL,
+  ms: MS,
+  he: HE,
+  hi: HI,
+}
+
+const OWN_STRINGS = makeTables<keyof SlidesStrings>(lang => (lang === 'en' ? EN : { ...EN, ...TRANSLATED[lang] }))
 
 export const SLIDES_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)
