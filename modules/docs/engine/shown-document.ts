@@ -7,6 +7,7 @@ import {
   readSections,
   tablePartsOf,
   type DocBlock,
+  type DocTextbox,
   type ParsedDocx,
   type PassthroughBlock,
 } from '../../../main/docx'
@@ -72,7 +73,12 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
   const hasDrawing = shown.type === 'passthrough' && shown.textboxes?.length === 1 && /<wp:(?:anchor|inline)[\s>]/.test(block.originalXml)
-  return { ...shown, ...control, originalXml: '', ...(hasDrawing && { drawing: { wrap: imageMeta(block.originalXml).imageWrap ?? null } }) }
+  if (!hasDrawing) return { ...shown, ...control, originalXml: '' }
+  const wrap = imageMeta(block.originalXml).imageWrap ?? null
+  const [box] = shown.textboxes as [DocTextbox]
+  // Text goes on below it, so it is shown between the paragraphs, unless its place is one of the page.
+  const isBetween = wrap === 'topBottom' && !box.pageRelV && !box.pagePinned
+  return { ...shown, ...control, originalXml: '', drawing: { wrap }, ...(isBetween && { textboxes: [{ ...box, floating: false }] }) }
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */

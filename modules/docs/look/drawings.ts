@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { FieldDisplay, PassthroughBlock } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
+import type { ShownBlock } from '../engine/messages'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
 import { isPageNumber, type BesideText, type PieceFields } from '../model/runs'
@@ -20,7 +21,8 @@ export function createDrawings(look: () => DocumentLook): Drawings {
   return {
     piece: node => drawnPiece(node.attrs.fields as PieceFields, look),
     block: node => {
-      const frame = node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as PassthroughBlock, look())
+      const frame =
+        node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as ShownBlock & PassthroughBlock, look())
       const change = blockChange(node)
       if (change) frame.classList.add(change.kind === 'ins' ? 'inserted' : 'deleted')
       return frame
@@ -112,7 +114,7 @@ function wrapCss(wrap: PictureFields['imageWrap'], offsetXEmu = 0, offsetYEmu = 
     : { float: 'right', margin: '0 0 4px 12px' }
 }
 
-function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElement {
+function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook): HTMLElement {
   const frame = document.createElement('div')
   frame.className = 'kept'
   if (block.invisibleMarker) return frame
@@ -135,7 +137,7 @@ function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElemen
   }
   if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look)))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
-  const isAnchor = textboxes?.every(box => box.floating) ?? false
+  const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
   if (strayRuns || isAnchor)
     frame.append(drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
   return frame

@@ -9,6 +9,7 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
 import { chartAt, dataOf, insertChart, setChart, withData, withKind } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
+import { boxOf } from '../editing/drawings'
 import { boxText, insertTextBox, setBoxText } from './text-box'
 
 const open = async (body = '<w:p><w:r><w:t>Text</w:t></w:r></w:p>'): Promise<OpenedFile> => openFile(await docxBytes(body))
@@ -54,6 +55,8 @@ test('a text box keeps its words, and the looks of those lines that nobody chang
   const saved = await file.reopened()
   saved.run(selectObject)
   expect(boxText(saved.state)).toBe('Buyer\nSeller')
+  // The text still goes on below it.
+  expect(boxOf((saved.state.selection as NodeSelection).node.attrs)?.box.floating).toBe(false)
 
   const paragraphs = ['one', 'two', 'three'].map(text => ({ runs: [{ text, bold: true }] }))
   const box = buildAnchoredTextboxParagraphXml({ paragraphs, xEmu: 0, yEmu: 0, widthEmu: 900_000, heightEmu: 900_000 })
