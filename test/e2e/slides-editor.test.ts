@@ -153,6 +153,16 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
 
+test('a deck is saved without being asked, when the user wants it so', async () => {
+  const page = await program.page('slides')
+  await page.getByRole('button', { name: 'Save automatically' }).click()
+  await press('Control+m')
+  await page.getByText('Slide 5 of 5').waitFor()
+  await expect.poll(async () => (await saved()).texts.length, { timeout: 15_000 }).toBe(5)
+  await press('Control+z')
+  await page.getByText('Slide 4 of 4').waitFor()
+})
+
 test('the sheets are seen before they are printed', async () => {
   const page = await program.page('slides')
   await press('Control+p')

@@ -370,6 +370,7 @@ export const EN = {
   keepStyle: 'Keep the style of this deck',
   keepStyleQuestion: 'Keep the style of this presentation for others.',
 
+  saveAutomatically: 'Save automatically',
   notes: 'Notes',
   addNotes: 'Add notes',
   fitWindow: 'Fit the window',

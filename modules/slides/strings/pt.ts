@@ -346,6 +346,7 @@ export const PT: Partial<SlidesStrings> = {
   keep: 'Manter',
   throwAway: 'Descartar',
 
+  saveAutomatically: 'Guardar automaticamente',
   notes: 'Notas',
   addNotes: 'Adicionar notas',
   fitWindow: 'Ajustar à janela',

@@ -21,6 +21,7 @@ import {
 import { StyleMenu } from '../assistant/StyleMenu'
 import { useAssistantTools } from '../assistant/tools'
 import { SlideCanvas } from '../canvas/SlideCanvas'
+import { saveByItself } from '../deck/autosave'
 import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
@@ -70,6 +71,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   }))
   const format = useMemo(() => formatHere(editor, text), [editor, text])
   useEffect(() => focusWhenActive(focusCanvas), [])
+  useEffect(() => saveByItself(desk), [desk])
   useEffect(() => {
     const answers: Partial<Record<SlidesCommand, () => void>> = {
       undo: () => runFromMenu('undo', commands.undo),

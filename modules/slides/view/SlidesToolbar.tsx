@@ -1,6 +1,6 @@
 // The row of tools above the slide.
 
-import { Baseline, ChartColumn, ChevronDown, Shapes, Table } from 'lucide-react'
+import { Baseline, ChartColumn, LayoutTemplate, Shapes, Table } from 'lucide-react'
 import { useState } from 'react'
 import type { LayoutInfo } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
@@ -177,7 +177,7 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
       label={t('withLayout')}
       button={
         <ToolbarButton
-          icon={<ChevronDown />}
+          icon={<LayoutTemplate />}
           label={t('withLayout')}
           disabled={isOnLayouts}
           onPointerDown={() => void api.readLayouts().then(setLayouts)}

@@ -30,6 +30,7 @@ import {
   Play,
   Plus,
   Redo2,
+  RefreshCw,
   Search,
   SlidersHorizontal,
   Sparkles,
@@ -178,6 +179,12 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       run: () => void history('redo'),
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
+    'save-by-itself': {
+      text: 'saveAutomatically',
+      icon: <RefreshCw />,
+      isOn: () => view.snapshot.savesItself,
+      run: () => view.change({ savesItself: !view.snapshot.savesItself }),
+    },
     'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', run: () => void addSlide(editor) },
     'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
     'delete-slide': {
@@ -347,7 +354,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
 
 /** While masters and layouts are edited, all other commands wait for the slides. */
 const ON_LAYOUTS =
-  /^(?:undo|redo|save|bold|italic|underline|strike|superscript|subscript|align-.*|bullets|numbers|delete|.*-edges|middles|tops|centres|bottoms|spread-.*|format|zoom-.*|shortcuts)$/
+  /^(?:undo|redo|save|save-by-itself|bold|italic|underline|strike|superscript|subscript|align-.*|bullets|numbers|delete|.*-edges|middles|tops|centres|bottoms|spread-.*|format|zoom-.*|shortcuts)$/
 
 function withLayouts<Name extends string>(rows: Record<Name, Row>): Record<Name, Row> {
   const waiting = (row: Row): Row => ({

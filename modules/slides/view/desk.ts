@@ -73,6 +73,7 @@ export interface ViewState {
   panel: PanelName | undefined
   dialog: 'shortcuts' | 'print' | 'diagram' | 'fonts' | undefined
   hasNotes: boolean
+  savesItself: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
   /** The slide with which the show has begun. */
@@ -111,6 +112,7 @@ export function createViewState(): Store<ViewState> {
     panel: 'format',
     dialog: undefined,
     hasNotes: true,
+    savesItself: false,
     finding: 0,
     showFrom: undefined,
     askedField: undefined,
