@@ -117,7 +117,6 @@ export function PageGroup({ desk }: GroupProps) {
           />
         </Field>
       </PanelRow>
-      {columns > 1 && <p className="panel-note">{t('columnsNotShown')}</p>}
       <Option>
         <Checkbox checked={pageBorder} onChange={event => set({ pageBorder: event.target.checked, pageBorderProps: undefined })} />
         {t('pageBorder')}

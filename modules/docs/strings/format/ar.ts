@@ -40,7 +40,6 @@ export const AR: FormatStrings = {
   startContinuous: 'في الصفحة نفسها',
   startOddPage: 'في صفحة فردية',
   startEvenPage: 'في صفحة زوجية',
-  columnsNotShown: 'يظهر النص هنا في عمود واحد. تعرض برامج أخرى الأعمدة.',
   pageBorder: 'حد حول الصفحة',
   pageRightToLeft: 'تسير الصفحات من اليمين إلى اليسار',
 

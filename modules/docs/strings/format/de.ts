@@ -40,7 +40,6 @@ export const DE: FormatStrings = {
   startContinuous: 'Auf derselben Seite',
   startOddPage: 'Auf einer ungeraden Seite',
   startEvenPage: 'Auf einer geraden Seite',
-  columnsNotShown: 'Hier wird der Text in einer Spalte gezeigt. Andere Programme zeigen die Spalten.',
   pageBorder: 'Rahmen um die Seite',
   pageRightToLeft: 'Seiten laufen von rechts nach links',
 

@@ -38,7 +38,6 @@ export const EN = {
   startContinuous: 'On the same page',
   startOddPage: 'On an odd page',
   startEvenPage: 'On an even page',
-  columnsNotShown: 'Here the text is shown in one column. Other programs show the columns.',
   pageBorder: 'Border around the page',
   pageRightToLeft: 'Pages run from right to left',
 

@@ -40,7 +40,6 @@ export const ES: FormatStrings = {
   startContinuous: 'En la misma página',
   startOddPage: 'En una página impar',
   startEvenPage: 'En una página par',
-  columnsNotShown: 'Aquí el texto se muestra en una sola columna. Otros programas muestran las columnas.',
   pageBorder: 'Borde alrededor de la página',
   pageRightToLeft: 'Las páginas van de derecha a izquierda',
 

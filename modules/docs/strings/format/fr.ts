@@ -40,7 +40,6 @@ export const FR: FormatStrings = {
   startContinuous: 'Sur la même page',
   startOddPage: 'Sur une page impaire',
   startEvenPage: 'Sur une page paire',
-  columnsNotShown: 'Ici, le texte s’affiche sur une colonne. D’autres programmes affichent les colonnes.',
   pageBorder: 'Bordure autour de la page',
   pageRightToLeft: 'Les pages vont de droite à gauche',
 

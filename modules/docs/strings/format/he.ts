@@ -40,7 +40,6 @@ export const HE: FormatStrings = {
   startContinuous: 'באותו עמוד',
   startOddPage: 'בעמוד אי־זוגי',
   startEvenPage: 'בעמוד זוגי',
-  columnsNotShown: 'כאן הטקסט מוצג בעמודה אחת. תוכנות אחרות מציגות את העמודות.',
   pageBorder: 'מסגרת סביב העמוד',
   pageRightToLeft: 'העמודים נעים מימין לשמאל',
 

@@ -40,7 +40,6 @@ export const HI: FormatStrings = {
   startContinuous: 'उसी पृष्ठ पर',
   startOddPage: 'विषम पृष्ठ पर',
   startEvenPage: 'सम पृष्ठ पर',
-  columnsNotShown: 'यहाँ पाठ एक स्तंभ में दिखता है। अन्य प्रोग्राम स्तंभ दिखाते हैं।',
   pageBorder: 'पृष्ठ के चारों ओर बॉर्डर',
   pageRightToLeft: 'पृष्ठ दाएँ से बाएँ चलते हैं',
 

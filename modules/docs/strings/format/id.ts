@@ -40,7 +40,6 @@ export const ID: FormatStrings = {
   startContinuous: 'Di halaman yang sama',
   startOddPage: 'Di halaman ganjil',
   startEvenPage: 'Di halaman genap',
-  columnsNotShown: 'Di sini teks ditampilkan dalam satu kolom. Program lain menampilkan kolomnya.',
   pageBorder: 'Bingkai di sekeliling halaman',
   pageRightToLeft: 'Halaman berjalan dari kanan ke kiri',
 

@@ -40,7 +40,6 @@ export const IT: FormatStrings = {
   startContinuous: 'Sulla stessa pagina',
   startOddPage: 'Su una pagina dispari',
   startEvenPage: 'Su una pagina pari',
-  columnsNotShown: 'Qui il testo è mostrato in una colonna. Altri programmi mostrano le colonne.',
   pageBorder: 'Bordo intorno alla pagina',
   pageRightToLeft: 'Le pagine vanno da destra a sinistra',
 

@@ -40,7 +40,6 @@ export const JA: FormatStrings = {
   startContinuous: '同じページ',
   startOddPage: '奇数ページ',
   startEvenPage: '偶数ページ',
-  columnsNotShown: 'ここでは本文を 1 段で表示します。ほかのプログラムでは段組みが表示されます。',
   pageBorder: 'ページの罫線',
   pageRightToLeft: 'ページを右から左へ進める',
 

@@ -40,7 +40,6 @@ export const KO: FormatStrings = {
   startContinuous: '같은 페이지',
   startOddPage: '홀수 페이지',
   startEvenPage: '짝수 페이지',
-  columnsNotShown: '여기서는 텍스트를 한 단으로 표시합니다. 다른 프로그램은 단을 표시합니다.',
   pageBorder: '페이지 테두리',
   pageRightToLeft: '페이지를 오른쪽에서 왼쪽으로',
 

@@ -40,7 +40,6 @@ export const MS: FormatStrings = {
   startContinuous: 'Pada halaman yang sama',
   startOddPage: 'Pada halaman ganjil',
   startEvenPage: 'Pada halaman genap',
-  columnsNotShown: 'Di sini teks ditunjukkan dalam satu lajur. Program lain menunjukkan lajur.',
   pageBorder: 'Sempadan di sekeliling halaman',
   pageRightToLeft: 'Halaman bergerak dari kanan ke kiri',
 

@@ -40,7 +40,6 @@ export const NL: FormatStrings = {
   startContinuous: 'Op dezelfde pagina',
   startOddPage: 'Op een oneven pagina',
   startEvenPage: 'Op een even pagina',
-  columnsNotShown: 'Hier wordt de tekst in één kolom getoond. Andere programma’s tonen de kolommen.',
   pageBorder: 'Rand om de pagina',
   pageRightToLeft: 'Pagina’s lopen van rechts naar links',
 

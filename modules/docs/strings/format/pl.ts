@@ -40,7 +40,6 @@ export const PL: FormatStrings = {
   startContinuous: 'Na tej samej stronie',
   startOddPage: 'Na stronie nieparzystej',
   startEvenPage: 'Na stronie parzystej',
-  columnsNotShown: 'Tutaj tekst jest pokazany w jednej kolumnie. Inne programy pokazują kolumny.',
   pageBorder: 'Obramowanie strony',
   pageRightToLeft: 'Strony biegną od prawej do lewej',
 

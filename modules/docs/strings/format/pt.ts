@@ -40,7 +40,6 @@ export const PT: FormatStrings = {
   startContinuous: 'Na mesma página',
   startOddPage: 'Numa página ímpar',
   startEvenPage: 'Numa página par',
-  columnsNotShown: 'Aqui o texto é mostrado numa só coluna. Outros programas mostram as colunas.',
   pageBorder: 'Moldura à volta da página',
   pageRightToLeft: 'As páginas correm da direita para a esquerda',
 

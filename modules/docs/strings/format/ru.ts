@@ -40,7 +40,6 @@ export const RU: FormatStrings = {
   startContinuous: 'На той же странице',
   startOddPage: 'С нечётной страницы',
   startEvenPage: 'С чётной страницы',
-  columnsNotShown: 'Здесь текст показан в одной колонке. Другие программы показывают колонки.',
   pageBorder: 'Рамка вокруг страницы',
   pageRightToLeft: 'Страницы идут справа налево',
 

@@ -40,7 +40,6 @@ export const TH: FormatStrings = {
   startContinuous: 'ในหน้าเดียวกัน',
   startOddPage: 'ในหน้าคี่',
   startEvenPage: 'ในหน้าคู่',
-  columnsNotShown: 'ที่นี่แสดงข้อความเป็นคอลัมน์เดียว โปรแกรมอื่นแสดงคอลัมน์',
   pageBorder: 'เส้นขอบรอบหน้า',
   pageRightToLeft: 'หน้าเรียงจากขวาไปซ้าย',
 

@@ -40,7 +40,6 @@ export const ZH_TW: FormatStrings = {
   startContinuous: '同一頁',
   startOddPage: '奇數頁',
   startEvenPage: '偶數頁',
-  columnsNotShown: '這裡的文字以單欄顯示，其他程式會顯示分欄。',
   pageBorder: '頁面框線',
   pageRightToLeft: '頁面由右至左排列',
 

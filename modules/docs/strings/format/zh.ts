@@ -40,7 +40,6 @@ export const ZH: FormatStrings = {
   startContinuous: '同一页',
   startOddPage: '奇数页',
   startEvenPage: '偶数页',
-  columnsNotShown: '此处文本以单栏显示，其他程序会显示分栏。',
   pageBorder: '页面边框',
   pageRightToLeft: '页面从右向左排列',
 
