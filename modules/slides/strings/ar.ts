@@ -372,6 +372,7 @@ export const AR: Partial<SlidesStrings> = {
   keepStyle: 'حفظ نمط هذا العرض التقديمي',
   keepStyleQuestion: 'احفظ نمط هذا العرض التقديمي لعروض أخرى.',
 
+  saveAutomatically: 'حفظ تلقائي',
   notes: 'الملاحظات',
   addNotes: 'إضافة ملاحظات',
   fitWindow: 'ملاءمة النافذة',

@@ -373,6 +373,7 @@ export const DE: Partial<SlidesStrings> = {
   keepStyle: 'Stil dieser Präsentation speichern',
   keepStyleQuestion: 'Speichere den Stil dieser Präsentation für andere.',
 
+  saveAutomatically: 'Automatisch speichern',
   notes: 'Notizen',
   addNotes: 'Notizen hinzufügen',
   fitWindow: 'An Fenster anpassen',

@@ -373,6 +373,7 @@ export const ES: Partial<SlidesStrings> = {
   keepStyle: 'Guardar el estilo de esta presentación',
   keepStyleQuestion: 'Guarda el estilo de esta presentación para otras.',
 
+  saveAutomatically: 'Guardar automáticamente',
   notes: 'Notas',
   addNotes: 'Añadir notas',
   fitWindow: 'Ajustar a la ventana',

@@ -373,6 +373,7 @@ export const FR: Partial<SlidesStrings> = {
   keepStyle: 'Garder le style de cette présentation',
   keepStyleQuestion: 'Garde le style de cette présentation pour d’autres.',
 
+  saveAutomatically: 'Enregistrer automatiquement',
   notes: 'Notes',
   addNotes: 'Ajouter des notes',
   fitWindow: 'Ajuster à la fenêtre',

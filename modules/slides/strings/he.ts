@@ -372,6 +372,7 @@ export const HE: Partial<SlidesStrings> = {
   keepStyle: 'שמירת הסגנון של המצגת הזו',
   keepStyleQuestion: 'שמור את הסגנון של המצגת הזו למצגות אחרות.',
 
+  saveAutomatically: 'שמירה אוטומטית',
   notes: 'הערות דובר',
   addNotes: 'הוספת הערות דובר',
   fitWindow: 'התאמה לחלון',

@@ -372,6 +372,7 @@ export const HI: Partial<SlidesStrings> = {
   keepStyle: 'इस प्रस्तुति की शैली सहेजें',
   keepStyleQuestion: 'इस प्रस्तुति की शैली दूसरी प्रस्तुतियों के लिए सहेजो।',
 
+  saveAutomatically: 'अपने आप सहेजें',
   notes: 'नोट्स',
   addNotes: 'नोट्स जोड़ें',
   fitWindow: 'विंडो में फ़िट करें',

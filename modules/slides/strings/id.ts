@@ -372,6 +372,7 @@ export const ID: Partial<SlidesStrings> = {
   keepStyle: 'Simpan gaya presentasi ini',
   keepStyleQuestion: 'Simpan gaya presentasi ini untuk presentasi lain.',
 
+  saveAutomatically: 'Simpan otomatis',
   notes: 'Catatan',
   addNotes: 'Tambah catatan',
   fitWindow: 'Sesuaikan dengan jendela',

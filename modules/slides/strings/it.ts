@@ -373,6 +373,7 @@ export const IT: Partial<SlidesStrings> = {
   keepStyle: 'Conserva lo stile di questa presentazione',
   keepStyleQuestion: 'Conserva lo stile di questa presentazione per altre.',
 
+  saveAutomatically: 'Salva automaticamente',
   notes: 'Note',
   addNotes: 'Aggiungi note',
   fitWindow: 'Adatta alla finestra',

@@ -372,6 +372,7 @@ export const JA: Partial<SlidesStrings> = {
   keepStyle: 'このプレゼンテーションのスタイルを保存',
   keepStyleQuestion: 'このプレゼンテーションのスタイルを、ほかでも使えるように保存して。',
 
+  saveAutomatically: '自動保存',
   notes: 'ノート',
   addNotes: 'ノートを追加',
   fitWindow: 'ウィンドウに合わせる',

@@ -372,6 +372,7 @@ export const KO: Partial<SlidesStrings> = {
   keepStyle: '이 프레젠테이션의 스타일 저장',
   keepStyleQuestion: '이 프레젠테이션의 스타일을 다른 데서도 쓸 수 있게 저장해 줘.',
 
+  saveAutomatically: '자동 저장',
   notes: '노트',
   addNotes: '노트 추가',
   fitWindow: '창에 맞춤',

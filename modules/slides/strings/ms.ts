@@ -372,6 +372,7 @@ export const MS: Partial<SlidesStrings> = {
   keepStyle: 'Simpan gaya persembahan ini',
   keepStyleQuestion: 'Simpan gaya persembahan ini untuk persembahan lain.',
 
+  saveAutomatically: 'Simpan secara automatik',
   notes: 'Nota',
   addNotes: 'Tambah nota',
   fitWindow: 'Muatkan dalam tetingkap',

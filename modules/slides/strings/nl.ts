@@ -373,6 +373,7 @@ export const NL: Partial<SlidesStrings> = {
   keepStyle: 'Stijl van deze presentatie bewaren',
   keepStyleQuestion: 'Bewaar de stijl van deze presentatie voor andere.',
 
+  saveAutomatically: 'Automatisch opslaan',
   notes: 'Notities',
   addNotes: 'Notities toevoegen',
   fitWindow: 'Aan venster aanpassen',

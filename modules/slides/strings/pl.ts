@@ -372,6 +372,7 @@ export const PL: Partial<SlidesStrings> = {
   keepStyle: 'Zachowaj styl tej prezentacji',
   keepStyleQuestion: 'Zachowaj styl tej prezentacji dla innych.',
 
+  saveAutomatically: 'Zapisuj automatycznie',
   notes: 'Notatki',
   addNotes: 'Dodaj notatki',
   fitWindow: 'Dopasuj do okna',

@@ -372,6 +372,7 @@ export const RU: Partial<SlidesStrings> = {
   keepStyle: 'Сохранить стиль этой презентации',
   keepStyleQuestion: 'Сохрани стиль этой презентации для других.',
 
+  saveAutomatically: 'Сохранять автоматически',
   notes: 'Заметки',
   addNotes: 'Добавить заметки',
   fitWindow: 'По размеру окна',

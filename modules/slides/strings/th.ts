@@ -372,6 +372,7 @@ export const TH: Partial<SlidesStrings> = {
   keepStyle: 'เก็บสไตล์ของงานนำเสนอนี้',
   keepStyleQuestion: 'เก็บสไตล์ของงานนำเสนอนี้ไว้ใช้กับงานอื่น',
 
+  saveAutomatically: 'บันทึกอัตโนมัติ',
   notes: 'บันทึกย่อ',
   addNotes: 'เพิ่มบันทึกย่อ',
   fitWindow: 'พอดีกับหน้าต่าง',

@@ -372,6 +372,7 @@ export const ZH_TW: Partial<SlidesStrings> = {
   keepStyle: '儲存此簡報的樣式',
   keepStyleQuestion: '儲存此簡報的樣式，供其他簡報使用。',
 
+  saveAutomatically: '自動儲存',
   notes: '備忘稿',
   addNotes: '新增備忘稿',
   fitWindow: '調整至視窗大小',

@@ -372,6 +372,7 @@ export const ZH: Partial<SlidesStrings> = {
   keepStyle: '保存此演示文稿的样式',
   keepStyleQuestion: '保存此演示文稿的样式，供其他演示文稿使用。',
 
+  saveAutomatically: '自动保存',
   notes: '备注',
   addNotes: '添加备注',
   fitWindow: '适应窗口',
