@@ -39,6 +39,7 @@ test('formulas are written so that the engine knows them', () => {
   }
   const context = {
     filteredSheets: new Set<string>(),
+    size: 0,
     sheets: ['A', 'Jan', 'Feb', 'My data'],
     tables: [sales],
     names: [
@@ -204,6 +205,17 @@ test('columns of a large workbook that no formula reads are there as soon as one
     '2,4,5,7,#SPILL!,9',
     '2,4,5,7,9',
   ])
+})
+
+test('a result for each cell is refused where it would take minutes', () => {
+  const context = { sheets: ['A'], tables: [], names: [], filteredSheets: new Set<string>(), size: 40_000_000 }
+  for (const [formula, isDone] of [
+    ['SUMPRODUCT(1/COUNTIF(A1:A50,A1:A50))', true],
+    ['SUMPRODUCT(1/COUNTIF(A1:A2000,A1:A2000))', false],
+    ['SUMPRODUCT(LEN(A1:A90000))', true],
+    ['SUMPRODUCT(ISNUMBER(MATCH(A1:A9000,B1:B9000,0))*1)', false],
+  ] as const)
+    expect(prepareFormula(formula, context, 'A', 4, 4).includes('MAP(A1:A'), formula).toBe(isDone)
 })
 
 test('what the engine lacks or gets wrong is written so that it gets it right', async () => {

@@ -37,6 +37,8 @@ export class Calculation {
   readonly #locale: string
   readonly #results: StoredResults
   readonly #constants: Constants
+  /** For the workbook's own formulas: ten seconds. */
+  readonly #patience = { left: 1_000_000 }
   #formulas: readonly FormulaCell[] = []
   /** The same by their places, once somebody asks: most workbooks have a great many, and change few. */
   #formulasByPlace: ReadonlyMap<string, FormulaCell> | undefined
@@ -262,7 +264,10 @@ export class Calculation {
   }
 
   #prepare({ formula = '', row, column }: WorkbookCellRecord, sheet: number, isSingle: boolean): string {
-    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, { isSingle })
+    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, {
+      isSingle,
+      patience: this.#patience,
+    })
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */
@@ -283,18 +288,20 @@ function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['na
   })
 }
 
-/** Its tables, and the sheets on which a filter hides rows. */
-async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets'>> {
+/** Its size and tables, and the sheets on which a filter hides rows. */
+async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'size'>> {
   const tables: FormulaContext['tables'][number][] = []
   const filteredSheets = new Set<string>()
+  let size = 0
   for (const place of workbook.sheets) {
     const { name: sheet, path } = place
     const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet)
     for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of found) {
       if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
     }
-    const { frame } = await workbook.worksheet(place)
+    const { frame, xml } = await workbook.worksheet(place)
+    size += xml.length
     if (found.some(({ isFiltered }) => isFiltered) || child(frame, 'autoFilter', 'filterColumn')) filteredSheets.add(sheet)
   }
-  return { tables, filteredSheets }
+  return { tables, filteredSheets, size }
 }

@@ -32,13 +32,25 @@ const TRANSPARENT = new Set(
   words('MAP SEQUENCE IF IFERROR IFNA ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'),
 )
 const MANY = /[:{]|\bSEQUENCE\(/i
+/** Of whole columns, which end with their last filled cell. */
+const USUAL_ROWS = 20_000
+/** Two seconds for one call. */
+const MOST_AT_ONCE = 200_000
+/** What the engine does not do, and says so: better than a wrong result. */
+const REFUSED = 'LEN(A1:A2)'
 const PLACEHOLDERS = ['each_a', 'each_b', 'each_c', 'each_d', 'each_e']
 
-export function withEachValue(formula: string): string {
-  return MANY.test(formula) ? rewriteCalls(formula, NAMES, rewritten) : formula
+export interface Patience {
+  /** For all formulas of a workbook together, in hundredths of a millisecond. */
+  left: number
 }
 
-function rewritten({ name, given }: Call): string | undefined {
+/** `workbookSize`: the text of all worksheets, in characters. */
+export function withEachValue(formula: string, workbookSize: number, patience: Patience): string {
+  return MANY.test(formula) ? rewriteCalls(formula, NAMES, call => rewritten(call, workbookSize, patience)) : formula
+}
+
+function rewritten({ name, given }: Call, workbookSize: number, patience: Patience): string | undefined {
   if (!given.some(text => MANY.test(text))) return undefined
   if (name === 'ROW' || name === 'COLUMN') return numbersOf(name, given[0]!)
   const arrays: string[] = []
@@ -48,7 +60,24 @@ function rewritten({ name, given }: Call): string | undefined {
     return PLACEHOLDERS[arrays.length - 1] ?? text
   })
   if (arrays.length === 0 || arrays.length > PLACEHOLDERS.length) return undefined
+  const cost = costOf(name, Math.max(...arrays.map(cellsNamed)), Math.max(...given.map(cellsNamed)), workbookSize)
+  if (cost > Math.min(patience.left, MOST_AT_ONCE)) return REFUSED
+  patience.left -= cost
   return `MAP(${arrays.join(',')},LAMBDA(${PLACEHOLDERS.slice(0, arrays.length).join(',')},${name}(${single.join(',')})))`
+}
+
+/** In hundredths of a millisecond. Counting goes through the whole workbook for each value, finding through its list. */
+function costOf(name: string, values: number, listed: number, workbookSize: number): number {
+  if (name.startsWith('COUNTIF')) return values * (1 + workbookSize / 16_000)
+  return SINGLE.get(name) === all ? values : values * (1 + listed / 20)
+}
+
+function cellsNamed(text: string): number {
+  const sizes = parseFormula(text).references.map(({ corners: [start, end = start] }) => {
+    const rows = Math.abs((end?.row ?? USUAL_ROWS) - (start?.row ?? 0)) + 1
+    return rows * (Math.abs((end?.column ?? 0) - (start?.column ?? 0)) + 1)
+  })
+  return Math.max(1, ...sizes)
 }
 
 /** The engine gives the first row alone. */

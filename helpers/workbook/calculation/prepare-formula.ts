@@ -22,6 +22,8 @@ export interface FormulaContext {
   names: readonly CalculationName[]
   /** By name. */
   filteredSheets: ReadonlySet<string>
+  /** The text of all worksheets, in characters: some functions take the longer, the more there is. */
+  size: number
 }
 
 /** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
@@ -34,18 +36,18 @@ const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets }: FormulaContext,
+  { sheets, tables, names, filteredSheets, size }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
-  { isSingle = false } = {},
+  { isSingle = false, patience = { left: Infinity } } = {},
 ): string {
   const named = withoutFutureFunctionMarkers(withoutNames(formula, names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(text, sheets.length))))
   const known = withoutGaps(plain, filteredSheets.has(sheet))
-  return `=${withQuickLookups(isSingle && !TAKES_ARRAYS.test(known) ? known : withEachValue(known))}`
+  return `=${withQuickLookups(isSingle && !TAKES_ARRAYS.test(known) ? known : withEachValue(known, size, patience))}`
 }
 
 /**
