@@ -12,6 +12,8 @@ const WORDS: Record<string, SheetsKey> = {
   '#VALUE!': 'errorKind',
   '#SPILL!': 'errorNoRoom',
   '#CIRC!': 'errorCircle',
+  '#N/IMPL!': 'errorCannot',
+  '#ERROR!': 'errorCannot',
 }
 
 /** Undefined for what is no error. */

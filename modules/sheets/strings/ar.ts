@@ -153,6 +153,7 @@ export const AR: SheetsStrings = {
   errorKind: 'في الصيغة شيء من نوع خاطئ، مثل نص حيث يلزم رقم.',
   errorNoRoom: 'خلايا النتيجة ليست فارغة.',
   errorCircle: 'تحتاج الصيغة إلى نتيجتها هي.',
+  errorCannot: 'لا يمكن حساب هذه الصيغة هنا.',
   errorFrom: 'مصدره {cell}.',
   keptResult: 'لا يمكن حساب هذه الصيغة هنا. تحتفظ الخلية بالنتيجة من الملف.',
   followLink: 'Ctrl+نقر يفتح الرابط.',

@@ -153,6 +153,7 @@ export const DE: SheetsStrings = {
   errorKind: 'Die Formel enthält etwas von der falschen Art, etwa einen Text, wo sie eine Zahl braucht.',
   errorNoRoom: 'Die Zellen für das Ergebnis sind nicht leer.',
   errorCircle: 'Die Formel braucht ihr eigenes Ergebnis.',
+  errorCannot: 'Diese Formel kann hier nicht berechnet werden.',
   errorFrom: 'Er kommt aus {cell}.',
   keptResult: 'Diese Formel kann hier nicht berechnet werden. Die Zelle behält das Ergebnis aus der Datei.',
   followLink: 'Strg+Klick öffnet den Link.',

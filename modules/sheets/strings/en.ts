@@ -151,6 +151,7 @@ export const EN = {
   errorKind: 'The formula has something of the wrong kind, such as a text where it needs a number.',
   errorNoRoom: 'The cells for the result are not empty.',
   errorCircle: 'The formula needs its own result.',
+  errorCannot: 'This formula cannot be calculated here.',
   errorFrom: 'It comes from {cell}.',
   keptResult: 'This formula cannot be calculated here. The cell keeps the result from the file.',
   followLink: 'Ctrl+click opens the link.',

@@ -153,6 +153,7 @@ export const ES: SheetsStrings = {
   errorKind: 'La fórmula tiene algo del tipo equivocado, como un texto donde necesita un número.',
   errorNoRoom: 'Las celdas para el resultado no están vacías.',
   errorCircle: 'La fórmula necesita su propio resultado.',
+  errorCannot: 'Esta fórmula no se puede calcular aquí.',
   errorFrom: 'Viene de {cell}.',
   keptResult: 'Esta fórmula no se puede calcular aquí. La celda conserva el resultado del archivo.',
   followLink: 'Ctrl+clic abre el enlace.',

@@ -153,6 +153,7 @@ export const FR: SheetsStrings = {
   errorKind: 'La formule contient un élément du mauvais type, par exemple un texte là où il faut un nombre.',
   errorNoRoom: 'Les cellules prévues pour le résultat ne sont pas vides.',
   errorCircle: 'La formule a besoin de son propre résultat.',
+  errorCannot: 'Cette formule ne peut pas être calculée ici.',
   errorFrom: 'L’erreur vient de {cell}.',
   keptResult: 'Cette formule ne peut pas être calculée ici. La cellule garde le résultat du fichier.',
   followLink: 'Ctrl+clic ouvre le lien.',

@@ -153,6 +153,7 @@ export const ID: SheetsStrings = {
   errorKind: 'Rumus memuat sesuatu yang jenisnya salah, misalnya teks di tempat yang memerlukan angka.',
   errorNoRoom: 'Sel untuk hasilnya tidak kosong.',
   errorCircle: 'Rumus memerlukan hasilnya sendiri.',
+  errorCannot: 'Rumus ini tidak dapat dihitung di sini.',
   errorFrom: 'Asalnya dari {cell}.',
   keptResult: 'Rumus ini tidak dapat dihitung di sini. Sel mempertahankan hasil dari file.',
   followLink: 'Ctrl+klik membuka tautan.',

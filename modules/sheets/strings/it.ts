@@ -153,6 +153,7 @@ export const IT: SheetsStrings = {
   errorKind: 'La formula contiene qualcosa del tipo sbagliato, come un testo dove serve un numero.',
   errorNoRoom: 'Le celle per il risultato non sono vuote.',
   errorCircle: 'La formula ha bisogno del proprio risultato.',
+  errorCannot: 'Questa formula non può essere calcolata qui.',
   errorFrom: 'Viene da {cell}.',
   keptResult: 'Questa formula non può essere calcolata qui. La cella mantiene il risultato del file.',
   followLink: 'Ctrl+clic apre il collegamento.',

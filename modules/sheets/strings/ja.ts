@@ -153,6 +153,7 @@ export const JA: SheetsStrings = {
   errorKind: '数値が必要な箇所に文字列があるなど、数式の中に種類の違うものがあります。',
   errorNoRoom: '結果を表示するセルが空ではありません。',
   errorCircle: '数式が自分自身の結果を必要としています。',
+  errorCannot: 'この数式はここでは計算できません。',
   errorFrom: '原因は {cell} です。',
   keptResult: 'この数式はここでは計算できません。セルにはファイルの結果が残ります。',
   followLink: 'Ctrl+クリックでリンクを開きます。',

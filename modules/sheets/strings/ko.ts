@@ -153,6 +153,7 @@ export const KO: SheetsStrings = {
   errorKind: '숫자가 필요한 곳에 텍스트가 있는 등 수식에 종류가 맞지 않는 항목이 있습니다.',
   errorNoRoom: '결과가 들어갈 셀이 비어 있지 않습니다.',
   errorCircle: '수식이 자신의 결과를 필요로 합니다.',
+  errorCannot: '이 수식은 여기서 계산할 수 없습니다.',
   errorFrom: '{cell}에서 온 오류입니다.',
   keptResult: '이 수식은 여기서 계산할 수 없습니다. 셀에는 파일의 결과가 유지됩니다.',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',

@@ -153,6 +153,7 @@ export const MS: SheetsStrings = {
   errorKind: 'Formula mengandungi sesuatu yang salah jenisnya, seperti teks di tempat yang memerlukan nombor.',
   errorNoRoom: 'Sel untuk hasilnya tidak kosong.',
   errorCircle: 'Formula memerlukan hasilnya sendiri.',
+  errorCannot: 'Formula ini tidak dapat dikira di sini.',
   errorFrom: 'Ia datang daripada {cell}.',
   keptResult: 'Formula ini tidak dapat dikira di sini. Sel mengekalkan hasil daripada fail.',
   followLink: 'Ctrl+klik membuka pautan.',

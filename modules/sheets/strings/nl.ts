@@ -153,6 +153,7 @@ export const NL: SheetsStrings = {
   errorKind: 'De formule bevat iets van de verkeerde soort, zoals een tekst waar een getal nodig is.',
   errorNoRoom: 'De cellen voor de uitkomst zijn niet leeg.',
   errorCircle: 'De formule heeft haar eigen uitkomst nodig.',
+  errorCannot: 'Deze formule kan hier niet worden berekend.',
   errorFrom: 'De fout komt uit {cell}.',
   keptResult: 'Deze formule kan hier niet worden berekend. De cel houdt het resultaat uit het bestand.',
   followLink: 'Ctrl+klik opent de koppeling.',

@@ -153,6 +153,7 @@ export const PL: SheetsStrings = {
   errorKind: 'Formuła zawiera coś niewłaściwego rodzaju, na przykład tekst tam, gdzie potrzebna jest liczba.',
   errorNoRoom: 'Komórki na wynik nie są puste.',
   errorCircle: 'Formuła potrzebuje własnego wyniku.',
+  errorCannot: 'Tej formuły nie można tu obliczyć.',
   errorFrom: 'Pochodzi z {cell}.',
   keptResult: 'Tej formuły nie można tu obliczyć. Komórka zachowuje wynik z pliku.',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',

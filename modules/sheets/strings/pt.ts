@@ -153,6 +153,7 @@ export const PT: SheetsStrings = {
   errorKind: 'A fórmula tem algo do tipo errado, como um texto onde precisa de um número.',
   errorNoRoom: 'As células para o resultado não estão vazias.',
   errorCircle: 'A fórmula precisa do seu próprio resultado.',
+  errorCannot: 'Esta fórmula não pode ser calculada aqui.',
   errorFrom: 'Vem de {cell}.',
   keptResult: 'Esta fórmula não pode ser calculada aqui. A célula mantém o resultado do ficheiro.',
   followLink: 'Ctrl+clique abre a ligação.',

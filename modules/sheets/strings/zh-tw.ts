@@ -153,6 +153,7 @@ export const ZH_TW: SheetsStrings = {
   errorKind: '公式中有類型不符的內容，例如在需要數字的地方出現了文字。',
   errorNoRoom: '存放結果的儲存格不是空的。',
   errorCircle: '公式需要用到自己的結果。',
+  errorCannot: '此公式無法在此計算。',
   errorFrom: '來自 {cell}。',
   keptResult: '此公式無法在此計算。儲存格保留檔案中的結果。',
   followLink: '按住 Ctrl 並按一下可開啟連結。',

@@ -153,6 +153,7 @@ export const ZH: SheetsStrings = {
   errorKind: '公式中有类型不符的内容，例如在需要数字的地方出现了文本。',
   errorNoRoom: '存放结果的单元格不是空的。',
   errorCircle: '公式需要用到自己的结果。',
+  errorCannot: '此公式无法在此计算。',
   errorFrom: '来自 {cell}。',
   keptResult: '此公式无法在此计算。单元格保留文件中的结果。',
   followLink: '按住 Ctrl 并单击可打开链接。',
