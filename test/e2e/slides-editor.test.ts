@@ -175,6 +175,26 @@ test('the sheets are seen before they are printed', async () => {
   await press('Escape')
 })
 
+test('a text that runs down is written in where it stands, and what a double click takes is one word', async () => {
+  const page = await program.page('slides')
+  const { mouse, keyboard } = program.window
+  await page.getByRole('option', { name: /^Slide 1/ }).click()
+  const words = page.locator('.slide-canvas [data-text] text')
+  await expect.poll(() => shownWords(page)).toContain('settle')
+  const across = (await words.last().boundingBox())!
+  await mouse.click(across.x + 4, across.y + across.height / 2)
+  await press('Escape')
+  await page.getByRole('combobox', { name: 'Direction of the text' }).click()
+  await page.getByRole('option', { name: 'Turned, downwards' }).click()
+  // Its first letters stand above the others by now.
+  const down = async () => (await words.first().boundingBox())!
+  await expect.poll(async () => (await down()).height > (await down()).width).toBe(true)
+  const { x, y, width } = await down()
+  await mouse.dblclick(x + width / 2, y + 8)
+  await keyboard.type('Their')
+  await expect.poll(() => shownWords(page)).toMatch(/^Their offer/)
+})
+
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))

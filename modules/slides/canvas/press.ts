@@ -19,7 +19,7 @@ import {
 import { around } from '../deck/arranging'
 import { insertDrawn } from '../deck/inserting'
 import { placeAt } from '../text/caret-places'
-import { textOf, type TextRange } from '../text/edited-text'
+import { textOf, type EditedParagraph, type TextPlace, type TextRange } from '../text/edited-text'
 import { measureStart } from '../text/measure'
 import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
@@ -214,9 +214,7 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
   }
   const start = placeOf(press)
   if (at.clicks >= 2) {
-    const content = textOf(open.paragraphs[start.para] ?? { runs: [] })
-    const all = { anchor: { para: start.para, offset: 0 }, head: { para: start.para, offset: content.length } }
-    text.edit({ run: () => ({ range: at.clicks === 2 ? wordAt(content, start.para, start.offset) : all }) })
+    text.edit({ run: ({ paragraphs }) => ({ range: clickedRange(paragraphs, start, at.clicks) }) })
     return true
   }
   const setRange = (head: TextRange['head'], anchor = head): void => text.edit({ run: () => ({ range: { anchor, head } }) })
@@ -242,10 +240,18 @@ function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: Poin
     return local && local.y >= top && local.y <= top + height && local.x >= first - height / 4 && local.x <= last + height / 4
   })
   if (!isOnLetters && !isEmpty(node) && !(cell && wasSelected) && at.clicks < 2) return
-  void desk.text.open(nameOf(node), cell, lines => {
+  void desk.text.open(nameOf(node), cell, ({ lines, paragraphs }) => {
     const place = local ? placeAt(lines, local.x, local.y, measureStart) : { para: 0, offset: 0 }
-    return { anchor: place, head: place }
+    return clickedRange(paragraphs, place, at.clicks)
   })
+}
+
+/** A second click takes the word, a third one the paragraph. */
+function clickedRange(paragraphs: readonly Pick<EditedParagraph, 'runs'>[], place: TextPlace, clicks: number): TextRange {
+  const { para, offset } = place
+  const content = textOf(paragraphs[para] ?? { runs: [] })
+  if (clicks === 2) return wordAt(content, para, offset)
+  return clicks > 2 ? { anchor: { para, offset: 0 }, head: { para, offset: content.length } } : { anchor: place, head: place }
 }
 
 function between(a: Point, b: Point): Rect {

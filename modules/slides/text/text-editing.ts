@@ -85,7 +85,7 @@ export class TextEditing {
    * `rangeIn` tells what is selected first; without it the cursor stands at the end. False for what has no text that can be edited.
    * What is typed from now on belongs to this text.
    */
-  open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
+  open(name: string, cell: Cell | undefined, rangeIn?: (text: Pick<OpenText, 'paragraphs' | 'lines'>) => TextRange): Promise<boolean> {
     const { slideId } = this.editor.snapshot
     if (slideId === undefined) return Promise.resolve(false)
     const focus: Focus = { slideId, name, ...(cell && { cell }) }
@@ -96,7 +96,7 @@ export class TextEditing {
       if (!read && this.#focus === focus) this.#focus = undefined
       const end = endOf(read?.paragraphs ?? [])
       this.#shown = focus
-      this.store.change({ text: read && { ...focus, ...read, range: rangeIn?.(read.lines) ?? { anchor: end, head: end } } })
+      this.store.change({ text: read && { ...focus, ...read, range: rangeIn?.(read) ?? { anchor: end, head: end } } })
       this.#step = this.editor.newStep()
       return read !== undefined
     })
