@@ -349,19 +349,20 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async openGenerated(path: string): Promise<boolean> {
-    const open = this.#current?.findTabByPath('pdf', path)
-    if (!open) return this.openDocument(path)
-    this.activateTab(open.id)
-    await open.view.reload()
-    return true
+    return (await this.#showAgain(path)) || this.openDocument(path)
   }
 
   /** Shows a file of the program's own, which stands in no list. False when it is not there. */
   async openReport(path: string): Promise<boolean> {
     if (!(await isFile(path))) return false
     this.recent.leaveOut(path)
+    return (await this.#showAgain(path)) || (await this.openTab('pdf', { path })) !== undefined
+  }
+
+  /** False when no tab shows the PDF. */
+  async #showAgain(path: string): Promise<boolean> {
     const open = this.#current?.findTabByPath('pdf', path)
-    if (!open) return (await this.openTab('pdf', { path })) !== undefined
+    if (!open) return false
     this.activateTab(open.id)
     await open.view.reload()
     return true

@@ -9,18 +9,10 @@ import { Button, ConfirmDialog, IconButton } from '../../ui'
 import { useAccount } from '../account/account'
 import { Badge, EmptyBlock, formatDate, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
 import { DocumentRow } from './DocumentRow'
-import { MAX_UPLOAD_MB } from './upload-errors'
+import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { useCloudDocuments } from './use-cloud-documents'
 
-const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = {
-  'signed-out': 'ktDocsSignInHint',
-  reauthorize: 'ktErrReauthorize',
-  offline: 'ktErrNetwork',
-  'too-large': 'ktErrTooLarge',
-  limit: 'ktErrDocLimit',
-  'disk-full': 'ktErrDiskFull',
-  failed: 'ktDocsError',
-}
+const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = { ...UPLOAD_ERROR_KEYS, failed: 'ktDocsError' }
 
 const STATUS = new Map<string, { tone: 'muted' | 'busy' | 'bad'; text: ShellKey }>([
   ['PENDING', { tone: 'muted', text: 'ktDocsStatusPending' }],
