@@ -45,6 +45,19 @@ export function hasChanges({ marks, drawings, fields, notes, texts, pictures, pa
   return pages !== undefined || properties !== undefined || lists.some(({ length }) => length > 0)
 }
 
+/** Where two states differ: the page of the first thing that only one of them has. */
+export function changedPage(before: Changes, after: Changes): number | undefined {
+  const [old, now] = [placesOf(before), placesOf(after)]
+  return [...now].find(([thing]) => !old.has(thing))?.[1] ?? [...old].find(([thing]) => !now.has(thing))?.[1]
+}
+
+function placesOf({ marks, drawings, texts, pictures, notes }: Changes): Map<object, number> {
+  const places = new Map<object, number>()
+  for (const thing of [...marks, ...drawings, ...texts, ...pictures]) places.set(thing, thing.page)
+  for (const change of Object.values(notes)) places.set(change, change.note.page)
+  return places
+}
+
 export function saveRequestOf(path: string, changes: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
   const { marks, fields, notes, pages, properties } = changes
   const { drawings = [], ...more } = drawingRequests(changes.drawings)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Matrix, SavedNote } from '../engine/messages'
-import { NO_CHANGES, hasChanges, saveRequestOf } from './changes'
+import { NO_CHANGES, changedPage, hasChanges, saveRequestOf } from './changes'
 import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { Marking } from './marking'
 import { threadsOf } from './threads'
@@ -57,6 +57,22 @@ test('a drag, and the letters of a text, are one step back', () => {
   expect(hasChanges(marking.changes)).toBe(false)
   marking.redo()
   expect(marking.changes.drawings).toMatchObject([{ text: 'Hi' }])
+})
+
+test('a step back leads to the page that it changes', () => {
+  const marking = new Marking()
+  const text: DrawingLook = { kind: 'text', text: 'Paid', sizePt: 10, color: [0, 0, 0] }
+  const stepBack = (): number | undefined => {
+    const before = marking.changes
+    marking.undo()
+    return changedPage(before, marking.changes)
+  }
+  marking.addDrawing(drawing(text))
+  marking.addDrawing({ ...drawing(text), id: 'b', page: 4 })
+  marking.changeDrawing('a', { text: 'Due' })
+  marking.changeNote(note('old', { page: 7 }), { contents: 'new' })
+  marking.fill({ kind: 'text', name: 'Tenant', value: 'Ana' })
+  expect([1, 2, 3, 4, 5].map(stepBack)).toEqual([undefined, 7, 0, 4, 0])
 })
 
 const note = (key: string, more: Partial<SavedNote> = {}): SavedNote => ({

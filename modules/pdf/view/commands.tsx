@@ -34,6 +34,7 @@ import {
 import { errorText } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { editSelected } from '../in-place/editing'
+import { changedPage } from '../marking/changes'
 import type { MarkKind } from '../marking/marks'
 import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
@@ -112,7 +113,11 @@ export function pdfCommands(desk: PdfDesk) {
   /** What is being edited may be another thing then. */
   const takeBack = (way: 'undo' | 'redo'): void => {
     view.change({ editing: undefined })
+    const before = marking.changes
     marking[way]()
+    // Nobody wants to guess what has gone.
+    const page = changedPage(before, marking.changes)
+    if (page !== undefined && page !== now().page) view.change({ goal: { page } })
   }
   const print = async (): Promise<void> => {
     finishNote()
