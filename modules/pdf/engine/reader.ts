@@ -52,7 +52,8 @@ export function startReader(): PdfReader {
     ask: (request, urgency = 0, signal) =>
       new Promise((resolve, reject) => {
         waiting.push({ request, urgency, signal, resolve, reject })
-        next()
+        // Pages that come together ask together, and the one in sight is rarely the first.
+        queueMicrotask(next)
       }),
   }
 }
