@@ -1,39 +1,21 @@
 // The assistant in the real program, with a provider on this machine: from the page of a document through the main process and back.
 
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { startFakeProvider, type FakeProvider } from '../fakes/ai-provider'
+import type { FakeProvider } from '../fakes/ai-provider'
+import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import type { StartedProgram } from '../fakes/program'
 
-const folder = mkdtempSync(join(tmpdir(), 'assistant-test-'))
+let assisted: AssistedProgram
 let provider: FakeProvider
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
-  provider = await startFakeProvider()
-  const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
-  mkdirSync(userData, { recursive: true })
-  const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
-  writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
-  writeFileSync(join(folder, 'Lease.docx'), await docxBytes('<w:p><w:r><w:t>The rent is 900 euros.</w:t></w:r></w:p>'))
-  program = await startProgram({
-    userData: folder,
-    env: { DOVETRAIL_LANG: 'en' },
-    arguments: ['Lease.docx'],
-  })
+  assisted = await startAssisted('Lease.docx', await docxBytes('<w:p><w:r><w:t>The rent is 900 euros.</w:t></w:r></w:p>'))
+  ;({ provider, program } = assisted)
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await provider?.server.close()
-  await removeFolder(folder)
-})
+afterAll(() => assisted?.end())
 
 test('a question about the open document is answered, an answer can be stopped, and both are there again later', async () => {
   const page = await program.page('docs')

@@ -1,35 +1,21 @@
 // The assistant works on a presentation: the user looks on, sees what has changed, and can take it back as one.
 
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { startFakeProvider, type FakeProvider } from '../fakes/ai-provider'
+import type { FakeProvider } from '../fakes/ai-provider'
+import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import type { StartedProgram } from '../fakes/program'
 
-const folder = mkdtempSync(join(tmpdir(), 'slides-assistant-test-'))
+let assisted: AssistedProgram
 let provider: FakeProvider
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
-  provider = await startFakeProvider()
-  const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
-  mkdirSync(userData, { recursive: true })
-  const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
-  writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
-  writeFileSync(join(folder, 'pitch.pptx'), await pptxBytes({ slides: [shapeXml({ id: 2 })] }))
-  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['pitch.pptx'] })
+  assisted = await startAssisted('pitch.pptx', await pptxBytes({ slides: [shapeXml({ id: 2 })] }))
+  ;({ provider, program } = assisted)
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await provider?.server.close()
-  await removeFolder(folder)
-})
+afterAll(() => assisted?.end())
 
 test('an answer makes slides while the user looks on, and is undone as a whole', async () => {
   const page = await program.page('slides')

@@ -26,7 +26,7 @@ const styleEditBorderSchema = z.strictObject({ style: editableBorderStyleSchema,
 export type StyleEditBorder = z.infer<typeof styleEditBorderSchema>
 
 /** A change of a cell's format: what is absent stays as it is. */
-const workbookStyleEditSchema = z.strictObject({
+export const workbookStyleEditSchema = z.strictObject({
   bold: z.boolean().optional(),
   italic: z.boolean().optional(),
   underline: z.boolean().optional(),

@@ -50,6 +50,7 @@ export { workbookMediaRequestSchema, type WorkbookMediaRequest, workbookMediaRes
 export {
   BORDER_STYLES,
   type StyleEditBorder,
+  workbookStyleEditSchema,
   type WorkbookStyleEdit,
   workbookCellEditSchema,
   type WorkbookCellEdit,

@@ -5,7 +5,7 @@ import type { Book, Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import type { Sheet } from '../model/workbook'
 
-/** Fields that are separated by commas. Numbers are written as in formulas, dates and the like as they are shown. */
+/** Fields that are separated by commas. */
 export async function csvText(book: Book, sheet: Sheet): Promise<string> {
   const used = book.usedArea(sheet)
   const lines: string[] = []
@@ -18,7 +18,8 @@ export async function csvText(book: Book, sheet: Sheet): Promise<string> {
   return lines.map(line => `${line}\n`).join('')
 }
 
-function plainText({ value, style }: Cell, settings: FormatSettings): string {
+/** Numbers as in formulas, dates and the like as they are shown. */
+export function plainText({ value, style }: Cell, settings: FormatSettings): string {
   const isPlainNumber =
     typeof value === 'number' && !/[dmyhs]/i.test(style.numberFormat?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '') ?? '')
   return isPlainNumber ? String(value) : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)

@@ -156,6 +156,9 @@ export const AR: SheetsStrings = {
   errorCannot: 'لا يمكن حساب هذه الصيغة هنا.',
   errorFrom: 'مصدره {cell}.',
   keptResult: 'لا يمكن حساب هذه الصيغة هنا. تحتفظ الخلية بالنتيجة من الملف.',
+  readingCells: 'جارٍ قراءة الخلايا…',
+  changingCells: 'جارٍ تغيير الخلايا…',
+  addingPicture: 'جارٍ إضافة صورة…',
   followLink: 'Ctrl+نقر يفتح الرابط.',
 
   'cell-empty': 'فارغة',

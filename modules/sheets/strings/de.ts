@@ -156,6 +156,9 @@ export const DE: SheetsStrings = {
   errorCannot: 'Diese Formel kann hier nicht berechnet werden.',
   errorFrom: 'Er kommt aus {cell}.',
   keptResult: 'Diese Formel kann hier nicht berechnet werden. Die Zelle behält das Ergebnis aus der Datei.',
+  readingCells: 'Zellen werden gelesen …',
+  changingCells: 'Zellen werden geändert …',
+  addingPicture: 'Ein Bild wird eingefügt …',
   followLink: 'Strg+Klick öffnet den Link.',
 
   'cell-empty': 'leer',

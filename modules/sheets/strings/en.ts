@@ -154,6 +154,9 @@ export const EN = {
   errorCannot: 'This formula cannot be calculated here.',
   errorFrom: 'It comes from {cell}.',
   keptResult: 'This formula cannot be calculated here. The cell keeps the result from the file.',
+  readingCells: 'Reading cells…',
+  changingCells: 'Changing cells…',
+  addingPicture: 'Adding a picture…',
   followLink: 'Ctrl+click opens the link.',
 
   'cell-empty': 'empty',

@@ -156,6 +156,9 @@ export const ES: SheetsStrings = {
   errorCannot: 'Esta fórmula no se puede calcular aquí.',
   errorFrom: 'Viene de {cell}.',
   keptResult: 'Esta fórmula no se puede calcular aquí. La celda conserva el resultado del archivo.',
+  readingCells: 'Leyendo celdas…',
+  changingCells: 'Cambiando celdas…',
+  addingPicture: 'Añadiendo una imagen…',
   followLink: 'Ctrl+clic abre el enlace.',
 
   'cell-empty': 'vacía',

@@ -156,6 +156,9 @@ export const FR: SheetsStrings = {
   errorCannot: 'Cette formule ne peut pas être calculée ici.',
   errorFrom: 'L’erreur vient de {cell}.',
   keptResult: 'Cette formule ne peut pas être calculée ici. La cellule garde le résultat du fichier.',
+  readingCells: 'Lecture des cellules…',
+  changingCells: 'Modification des cellules…',
+  addingPicture: 'Ajout d’une image…',
   followLink: 'Ctrl+clic ouvre le lien.',
 
   'cell-empty': 'vide',

@@ -156,6 +156,9 @@ export const HE: SheetsStrings = {
   errorCannot: 'לא ניתן לחשב את הנוסחה הזאת כאן.',
   errorFrom: 'מקור השגיאה: {cell}.',
   keptResult: 'לא ניתן לחשב את הנוסחה הזאת כאן. התא שומר את התוצאה מהקובץ.',
+  readingCells: 'קורא תאים…',
+  changingCells: 'משנה תאים…',
+  addingPicture: 'מוסיף תמונה…',
   followLink: 'Ctrl+לחיצה פותחת את הקישור.',
 
   'cell-empty': 'ריק',

@@ -156,6 +156,9 @@ export const HI: SheetsStrings = {
   errorCannot: 'यह सूत्र यहाँ नहीं गिना जा सकता।',
   errorFrom: 'यह {cell} से आता है।',
   keptResult: 'यह सूत्र यहाँ नहीं गिना जा सकता। सेल में फ़ाइल का परिणाम बना रहता है।',
+  readingCells: 'सेल पढ़े जा रहे हैं…',
+  changingCells: 'सेल बदले जा रहे हैं…',
+  addingPicture: 'चित्र जोड़ा जा रहा है…',
   followLink: 'Ctrl+क्लिक से लिंक खुलता है।',
 
   'cell-empty': 'खाली',

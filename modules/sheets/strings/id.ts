@@ -156,6 +156,9 @@ export const ID: SheetsStrings = {
   errorCannot: 'Rumus ini tidak dapat dihitung di sini.',
   errorFrom: 'Asalnya dari {cell}.',
   keptResult: 'Rumus ini tidak dapat dihitung di sini. Sel mempertahankan hasil dari file.',
+  readingCells: 'Membaca sel…',
+  changingCells: 'Mengubah sel…',
+  addingPicture: 'Menambahkan gambar…',
   followLink: 'Ctrl+klik membuka tautan.',
 
   'cell-empty': 'kosong',

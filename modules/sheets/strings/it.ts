@@ -156,6 +156,9 @@ export const IT: SheetsStrings = {
   errorCannot: 'Questa formula non può essere calcolata qui.',
   errorFrom: 'Viene da {cell}.',
   keptResult: 'Questa formula non può essere calcolata qui. La cella mantiene il risultato del file.',
+  readingCells: 'Lettura delle celle…',
+  changingCells: 'Modifica delle celle…',
+  addingPicture: 'Inserimento di un’immagine…',
   followLink: 'Ctrl+clic apre il collegamento.',
 
   'cell-empty': 'vuota',

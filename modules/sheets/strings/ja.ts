@@ -156,6 +156,9 @@ export const JA: SheetsStrings = {
   errorCannot: 'この数式はここでは計算できません。',
   errorFrom: '原因は {cell} です。',
   keptResult: 'この数式はここでは計算できません。セルにはファイルの結果が残ります。',
+  readingCells: 'セルを読んでいます…',
+  changingCells: 'セルを変更しています…',
+  addingPicture: '画像を追加しています…',
   followLink: 'Ctrl+クリックでリンクを開きます。',
 
   'cell-empty': '空',

@@ -156,6 +156,9 @@ export const KO: SheetsStrings = {
   errorCannot: '이 수식은 여기서 계산할 수 없습니다.',
   errorFrom: '{cell}에서 온 오류입니다.',
   keptResult: '이 수식은 여기서 계산할 수 없습니다. 셀에는 파일의 결과가 유지됩니다.',
+  readingCells: '셀을 읽는 중…',
+  changingCells: '셀을 변경하는 중…',
+  addingPicture: '그림을 추가하는 중…',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',
 
   'cell-empty': '비어 있음',

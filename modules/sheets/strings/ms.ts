@@ -156,6 +156,9 @@ export const MS: SheetsStrings = {
   errorCannot: 'Formula ini tidak dapat dikira di sini.',
   errorFrom: 'Ia datang daripada {cell}.',
   keptResult: 'Formula ini tidak dapat dikira di sini. Sel mengekalkan hasil daripada fail.',
+  readingCells: 'Membaca sel…',
+  changingCells: 'Mengubah sel…',
+  addingPicture: 'Menambah gambar…',
   followLink: 'Ctrl+klik membuka pautan.',
 
   'cell-empty': 'kosong',

@@ -156,6 +156,9 @@ export const NL: SheetsStrings = {
   errorCannot: 'Deze formule kan hier niet worden berekend.',
   errorFrom: 'De fout komt uit {cell}.',
   keptResult: 'Deze formule kan hier niet worden berekend. De cel houdt het resultaat uit het bestand.',
+  readingCells: 'Cellen worden gelezen…',
+  changingCells: 'Cellen worden gewijzigd…',
+  addingPicture: 'Er wordt een afbeelding toegevoegd…',
   followLink: 'Ctrl+klik opent de koppeling.',
 
   'cell-empty': 'leeg',

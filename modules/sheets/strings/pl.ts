@@ -156,6 +156,9 @@ export const PL: SheetsStrings = {
   errorCannot: 'Tej formuły nie można tu obliczyć.',
   errorFrom: 'Pochodzi z {cell}.',
   keptResult: 'Tej formuły nie można tu obliczyć. Komórka zachowuje wynik z pliku.',
+  readingCells: 'Odczytywanie komórek…',
+  changingCells: 'Zmienianie komórek…',
+  addingPicture: 'Dodawanie obrazu…',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',
 
   'cell-empty': 'pusta',

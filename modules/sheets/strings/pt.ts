@@ -156,6 +156,9 @@ export const PT: SheetsStrings = {
   errorCannot: 'Esta fórmula não pode ser calculada aqui.',
   errorFrom: 'Vem de {cell}.',
   keptResult: 'Esta fórmula não pode ser calculada aqui. A célula mantém o resultado do ficheiro.',
+  readingCells: 'A ler células…',
+  changingCells: 'A alterar células…',
+  addingPicture: 'A adicionar uma imagem…',
   followLink: 'Ctrl+clique abre a ligação.',
 
   'cell-empty': 'vazia',

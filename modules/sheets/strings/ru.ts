@@ -156,6 +156,9 @@ export const RU: SheetsStrings = {
   errorCannot: 'Эту формулу нельзя вычислить здесь.',
   errorFrom: 'Ошибка приходит из {cell}.',
   keptResult: 'Эту формулу нельзя вычислить здесь. В ячейке остаётся результат из файла.',
+  readingCells: 'Читает ячейки…',
+  changingCells: 'Изменяет ячейки…',
+  addingPicture: 'Добавляет изображение…',
   followLink: 'Ctrl+щелчок открывает ссылку.',
 
   'cell-empty': 'пусто',

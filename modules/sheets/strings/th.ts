@@ -156,6 +156,9 @@ export const TH: SheetsStrings = {
   errorCannot: 'คำนวณสูตรนี้ที่นี่ไม่ได้',
   errorFrom: 'มาจาก {cell}',
   keptResult: 'คำนวณสูตรนี้ที่นี่ไม่ได้ เซลล์จะคงผลลัพธ์จากไฟล์ไว้',
+  readingCells: 'กำลังอ่านเซลล์…',
+  changingCells: 'กำลังเปลี่ยนเซลล์…',
+  addingPicture: 'กำลังเพิ่มรูปภาพ…',
   followLink: 'Ctrl+คลิกเพื่อเปิดลิงก์',
 
   'cell-empty': 'ว่าง',

@@ -156,6 +156,9 @@ export const ZH_TW: SheetsStrings = {
   errorCannot: '此公式無法在此計算。',
   errorFrom: '來自 {cell}。',
   keptResult: '此公式無法在此計算。儲存格保留檔案中的結果。',
+  readingCells: '正在讀取儲存格…',
+  changingCells: '正在變更儲存格…',
+  addingPicture: '正在新增圖片…',
   followLink: '按住 Ctrl 並按一下可開啟連結。',
 
   'cell-empty': '空白',

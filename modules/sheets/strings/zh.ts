@@ -156,6 +156,9 @@ export const ZH: SheetsStrings = {
   errorCannot: '此公式无法在此计算。',
   errorFrom: '来自 {cell}。',
   keptResult: '此公式无法在此计算。单元格保留文件中的结果。',
+  readingCells: '正在读取单元格…',
+  changingCells: '正在更改单元格…',
+  addingPicture: '正在添加图片…',
   followLink: '按住 Ctrl 并单击可打开链接。',
 
   'cell-empty': '空',

@@ -7,6 +7,7 @@ import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import { EditorFrame, OpeningFrame, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { assistantDocument } from '../assistant/assistant-document'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
 import { FeatureDialog } from '../features/FeatureDialog'
@@ -14,7 +15,6 @@ import { FeaturePanel } from '../features/FeaturePanel'
 import { PagePreview } from '../features/printing/PagePreview'
 import { PrintingProgress } from '../features/printing/PrintingProgress'
 import { exportPdf, print } from '../features/printing/print-sheet'
-import { csvText } from '../saving/sheet-text'
 import { SheetsSession } from '../saving/session'
 import { SHEETS_STRINGS } from '../strings'
 import { sheetsCommands, type SheetsCommands } from './commands'
@@ -84,6 +84,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
   const { session, editor, entry, view } = desk
   const { isAssistantOpen, dialog, panel, finding } = useStore(view, snapshot => snapshot)
   const { api } = editor
+  const assistant = useMemo(() => assistantDocument(desk), [desk])
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
     () =>
@@ -116,13 +117,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
         panel ? (
           <FeaturePanel desk={desk} name={panel} />
         ) : (
-          isAssistantOpen && (
-            <AssistantSide
-              api={api}
-              document={{ name: session.title, readText: () => csvText(editor.book, editor.sheet) }}
-              onClose={() => view.change({ isAssistantOpen: false })}
-            />
-          )
+          isAssistantOpen && <AssistantSide api={api} document={assistant} onClose={() => view.change({ isAssistantOpen: false })} />
         )
       }
       status={<SheetsStatus desk={desk} commands={commands} />}

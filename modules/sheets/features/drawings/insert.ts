@@ -41,11 +41,13 @@ export function insertPicture(desk: Desk): Promise<void> {
 }
 
 export function pastePicture(desk: Desk, picture: Blob): Promise<void> {
-  return insertFound(desk, async () => {
-    const kept = await keptPicture(picture)
-    const dataUrl = await dataUrlOf(kept)
-    return { mediaType: kept.type as LocalPicture['mediaType'], base64: dataUrl.slice(dataUrl.indexOf(',') + 1) }
-  })
+  return insertFound(desk, () => localPictureOf(picture))
+}
+
+export async function localPictureOf(picture: Blob): Promise<LocalPicture> {
+  const kept = await keptPicture(picture)
+  const dataUrl = await dataUrlOf(kept)
+  return { mediaType: kept.type as LocalPicture['mediaType'], base64: dataUrl.slice(dataUrl.indexOf(',') + 1) }
 }
 
 async function insertFound(desk: Desk, find: () => Promise<LocalPicture | null>): Promise<void> {
@@ -58,20 +60,28 @@ async function insertFound(desk: Desk, find: () => Promise<LocalPicture | null>)
   }
 }
 
-async function insertLocalPicture(desk: Desk, image: LocalPicture): Promise<void> {
+/** False on a protected sheet. `isQuiet`: no panel takes the place of what stands beside the sheet. */
+export async function insertLocalPicture(desk: Desk, image: LocalPicture, isQuiet = false): Promise<boolean> {
+  if (!mayChange(desk)) return false
   const mediaDataUrl = `data:${image.mediaType};base64,${image.base64}`
   const shown = new Image()
   shown.src = mediaDataUrl
   await shown.decode()
   const scale = Math.min(1, MOST_PICTURE_PX / Math.max(shown.naturalWidth, shown.naturalHeight))
   const size = { width: shown.naturalWidth * scale, height: shown.naturalHeight * scale }
-  await insert(desk, { kind: 'image', mediaDataUrl, mediaType: image.mediaType, added: { image } }, size)
+  await insert(desk, { kind: 'image', mediaDataUrl, mediaType: image.mediaType, added: { image } }, size, isQuiet)
+  return true
 }
 
 /** The panel opens first, and what is selected stays in sight, so that the new object finds a place there. */
-async function insert({ editor, place, view, t }: Desk, drawing: NewDrawing, size: { width: number; height: number }): Promise<void> {
+async function insert(
+  { editor, place, view, t }: Desk,
+  drawing: NewDrawing,
+  size: { width: number; height: number },
+  isQuiet = false,
+): Promise<void> {
   if (!place) return
-  view.change({ panel: 'format' })
+  if (!isQuiet) view.change({ panel: 'format' })
   await place.grid.settled()
   editor.reveal(editor.snapshot.selection.active)
   await place.grid.settled()

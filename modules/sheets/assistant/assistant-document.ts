@@ -1,0 +1,149 @@
+// What the assistant knows of the workbook, and what it may do there: read any cells, write and format them as the user would, and add
+// pictures. Each change is a step that can be undone.
+
+import { workbookStyleEditSchema, type CellArea } from '../../../main/xlsx/contract'
+import { toA1Address } from '../../../main/xlsx/package'
+import type { AssistantDocument, AssistantTool } from '../../assistant'
+import { readRows } from '../book/read-cells'
+import { pasteForeign } from '../editing/clipboard'
+import { applyStyle } from '../editing/formats'
+import { refusalOf } from '../editing/guard'
+import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
+import { REFUSAL_WORDS } from '../features/protection/refusal-words'
+import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
+import { csvText, plainText } from '../saving/sheet-text'
+import type { Desk } from '../view/desk'
+
+const MOST_CELLS = 5_000
+
+const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
+const STYLE =
+  '{bold?, italic?, underline?, fontSize?, fontColor?: "#rrggbb", fillColor?: "#rrggbb", horizontalAlignment?: "left"|"center"|"right", ' +
+  'wrapText?, numberFormat?: as "#,##0.00" or "yyyy-mm-dd"}'
+
+export function assistantDocument(desk: Desk): AssistantDocument {
+  const { editor, session } = desk
+  return {
+    get name() {
+      return session.title
+    },
+    async readText() {
+      const { book, sheet } = editor
+      const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
+      const text = await csvText(book, sheet)
+      return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
+    },
+    insertPicture: async picture => insertPicture(desk, await localPictureOf(picture)),
+    tools: assistantTools(desk),
+  }
+}
+
+function assistantTools(desk: Desk): AssistantTool[] {
+  const { editor, t } = desk
+  return [
+    {
+      name: 'read_cells',
+      label: t('readingCells'),
+      description: `Reads cells as JSON, with their formulas. At most ${MOST_CELLS} at once; empty ones are left out.`,
+      inputSchema: { type: 'object', properties: { cells: CELLS }, required: ['cells'] },
+      run: ({ cells }) => readCells(desk, findCells(desk, cells)),
+    },
+    {
+      name: 'write_cells',
+      label: t('changingCells'),
+      description:
+        'Writes rows of cells, beginning with the first one of "cells", and answers what they show then. Formulas begin with "=", and have English ' +
+        'names of functions and commas between arguments. Numbers have a point and no other signs, dates are as 2026-03-31. Empty texts empty their cells.',
+      inputSchema: {
+        type: 'object',
+        properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
+        required: ['cells', 'rows'],
+      },
+      async run({ cells, rows }) {
+        const written = (Array.isArray(rows) ? rows : []).map(row => (Array.isArray(row) ? row : [row]).map(field => String(field ?? '')))
+        const width = Math.max(0, ...written.map(({ length }) => length))
+        if (width === 0) throw new Error('There are no rows to write')
+        const { sheetId, area } = findCells(desk, cells)
+        const { startRow, startColumn } = area
+        const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
+        await selectToChange(desk, { sheetId, area: target })
+        const text = written.map(row => row.map(quoted).join('\t')).join('\n')
+        pasteForeign(editor, { html: '', text }, { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' })
+        return readCells(desk, { sheetId, area: target })
+      },
+    },
+    {
+      name: 'format_cells',
+      label: t('changingCells'),
+      description: 'Changes the look of cells.',
+      inputSchema: {
+        type: 'object',
+        properties: { cells: CELLS, style: { type: 'object', description: STYLE } },
+        required: ['cells', 'style'],
+      },
+      async run({ cells, style }) {
+        const edit = workbookStyleEditSchema.parse(style)
+        const { sheetId, area } = findCells(desk, cells)
+        await selectToChange(desk, { sheetId, area })
+        await applyStyle(editor, edit, [area])
+        return 'The cells have this look'
+      },
+    },
+    {
+      name: 'insert_picture_file',
+      label: t('addingPicture'),
+      description: 'Puts a picture from the user’s disk onto the sheet. Only for a path that he has named himself.',
+      inputSchema: {
+        type: 'object',
+        properties: { path: { type: 'string', description: 'Absolute, or beginning with "~/"' } },
+        required: ['path'],
+      },
+      async run({ path }) {
+        await insertPicture(desk, await editor.api.readPicture(String(path)))
+        return 'The picture is on the sheet'
+      },
+    },
+  ]
+}
+
+function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCells {
+  const [found] = readRanges(book, snapshot.sheetId, String(text)) ?? []
+  if (!found) throw new Error(`"${String(text)}" names no cells. The sheets are ${book.workbook.sheets.map(({ name }) => name).join(', ')}`)
+  return found
+}
+
+async function readCells({ editor: { book, calculation, file } }: Desk, { sheetId, area }: SheetCells): Promise<string> {
+  const sheet = book.sheet(sheetId)
+  if (sheet.source !== undefined) await file.load(sheet.source)
+  await calculation.settle([{ sheetId, area }])
+  const found: Record<string, unknown> = {}
+  let count = 0
+  for await (const { row, cells } of readRows(book, sheet, area)) {
+    for (const { column, cell } of cells) {
+      if (cell.value === null && !cell.formula) continue
+      if (++count > MOST_CELLS) return JSON.stringify({ ...found, isCutOff: true })
+      const text = plainText(cell, { date1904: file.record.date1904 })
+      found[toA1Address(row, column)] = cell.formula ? { formula: `=${book.formula(sheet, cell.formula)}`, result: text } : text
+    }
+  }
+  return JSON.stringify(found)
+}
+
+/** So the user sees where something happens, and undoing leads him back there. */
+async function selectToChange({ editor, entry, t }: Desk, { sheetId, area }: { sheetId: string; area: CellArea }): Promise<void> {
+  if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
+  const { source } = editor.book.sheet(sheetId)
+  if (source !== undefined) await editor.file.load(source)
+  if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId)
+  editor.select(selectionOf([area]))
+  const refusal = refusalOf(editor, [area])
+  if (refusal) throw new Error(t(REFUSAL_WORDS[refusal]))
+}
+
+async function insertPicture(desk: Desk, picture: Parameters<typeof insertLocalPicture>[1]): Promise<void> {
+  if (!(await insertLocalPicture(desk, picture, true))) throw new Error('The sheet cannot be changed')
+}
+
+function quoted(field: string): string {
+  return /^"|[\t\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
+}

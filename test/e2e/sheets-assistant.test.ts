@@ -1,0 +1,53 @@
+// The assistant works on a workbook, as the user would: what it writes is calculated and can be undone.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
+import { buildXlsx } from '../fakes/xlsx'
+
+let assisted: AssistedProgram
+
+beforeAll(async () => {
+  const fees = '<row r="1"><c r="A1"><v>8</v></c><c r="B1"><f>A1*200</f><v>1600</v></c></row>'
+  const protectedSheet = '<sheetData/><sheetProtection sheet="1"/>'
+  assisted = await startAssisted('fees.xlsx', await buildXlsx({ sheets: { Fees: fees, Rates: '', Closed: protectedSheet } }))
+})
+
+afterAll(() => assisted?.end())
+
+test('it writes into any sheet, learns what the cells show then, and is refused what the user cannot do', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const call = (name: string, input: object) => ({ id: name, name, input })
+  await page.getByRole('button', { name: 'Assistant' }).click()
+  provider.sayInTurn(
+    {
+      toolCalls: [
+        call('write_cells', {
+          cells: 'Rates!B2',
+          rows: [
+            ['Rate', '1.5'],
+            ['Total, with a "tab\t"', '=SUM(C2,Fees!B1)'],
+          ],
+        }),
+      ],
+    },
+    { toolCalls: [call('format_cells', { cells: 'Rates!C3', style: { bold: true, numberFormat: '#,##0.00' } })] },
+    { toolCalls: [call('format_cells', { cells: 'Rates!C3', style: { size: 3 } })] },
+    { toolCalls: [call('write_cells', { cells: 'Closed!A1', rows: [['x']] })] },
+    { toolCalls: [call('read_cells', { cells: 'Fees!A1:B9' })] },
+    { text: ['All is there.'] },
+  )
+  const question = page.getByRole('textbox', { name: 'Ask about this document' })
+  await question.fill('Add the rates')
+  await question.press('Enter')
+  await page.getByText('All is there.').waitFor()
+  const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
+  expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees":\n8,1600\n')
+  const [written, formatted, wrong, closed, read] = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+  const total = { formula: '=SUM(C2,Fees!B1)', result: '1601.5' }
+  expect(JSON.parse(written!)).toEqual({ B2: 'Rate', C2: '1.5', B3: 'Total, with a "tab\t"', C3: total })
+  expect(formatted).toBe('The cells have this look')
+  expect(wrong).toContain('size')
+  expect(closed).toBe('This cell is locked.')
+  expect(JSON.parse(read!)).toEqual({ A1: '8', B1: { formula: '=A1*200', result: '1600' } })
+})

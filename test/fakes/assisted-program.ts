@@ -1,0 +1,38 @@
+// The real program with one document, and a model provider on this machine that answers its assistant.
+
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { BUILD_BRAND } from '../../common'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { startFakeProvider, type FakeProvider } from './ai-provider'
+import { removeFolder, startProgram, type StartedProgram } from './program'
+
+export interface AssistedProgram {
+  provider: FakeProvider
+  program: StartedProgram
+  folder: string
+  end(): Promise<void>
+}
+
+export async function startAssisted(name: string, document: Uint8Array): Promise<AssistedProgram> {
+  buildIfStale()
+  const folder = mkdtempSync(join(tmpdir(), 'assisted-program-'))
+  const provider = await startFakeProvider()
+  const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
+  mkdirSync(userData, { recursive: true })
+  const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
+  writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
+  writeFileSync(join(folder, name), document)
+  const program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: [name] })
+  return {
+    provider,
+    program,
+    folder,
+    async end() {
+      await program.stop()
+      await provider.server.close()
+      await removeFolder(folder)
+    },
+  }
+}
