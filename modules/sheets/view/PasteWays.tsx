@@ -24,8 +24,9 @@ export function PasteWays({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const pasted = useStore(desk.clipboard, snapshot => snapshot.pasted)
   const isTyping = useStore(desk.entry, ({ isOpen }) => isOpen)
+  const sheetId = useStore(desk.editor, snapshot => snapshot.sheetId)
   const root = useRef<HTMLDivElement>(null)
-  const area = isTyping ? undefined : pasted?.area
+  const area = isTyping || pasted?.sheetId !== sheetId ? undefined : pasted.area
   useEffect(() => {
     const { grid } = desk.place ?? {}
     if (!area || !grid) return

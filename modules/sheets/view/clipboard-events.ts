@@ -88,12 +88,12 @@ function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
   const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
   if (refusal) return desk.refuse(refusal)
   const { copied } = clipboard.snapshot
-  const { workbook } = editor.snapshot
+  const { workbook, sheetId } = editor.snapshot
   if (copied && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
   else pasteForeign(editor, content, rules(), what)
   // What was cut can only be moved.
   if (copied?.isCut || editor.snapshot.workbook === workbook) return
-  clipboard.change({ pasted: { content, what, area: lastRange(editor.snapshot.selection) } })
+  clipboard.change({ pasted: { content, what, sheetId, area: lastRange(editor.snapshot.selection) } })
 }
 
 /** Systems write line ends in their own way, and some add one. */

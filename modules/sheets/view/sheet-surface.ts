@@ -121,8 +121,8 @@ function pressKey(desk: Desk, keys: SelectionKeys, { drawings, buttons }: Featur
   }
   // The browser brings the text, as for every paste.
   if (event.ctrlKey && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })
-  if (event.key === 'Escape' && clipboard.snapshot.copied) {
-    clipboard.change({ copied: undefined })
+  if (event.key === 'Escape' && (clipboard.snapshot.copied || clipboard.snapshot.pasted)) {
+    clipboard.change({ copied: undefined, pasted: undefined })
     return true
   }
   if (event.key === 'ArrowDown' && event.altKey) return buttons.openHere()

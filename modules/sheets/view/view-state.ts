@@ -30,7 +30,7 @@ export interface ClipboardState {
   /** What the next paste brings. */
   next: PasteWhat
   /** The last paste, until something else changes: it can be had in another way. */
-  pasted?: { content: PastedContent; what: PasteWhat; area: CellArea } | undefined
+  pasted?: { content: PastedContent; what: PasteWhat; sheetId: string; area: CellArea } | undefined
 }
 
 /** As the system's clipboard gives it. */
