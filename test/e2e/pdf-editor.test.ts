@@ -192,3 +192,13 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await press('Control+s')
   await expect.poll(async () => (await PDFDocument.load(readFileSync(path))).getPageCount()).toBe(2)
 })
+
+test('a text is placed from the keyboard, in the middle of what is seen', async () => {
+  const page = await program.page('pdf')
+  await page.getByRole('button', { name: 'Add text', exact: true }).click()
+  await press('Enter')
+  await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
+  await program.window.keyboard.type('Received')
+  await press('Escape', 'ArrowDown')
+  await page.getByRole('img', { name: 'Received' }).waitFor()
+})

@@ -4,8 +4,11 @@ import type { KeyboardEvent } from 'react'
 import { onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
 import type { PdfDesk } from './desk'
+import { addSketch, clickedSketch } from './drawings/new-drawing'
 import { focusFieldAfter, leavesFields } from './next-field'
+import { pointOnSheet, sheetNear } from './page-point'
 import { signNextField } from './signing/sign'
+import { isPlaced } from './tools'
 
 const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
   ArrowLeft: [-1, 0],
@@ -13,6 +16,17 @@ const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> 
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
 }
+/** Without a pointer: in the next field that waits for the signature in hand, else in the middle of what is seen. Arrow keys move it on. */
+async function placeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
+  const kind = desk.view.snapshot.placing?.look.kind
+  if ((kind === 'ink' || kind === 'signature') && (await signNextField(desk))) return
+  const { left, top, width, height } = column.getBoundingClientRect()
+  const middle = { clientX: left + width / 2, clientY: top + height / 2 }
+  const point = pointOnSheet(sheetNear(column, middle)!, desk.pdf.pages, middle)
+  const sketch = clickedSketch(desk, point)
+  if (sketch) await addSketch(desk, point.page, sketch)
+}
+
 /** With Shift. */
 const LONG_STEP_PT = 10
 
@@ -32,7 +46,8 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
     if (selected !== undefined || view.snapshot.selection || editing) {
       view.change({ selected: undefined, selection: undefined, editing: undefined })
     } else view.change({ tool: 'select', placing: undefined })
-  } else if (key === 'Enter' && tool === 'place') void signNextField(desk)
+  } else if (key === 'Enter' && isPlaced(tool) && !(event.target as Element).closest('a, button'))
+    void placeInView(desk, event.currentTarget)
   else if (editing && onEditingKey(desk, editing, key)) {
     // It was for the page's own text or picture.
   } else if (drawing && (key === 'Delete' || key === 'Backspace')) {

@@ -41,6 +41,11 @@ export function drawsOnPage(tool: ToolName): boolean {
   return tool !== 'select' && tool !== 'edit' && !TOOLS[tool].marks
 }
 
+/** By a click; others draw while the button is held. */
+export function isPlaced(tool: ToolName): boolean {
+  return drawsOnPage(tool) && !PEN_TOOLS.includes(tool as PenTool)
+}
+
 /** Corner handles keep these in shape. */
 export function keepsRatio({ kind }: DrawingLook): boolean {
   return kind === 'picture' || kind === 'signature'
