@@ -191,6 +191,13 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await page.getByText('of 2').waitFor()
   await press('Control+s')
   await expect.poll(async () => (await PDFDocument.load(readFileSync(path))).getPageCount()).toBe(2)
+
+  // What stands in the document by now is written on with the tool that wrote it.
+  await page.getByRole('button', { name: 'Add text', exact: true }).click()
+  const sheet = page.locator('.pdf-sheet').first()
+  await sheet.scrollIntoViewIfNeeded()
+  await sheet.click({ position: { x: 0.3 * width + 3, y: 0.4 * width + 3 } })
+  await expect.poll(() => page.getByRole('textbox', { name: 'Text', exact: true }).inputValue()).toBe('Paid in full')
 })
 
 test('a text is placed from the keyboard, in the middle of what is seen', async () => {

@@ -6,7 +6,7 @@ import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium
 import { withPdfDocument } from '../pdfium'
 import { applySaveRequest, drawPagePreview } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
-import { readStaticFormFills } from './form-fills'
+import { findStaticFormFills, readStaticFormFills } from './form-fills'
 
 const pdfium = await testPdfium()
 const NOW_MS = Date.UTC(2026, 4, 3)
@@ -185,10 +185,12 @@ test('pages are deleted, turned and moved, and keep what they had from their bra
     [600, 0],
     [600, 270],
   ])
-  expect(readStaticFormFills(doc).map(({ id, pageIndex }) => [id, pageIndex])).toEqual([
-    ['0', 1],
-    ['3', 0],
-  ])
+  for (const fills of [readStaticFormFills(doc), findStaticFormFills(bytes)]) {
+    expect(fills.map(({ id, pageIndex }) => [id, pageIndex])).toEqual([
+      ['0', 1],
+      ['3', 0],
+    ])
+  }
   const partial = await apply(four, { pageOrder: [3, 0] })
   expect(linesOfPdf(pdfium, partial.bytes)).toEqual(['A', 'B', 'C', 'D'])
 })

@@ -34,7 +34,8 @@ export interface PdfSaveRequest {
 
 export interface PdfAnnotDelete {
   pageIndex: number
-  subtype: 'highlight' | 'underline' | 'strikeout' | 'note'
+  /** Ink: the ticks and crosses of forms. */
+  subtype: 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink'
   rect: PdfRect
   /** Compared exactly when given. */
   contents?: string

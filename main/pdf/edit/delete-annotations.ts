@@ -5,7 +5,13 @@ import type { PdfAnnotDelete, PdfRect } from './channels'
 import { visitPages, type EditedPage, type OpenDocument } from './page-content'
 
 /** PDFium's numbers. */
-const SUBTYPE_CODE: Readonly<Record<PdfAnnotDelete['subtype'], number>> = { note: 1, highlight: 9, underline: 10, strikeout: 12 }
+const SUBTYPE_CODE: Readonly<Record<PdfAnnotDelete['subtype'], number>> = {
+  note: 1,
+  highlight: 9,
+  underline: 10,
+  strikeout: 12,
+  ink: 15,
+}
 const RECT_TOL = 2
 
 /** Answers how many were there. */

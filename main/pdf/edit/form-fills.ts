@@ -11,7 +11,21 @@ const KINDS: readonly unknown[] = ['text', 'check', 'cross'] satisfies PdfStatic
 /** What is damaged is left out. */
 export function readStaticFormFills(doc: PDFDocument): PdfStaticFormFill[] {
   const stored = doc.catalog.lookup(STATIC_FORM_FILLS_KEY)
-  if (!(stored instanceof PDFHexString)) return []
+  return stored instanceof PDFHexString ? fillsIn(stored) : []
+}
+
+/**
+ * The same without reading the whole document, which takes seconds for a large one. It finds the list as saves write it; where another
+ * program has packed it, the entries are part of the page like everything else.
+ */
+export function findStaticFormFills(pdf: Uint8Array): PdfStaticFormFill[] {
+  const file = Buffer.from(pdf.buffer, pdf.byteOffset, pdf.length)
+  const before = `${STATIC_FORM_FILLS_KEY.asString()} <`
+  const at = file.lastIndexOf(before)
+  return at < 0 ? [] : fillsIn(PDFHexString.of(file.toString('latin1', at + before.length, file.indexOf('>', at))))
+}
+
+function fillsIn(stored: PDFHexString): PdfStaticFormFill[] {
   try {
     const list: unknown = JSON.parse(stored.decodeText())
     return Array.isArray(list) ? list.filter(isStaticFormFill) : []

@@ -10,6 +10,7 @@ import type {
   PdfEditFace,
   PdfSaveRequest,
   PdfSkips,
+  PdfStaticFormFill,
   PdfTextEdit,
   PdfTextEditCheck,
 } from '../edit/channels'
@@ -111,6 +112,8 @@ export const PDF = channelTable('pdf', {
     listEditFonts: form<() => string[]>(),
     /** Whether some font has all letters, not necessarily the one that is named. */
     canDrawText: form<(text: string, face?: PdfEditFace) => boolean>(),
+    /** Texts, ticks and crosses that were put on the pages and saved. */
+    listFormFills: form<() => PdfStaticFormFill[]>(),
     listPageImages: form<() => PageImageEntry[]>(),
     /** A PNG; nothing when no picture is there. */
     drawPageImage: form<(request: PageImageRequest) => Uint8Array | undefined>(),

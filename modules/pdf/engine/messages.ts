@@ -56,7 +56,7 @@ export interface SavedNote {
   /** Names it within the document. */
   key: string
   page: number
-  kind: 'highlight' | 'underline' | 'strikeout' | 'note' | 'other'
+  kind: 'highlight' | 'underline' | 'strikeout' | 'note' | 'ink' | 'other'
   box: Box
   /** In the page's own space. */
   rect: PdfRect
@@ -111,6 +111,7 @@ export interface Answers {
   find: TextRange[]
   readFields: FormField[]
   readNotes: SavedNote[]
+  findInk: SavedNote | undefined
   listScans: number[]
   drawScan: Uint8Array
   keepScan: PageText
@@ -125,6 +126,8 @@ export type PdfRequest =
   | { do: 'readFields'; page: number }
   /** Of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
+  /** A drawing of the pen that fills this part of the page's own space. */
+  | { do: 'findInk'; page: number; rect: PdfRect }
   /** The pages from `from` up to `to` that are pictures of text, and not read yet. */
   | { do: 'listScans'; from: number; to: number }
   /** A PNG for a program that reads letters. */

@@ -2,6 +2,7 @@
 
 import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import type { PdfRect } from '../../../main/pdf/edit/channels'
 import type { ScanText } from '../../../main/pdf/host/channels'
 import type {
   Box,
@@ -19,7 +20,7 @@ import type {
 } from './messages'
 import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
-import { hideNotes, readSavedNotes } from './saved-notes'
+import { findInk, hideNotes, readSavedNotes } from './saved-notes'
 import { isScanned, scanScale } from './scans'
 import { mapBox } from './places'
 
@@ -142,6 +143,10 @@ export class OpenPdf {
     })
     pdfium.FPDFText_ClosePage(textPage)
     return { text, boxes: new Float32Array(boxes), toView }
+  }
+
+  findInk(page: number, rect: PdfRect): SavedNote | undefined {
+    return findInk(this.pdfium, { page, handle: this.#page(page), toView: this.#toView(page) }, rect)
   }
 
   listScans(from: number, to: number): number[] {

@@ -43,6 +43,8 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
       return pdf.readFields(request.page)
     case 'readNotes':
       return pdf.readNotes(request.from, request.to)
+    case 'findInk':
+      return pdf.findInk(request.page, request.rect)
     case 'listScans':
       return pdf.listScans(request.from, request.to)
     case 'drawScan':

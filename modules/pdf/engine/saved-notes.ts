@@ -9,6 +9,8 @@ import { mapBox } from './places'
 const KINDS: Readonly<Record<number, SavedNote['kind']>> = { 1: 'note', 9: 'highlight', 10: 'underline', 12: 'strikeout' }
 /** Links, fields, windows of notes and the like are nobody's comment. */
 const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
+const INK = 15
+const SAME_PLACE_PT = 2
 const QUAD_BYTES = 32
 const HIDDEN = 2
 const LINE_ENDS = /\s+/g
@@ -57,6 +59,20 @@ export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPa
   }
   if (textPage !== 0) pdfium.FPDFText_ClosePage(textPage)
   return notes
+}
+
+/** The last one that lies there. */
+export function findInk(pdfium: Pdfium, { page, handle, toView }: NotedPage, wanted: PdfRect): SavedNote | undefined {
+  for (let at = pdfium.FPDFPage_GetAnnotCount(handle) - 1; at >= 0; at--) {
+    const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
+    if (annotation === 0) continue
+    const rect = pdfium.FPDFAnnot_GetSubtype(annotation) === INK ? rectOf(pdfium, annotation) : undefined
+    const objNum = pdfium.EPDFAnnot_GetObjectNumber(annotation)
+    pdfium.FPDFPage_CloseAnnot(annotation)
+    if (!rect?.every((edge, side) => Math.abs(edge - wanted[side]!) <= SAME_PLACE_PT)) continue
+    return { key: keyOf(page, at), page, kind: 'ink', box: mapBox(toView, rect), rect, objNum, author: '', contents: '', excerpt: '' }
+  }
+  return undefined
 }
 
 /** Answers what shows them again. */

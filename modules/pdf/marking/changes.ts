@@ -1,10 +1,11 @@
 // Everything in which the user wants the document to differ from the one that the page has read, and how a save asks for it.
 
-import type { PdfAnnotDelete, PdfFormValue, PdfMetadata, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { PdfAnnotDelete, PdfFormValue, PdfMetadata, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import type { PageShape, SavedNote } from '../engine/messages'
 import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../in-place/content-changes'
 import type { WantedPage } from '../reading/page-places'
 import { drawingRequests, type Drawing } from './drawings'
+import { formFillsOf } from './form-fills'
 import { markupOf, noteOf, type Mark } from './marks'
 
 export interface Changes {
@@ -21,6 +22,8 @@ export interface Changes {
   /** All that are left, in their order; missing while they are as in the document. */
   pages?: readonly WantedPage[]
   properties?: PdfMetadata
+  /** The ids of entries on forms that the document had, and that are drawings again or gone. */
+  takenFills?: readonly string[]
 }
 
 export interface NoteChange {
@@ -58,7 +61,13 @@ function placesOf({ marks, drawings, texts, pictures, notes }: Changes): Map<obj
   return places
 }
 
-export function saveRequestOf(path: string, changes: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
+export function saveRequestOf(
+  path: string,
+  changes: Changes,
+  shapes: readonly PageShape[],
+  savedFills: readonly PdfStaticFormFill[] = [],
+): PdfSaveRequest {
+  const staticFormFills = formFillsOf(changes.drawings, savedFills, changes.takenFills)
   const { marks, fields, notes, pages, properties } = changes
   const { drawings = [], ...more } = drawingRequests(changes.drawings)
   const known = Object.values(notes).filter(({ isDeleted }) => !isDeleted)
@@ -81,6 +90,7 @@ export function saveRequestOf(path: string, changes: Changes, shapes: readonly P
     annotDeletes: deletionsOf(notes),
     ...(pages && pageChanges(pages, shapes.length)),
     ...(properties && { metadata: properties }),
+    ...(staticFormFills && { staticFormFills }),
   }
 }
 

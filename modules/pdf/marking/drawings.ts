@@ -12,7 +12,7 @@ interface Pen {
 /** Points inside are parts of the box, from 0 to 1. */
 export type DrawingLook =
   /** Each path is x, y, x, y and so on. */
-  | ({ kind: 'ink'; paths: readonly (readonly number[])[]; fieldName?: string } & Pen)
+  | ({ kind: 'ink'; paths: readonly (readonly number[])[]; fieldName?: string; sign?: 'check' | 'cross' } & Pen)
   | ({ kind: 'rect' | 'ellipse' } & Pen)
   | ({ kind: 'line' | 'arrow'; ends: readonly [fromX: number, fromY: number, toX: number, toY: number] } & Pen)
   /** A data URL. */

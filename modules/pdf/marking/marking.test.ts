@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import type { Matrix, SavedNote } from '../engine/messages'
-import { NO_CHANGES, changedPage, hasChanges, saveRequestOf } from './changes'
+import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from './changes'
 import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { Marking } from './marking'
 import { threadsOf } from './threads'
@@ -32,6 +33,16 @@ test('what nobody has written yet is not saved', () => {
     drawing({ kind: 'note', text: '', color: [0, 0, 0], author: '', createdMs: 0 }),
   )
   expect([request.textInserts, request.drawings]).toEqual([[], []])
+})
+
+test('entries on forms are listed in the file until they are changed', () => {
+  const tick = drawing({ kind: 'ink', paths: [[0, 0, 1, 1]], sign: 'check', ...PEN, color: [0, 0, 0] })
+  const old = { id: 'old', kind: 'text', pageIndex: 0, rect: [0, 0, 9, 9] } satisfies PdfStaticFormFill
+  const listed = (changes: Partial<Changes>): unknown =>
+    saveRequestOf('/a.pdf', { ...NO_CHANGES, ...changes }, SHAPES, [old]).staticFormFills
+  expect(listed({ drawings: [drawing({ kind: 'rect', ...PEN, color: [0, 0, 0] })] })).toBeUndefined()
+  expect(listed({ drawings: [tick] })).toEqual([old, { id: 'a', kind: 'check', pageIndex: 0, rect: [10, 740, 30, 780], widthPt: 1 }])
+  expect(listed({ takenFills: ['old'] })).toEqual([])
 })
 
 test('ink keeps its shape when its box is sized, and a dot has one', () => {

@@ -2,7 +2,7 @@
 
 import type { PdfApi } from '../../../bridge'
 import type { PageChange, PdfResult } from '../../../main/pdf/host/channels'
-import type { PdfColor, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
 import type { Editing } from '../in-place/content-changes'
 import type { FormField, ShownPdf, TextRange } from '../engine/messages'
@@ -27,6 +27,8 @@ export interface PdfDesk {
   readonly edition: number
   readonly name: string
   readonly author: string
+  /** Entries on forms that the document has. */
+  readonly savedFills: readonly PdfStaticFormFill[]
   readonly marking: Marking
   readonly work: DocumentWork<Changes>
   readonly view: Store<ViewState>

@@ -38,9 +38,9 @@ export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
-        const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
+        const [pdf, savedFills] = await Promise.all([reader.ask<'open'>({ do: 'open', bytes, password }), api.listFormFills()])
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
-        return { state: 'open', desk: deskOf({ api, reader, pdf, path, isNew, author, restored, show }) }
+        return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, show }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -56,6 +56,7 @@ interface OpenedFile {
   api: PdfApi
   reader: PdfReader
   pdf: ShownPdf
+  savedFills: PdfDesk['savedFills']
   path: string
   /** Somebody is about to write in it. */
   isNew: boolean
@@ -66,13 +67,13 @@ interface OpenedFile {
   show: (opening: Opening) => void
 }
 
-function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: OpenedFile): PdfDesk {
+function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, show }: OpenedFile): PdfDesk {
   const marking = new Marking()
   const work = new DocumentWork<Changes>({
     api,
     read: () => ({ version: marking.changes, content: marking.changes }),
     async save({ content }, { path: target, isSaveAs }) {
-      const request = saveRequestOf(target ?? path, content, desk.pdf.pages)
+      const request = saveRequestOf(target ?? path, content, desk.pdf.pages, desk.savedFills)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
       const left = reply.ok && (reply.skippedTextEdits ?? reply.skippedTextInserts ?? reply.skippedImageEdits)?.[0]
       if (left) desk.view.change({ failure: { text: 'partsNotSaved', reason: reasonText(left.reason) } })
@@ -104,6 +105,7 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
     edition: 0,
     name: fileNameOf(path),
     author,
+    savedFills,
     ...textsOf(api, reader),
     view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
@@ -122,13 +124,13 @@ function deskOf({ api, reader, pdf, path, isNew, author, restored, show }: Opene
       const { snapshot } = view
       const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = { ...desk, pdf: changed, edition: edition + 1, ...textsOf(api, reader), view: shown }
+      desk = { ...desk, pdf: changed, savedFills: await api.listFormFills(), edition: edition + 1, ...textsOf(api, reader), view: shown }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
       return reply
     },
-    request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages),
+    request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages, desk.savedFills),
   }
   return desk
 }

@@ -8,6 +8,7 @@ import { PDF_STRINGS, type PdfKey } from '../../strings'
 import type { PdfDesk } from '../desk'
 import { pointOnSheet, type PagePoint } from '../page-point'
 import { PEN_TOOLS, drawsOnPage, type PenTool } from '../tools'
+import { changeFill } from './change-fill'
 import { DrawingFrame } from './DrawingFrame'
 import { DrawnLook } from './DrawnLook'
 import { followPointer } from './follow-pointer'
@@ -125,7 +126,11 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
       }}
       onPointerUp={() => pen && points.current && finish(sketchOf(desk, pen, points.current))}
       // Not when it is pressed: the browser still gives the focus to the page then, and a new text would lose it.
-      onClick={event => pen ?? finish(clickedSketch(desk, pointOf(event, event.currentTarget)))}
+      onClick={event => {
+        if (pen) return
+        const point = pointOf(event, event.currentTarget)
+        void changeFill(desk, point).then(isChanged => (isChanged ? setSketch(undefined) : finish(clickedSketch(desk, point))))
+      }}
       onPointerLeave={() => points.current || setSketch(undefined)}
     >
       {sketch && (

@@ -50,7 +50,13 @@ export function clickedSketch({ author, view }: PdfDesk, { x, y }: Pick<PagePoin
       return { kind: 'text', text: '', sizePt, color: [0, 0, 0], box: boxOfText(x, y - sizePt / 2, '', sizePt) }
     case 'tick':
     case 'cross':
-      return { kind: 'ink', color, widthPt: Math.min(widthPt, 2), paths: tool === 'tick' ? TICK : CROSS, box: around(TICK_PT, TICK_PT) }
+      return {
+        kind: 'ink',
+        color,
+        widthPt: Math.min(widthPt, 2),
+        ...(tool === 'tick' ? { paths: TICK, sign: 'check' } : { paths: CROSS, sign: 'cross' }),
+        box: around(TICK_PT, TICK_PT),
+      }
     case 'note':
       return { kind: 'note', text: '', color: highlightColor, author, createdMs: Date.now(), box: movedBox([0, 0, ...NOTE_PT], x, y) }
     default:
