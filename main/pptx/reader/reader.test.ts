@@ -163,6 +163,15 @@ test('an empty paragraph keeps the size of its end', async () => {
   expect(runs[0]).not.toHaveProperty('fontSizeImplicit')
 })
 
+test('a picture in the place of a bullet is shown as a point', async () => {
+  const { deck } = await openPptx(
+    await pptxBytes({
+      slides: [shapeXml({ text: '<a:p><a:pPr><a:buBlip><a:blip r:embed="rId9"/></a:buBlip></a:pPr><a:r><a:t>x</a:t></a:r></a:p>' })],
+    }),
+  )
+  expect(deck.slides[0]!.elements[0]).toMatchObject({ text: { paragraphs: [{ bullet: { type: 'char', char: '•' } }] } })
+})
+
 test('text takes the typeface of its script', async () => {
   const fonts = '<a:latin typeface="L"/><a:ea typeface="E" charset="-122"/><a:cs typeface="C"/><a:sym typeface="S"/>'
   for (const [text, properties, font] of [

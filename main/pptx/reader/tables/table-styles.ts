@@ -67,15 +67,20 @@ function readStyle(style: XNode, theme: Theme | undefined): TableStyleDef | unde
 
 function readPart(part: XNode, theme: Theme | undefined): TableStylePart | undefined {
   const text = findChild(part, 'a:tcTxStyle')
+  const cells = at(part, 'a:tcStyle')
   return presentOrNone<TableStylePart>({
-    fill: solidFill(at(part, 'a:tcStyle', 'a:fill'), theme),
+    // Fills of the theme are flat enough to count as their colour.
+    fill: solidFill(at(cells, 'a:fill'), theme) ?? flat(resolveColorNodeWithTheme(findChild(cells, 'a:fillRef'), theme)),
     bold: (text && attr(text, 'b')) === 'on' || undefined,
     textColor: resolveColorNodeWithTheme(text, theme),
   })
 }
 
 function solidFill(holder: XNode, theme: Theme | undefined): SolidFill | undefined {
-  const color = resolveColorNodeWithTheme(findChild(holder, 'a:solidFill'), theme)
+  return flat(resolveColorNodeWithTheme(findChild(holder, 'a:solidFill'), theme))
+}
+
+function flat(color: string | undefined): SolidFill | undefined {
   return color ? { type: 'solid', color } : undefined
 }
 

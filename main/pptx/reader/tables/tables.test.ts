@@ -82,6 +82,12 @@ test('styles that a presentation defines stand alone; those that this program ad
   expect(own.rows[0]![0]!.borders).toEqual({ l: { fill: { type: 'solid', color: '#4472C4' }, width: 19_050 } })
 })
 
+test('a header takes the colour that its style refers to', () => {
+  const header = '<a:firstRow><a:tcStyle><a:tcBdr/><a:fillRef idx="1"><a:schemeClr val="accent1"/></a:fillRef></a:tcStyle></a:firstRow>'
+  const tableStyles = `<a:tblStyleLst><a:tblStyle styleId="{1}">${header}</a:tblStyle></a:tblStyleLst>`
+  expect(fillsOf(tableOf([[''], ['']], { styleId: '{1}', flags: 'firstRow="1"', tableStyles }))).toEqual([['#4472C4'], [undefined]])
+})
+
 test('cells find their columns whether or not the file lists those that a wide one covers', () => {
   for (const [row, columns] of [
     [

@@ -78,7 +78,8 @@ export function spacingOf(spacing: XNode | undefined): { percent?: number; point
 /** Nothing when the properties name no bullet; "none" when they switch it off. */
 export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) => string | undefined): Bullet | undefined {
   if (has(properties, 'a:buNone')) return { type: 'none' }
-  const char = attr(at(properties, 'a:buChar'), 'char')
+  // In the place of a small picture.
+  const char = has(properties, 'a:buBlip') ? '•' : attr(at(properties, 'a:buChar'), 'char')
   const number = char ? undefined : findChild(properties, 'a:buAutoNum')
   if (!char && !number) return undefined
   const startAt = number && intAttr(number, 'startAt')
