@@ -28,7 +28,8 @@ export function slidePalette({ shown, snapshot: { themeColours } }: DeckEditor, 
     .map(([colour]) => colour)
     .filter(colour => !themeColours.some(known => known.toUpperCase() === colour))
   const swatch = (value: string) => ({ value, css: value })
-  const theme = themeColours.map(colour => colour.toUpperCase())
+  // Some themes have a colour twice.
+  const theme = [...new Set(themeColours.map(colour => colour.toUpperCase()))]
   return [
     ...(theme.length > 0 ? [{ label: t('themeColours'), columns: 10, colours: theme.map(swatch) }] : []),
     ...(own.length > 0 ? [{ label: t('slideColours'), columns: 10, colours: own.slice(0, MOST).map(swatch) }] : []),
