@@ -42,6 +42,9 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
     ['1 0 0.5 RG\n2.4 w\n46.8 10 m 46.8 30 l S'],
   ])
   expect(entryOf(second![0]!, 'T')).toBe('Ana Reis')
+  // They turn with their page.
+  const turned = await apply(PAGES, { markups, rotations: [{ pageIndex: 0, delta: 90 }] })
+  expect((await annotationsOf(turned.bytes))[0]!.map(drawingOf)).toEqual(first!.map(drawingOf))
   expect(linesOfPdf(pdfium, bytes)).toEqual(['First', 'Second'])
 })
 

@@ -41,11 +41,12 @@ export async function applySaveRequest(
     await listFormFonts(doc)
   }
   const pages = doc.getPages()
+  await addMarks(doc, pages, request, origin)
+  // What was put on a page turns with it.
   for (const { pageIndex, delta } of request.rotations ?? []) {
     const page = pages[pageIndex]
     page?.setRotation(degrees((page.getRotation().angle + delta) % 360))
   }
-  await addMarks(doc, pages, request, origin)
   if (metadata) setMetadata(doc, metadata, origin.nowMs)
   const arranged = arrangePages(doc, request)
   if (staticFormFills) {
