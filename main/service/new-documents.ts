@@ -1,10 +1,9 @@
 // The user's own word on new documents: how they look, and whose name stands in them.
 
 import { userInfo } from 'node:os'
-import { textOf } from '../../common'
 import { shapeDocumentDefaults, type DocumentDefaults } from '../../common/service-input'
 import { readAppSettings, writeAppSetting } from '../files'
-import { loadProfile } from './profile'
+import { profileName } from './profile'
 
 const DOCUMENT_DEFAULTS_SETTING_KEY = 'kestroDocumentDefaults'
 const AUTHOR_MAX = 255
@@ -29,12 +28,7 @@ export function writeDocumentDefaultsSetting(settingsPath: string, value: unknow
 
 /** The signed-in user's name, else that of his account on this computer. */
 export function lawyerAuthorName(userDataFolder: string): string | null {
-  const { firstName, lastName } = loadProfile(userDataFolder) ?? {}
-  const name = [firstName, lastName]
-    .map(part => textOf(part).trim())
-    .filter(Boolean)
-    .join(' ')
-  return (name || accountName()).slice(0, AUTHOR_MAX) || null
+  return (profileName(userDataFolder) || accountName()).slice(0, AUTHOR_MAX) || null
 }
 
 /** Some systems run programs for users without a name. */

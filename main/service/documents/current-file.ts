@@ -3,6 +3,7 @@
 import { recordOf, textOf } from '../../../common'
 import { documentIdOf, isLegacyDocumentId } from '../../../common/service-input'
 import { extensionOf } from '../../files'
+import { DOCUMENT_KINDS } from '../../shell/channels'
 import { KestroHttpError } from '../errors'
 import type { CloudAccount } from './cloud-account'
 
@@ -16,11 +17,9 @@ export interface CurrentFile {
   docId: string
 }
 
-/** What our editors open. */
-const EDITABLE_EXTS = ['docx', 'xlsx', 'xlsm', 'pptx', 'pdf', 'md', 'markdown', 'csv', 'xls']
-
+/** Whether one of our editors opens it. */
 export function isEditable(name: string): boolean {
-  return EDITABLE_EXTS.includes(extensionOf(name))
+  return DOCUMENT_KINDS.has(extensionOf(name))
 }
 
 export async function readCurrentFile(account: CloudAccount, docId: string): Promise<CurrentFile> {
