@@ -34,6 +34,10 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
     }
     // The selection is drawn by then.
     const released = (): void => void requestAnimationFrame(show)
+    const moved = ({ key }: KeyboardEvent): void => {
+      if (key.startsWith('Arrow') && view.snapshot.selected !== undefined) released()
+    }
+    column.addEventListener('keyup', moved)
     column.addEventListener('pointerup', released)
     column.addEventListener('click', released)
     column.addEventListener('pointerdown', hide)
@@ -49,6 +53,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
       view.watch(state => state.editing, released),
     ]
     return () => {
+      column.removeEventListener('keyup', moved)
       column.removeEventListener('pointerup', released)
       column.removeEventListener('click', released)
       column.removeEventListener('pointerdown', hide)
