@@ -5,11 +5,12 @@ import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { extensionOf, withNewFile, type KnownFiles } from '../files'
+import { extensionOf, type KnownFiles } from '../files'
 import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
+import { UNTITLED, createBlankFile } from './documents/blank-files'
 import { openNotices, openTerms } from './help'
 import { KESTRO_NOTICES } from './help/channels'
 import { homeMenu, shellMenuItems, type MenuActions } from './menus'
@@ -20,7 +21,7 @@ import type { EditorTab, TabEvents } from './open-documents'
 import { OwnWindows } from './own-windows'
 import { openProgramWindow } from './program-window'
 import { HOME_ID, TabManager, homeTab } from './tab-manager'
-import { runtimeTexts, tm, type TextKey } from './texts'
+import { runtimeTexts, tm } from './texts'
 import { UserSettings } from './user-settings'
 
 export interface ShellParts {
@@ -58,15 +59,6 @@ export interface ProjectFiles {
   moveFileToProject(path: string, projectId: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void
-}
-
-/** The name of a new document; editors that need a file from the start get one of this extension. */
-const UNTITLED: Record<EditorModule, { title: TextKey; extension: string }> = {
-  docs: { title: 'untitledDoc', extension: 'docx' },
-  sheets: { title: 'untitledSheet', extension: 'xlsx' },
-  slides: { title: 'untitledDeck', extension: 'pptx' },
-  markdown: { title: 'untitledMarkdown', extension: 'md' },
-  pdf: { title: 'untitledPdf', extension: 'pdf' },
 }
 
 export class Shell implements EditorShell, MenuActions {
@@ -378,7 +370,7 @@ export class Shell implements EditorShell, MenuActions {
   async newDocument(kind: EditorModule, projectId?: string): Promise<void> {
     try {
       const host = await this.#editors.host(kind)
-      const path = await this.#createBlankFile(host)
+      const path = await createBlankFile(host, () => this.defaultSaveDir())
       if (path) {
         if (projectId) this.#moveToProject(path, projectId)
         await this.#showDocument(kind, path)
@@ -391,22 +383,6 @@ export class Shell implements EditorShell, MenuActions {
     } catch (error) {
       console.error('[shell] new tab failed:', error)
       this.showError(tm('errNewTabFailed'), error)
-    }
-  }
-
-  /** Nothing for an editor that begins without a file; a workbook does so too when none can be written. */
-  async #createBlankFile(host: EditorHost): Promise<string | undefined> {
-    if (!host.createBlankFile) return undefined
-    const { title, extension } = UNTITLED[host.kind]
-    try {
-      return await withNewFile(await this.defaultSaveDir(), `${tm(title)}.${extension}`, async path => {
-        await host.createBlankFile!(path)
-        return path
-      })
-    } catch (error) {
-      if (host.kind !== 'sheets') throw error
-      console.warn('[shell] blank workbook create failed, opening in-memory blank tab:', error)
-      return undefined
     }
   }
 
@@ -429,11 +405,7 @@ export class Shell implements EditorShell, MenuActions {
     this.events.emit('saved', view, path)
     this.documentOpened(view, path)
     if (path === oldPath) return
-    try {
-      this.parts.projects.documentSaved(view.id, oldPath, path)
-    } catch (error) {
-      console.warn('[shell] a conversation did not follow its document:', error)
-    }
+    followed(() => this.parts.projects.documentSaved(view.id, oldPath, path))
   }
 
   documentRenamed(view: Page, oldPath: string, newPath: string): void {
@@ -454,9 +426,9 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   #followRename(oldPath: string, newPath: string): void {
-    listed(() => this.parts.projects.fileRenamed(oldPath, newPath))
-    listed(() => this.recent.replaceRecentFile(oldPath, newPath))
-    listed(() => this.events.emit('renamed', oldPath, newPath))
+    followed(() => this.parts.projects.fileRenamed(oldPath, newPath))
+    followed(() => this.recent.replaceRecentFile(oldPath, newPath))
+    followed(() => this.events.emit('renamed', oldPath, newPath))
   }
 
   /** Files of another account leave the lists, and their tabs close. What is not saved in them is asked about as always. */
@@ -469,11 +441,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   #moveToProject(path: string, projectId: string): void {
-    try {
-      this.parts.projects.moveFileToProject(path, projectId)
-    } catch (error) {
-      console.warn('[shell] a new document did not join its project:', error)
-    }
+    followed(() => this.parts.projects.moveFileToProject(path, projectId))
   }
 
   cameFromUser(page: Page, path: string): boolean {
@@ -522,11 +490,11 @@ async function isFile(path: string): Promise<boolean> {
   )
 }
 
-/** The file is what matters. */
-function listed(change: () => void): void {
+/** Lists and projects come second: a document that has no place in them is open or saved all the same. */
+function followed(change: () => void): void {
   try {
     change()
   } catch (error) {
-    console.warn('[shell] a list could not follow a rename:', error)
+    console.warn('[shell] a list could not follow a document:', error)
   }
 }
