@@ -16,17 +16,6 @@ const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> 
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
 }
-/** Without a pointer: in the next field that waits for the signature in hand, else in the middle of what is seen. Arrow keys move it on. */
-async function placeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
-  const kind = desk.view.snapshot.placing?.look.kind
-  if ((kind === 'ink' || kind === 'signature') && (await signNextField(desk))) return
-  const { left, top, width, height } = column.getBoundingClientRect()
-  const middle = { clientX: left + width / 2, clientY: top + height / 2 }
-  const point = pointOnSheet(sheetNear(column, middle)!, desk.pdf.pages, middle)
-  const sketch = clickedSketch(desk, point)
-  if (sketch) await addSketch(desk, point.page, sketch)
-}
-
 /** With Shift. */
 const LONG_STEP_PT = 10
 
@@ -59,4 +48,15 @@ export function onPageKey(desk: PdfDesk, event: KeyboardEvent<HTMLElement>): voi
     marking.changeDrawing(drawing.id, { box: movedBox(drawing.box, arrow[0] * step, arrow[1] * step) }, 'arrows')
   } else return
   event.preventDefault()
+}
+
+/** Without a pointer: in the next field that waits for the signature in hand, else in the middle of what is seen. Arrow keys move it on. */
+async function placeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
+  const kind = desk.view.snapshot.placing?.look.kind
+  if ((kind === 'ink' || kind === 'signature') && (await signNextField(desk))) return
+  const { left, top, width, height } = column.getBoundingClientRect()
+  const middle = { clientX: left + width / 2, clientY: top + height / 2 }
+  const point = pointOnSheet(sheetNear(column, middle)!, desk.pdf.pages, middle)
+  const sketch = clickedSketch(desk, point)
+  if (sketch) await addSketch(desk, point.page, sketch)
 }
