@@ -3,7 +3,9 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { TextSelection, type EditorState } from 'prosemirror-state'
 import type { BlockMarkers } from '../layout/list-numbers'
+import { noteNumbers } from '../layout/note-numbers'
 import { blockChange, withBlockChange } from '../model/block-change'
+import type { PieceFields } from '../model/runs'
 import { bodyOf } from '../model/stories'
 import { PartSelection } from './select-part'
 import { isDeleted } from './tracked-changes'
@@ -17,7 +19,7 @@ export interface CopiedText {
 export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: Node) => BlockMarkers): CopiedText {
   const markers = new Map<Node, string>()
   const shown = selectedMarkers(state, markersOf(bodyOf(state.doc)))
-  const content = liveContent(slice.content, shown, markers)
+  const content = withNoteNumbers(liveContent(slice.content, shown, markers), markers, noteNumbers(state.doc))
   const most = Slice.maxOpen(content)
   const open = [Math.min(slice.openStart, most.openStart), Math.min(slice.openEnd, most.openEnd)] as const
   return { slice: new Slice(content, ...open), markers }
@@ -59,6 +61,23 @@ function selectedMarkers({ doc, selection }: EditorState, markers: BlockMarkers)
   })
   if ($from.parentOffset > 0) found[0] = ''
   return found
+}
+
+/** The file's own numbers may be old. */
+function withNoteNumbers(content: Fragment, markers: Map<Node, string>, numbers: ReturnType<typeof noteNumbers>): Fragment {
+  if (numbers.size === 0) return content
+  const nodes = content.content.map(node => {
+    const { noteRef } = (node.attrs.fields ?? {}) as PieceFields
+    const text = noteRef && numbers.get(`${noteRef.kind}:${noteRef.id}`)
+    if (text !== undefined) return node.type.create({ ...node.attrs, fields: { ...node.attrs.fields, text } }, null, node.marks)
+    const inner = withNoteNumbers(node.content, markers, numbers)
+    if (inner.eq(node.content)) return node
+    const numbered = node.copy(inner)
+    const marker = markers.get(node)
+    if (marker) markers.set(numbered, marker)
+    return numbered
+  })
+  return Fragment.fromArray(nodes)
 }
 
 function liveContent(content: Fragment, shown: string[], markers: Map<Node, string>): Fragment {

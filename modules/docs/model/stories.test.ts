@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model'
+import { Slice, type Node } from 'prosemirror-model'
 import { TextSelection, EditorState, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { parseDocx } from '../../../main/docx'
@@ -6,6 +6,7 @@ import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { insertPageNumber, setHeaderChoices, setReference } from '../editing/headers'
+import { copiedText, plainText } from '../editing/copied-text'
 import { addStory, insertNote, noteCopies } from '../editing/notes'
 import { insertPicture } from '../editing/pictures'
 import { setTextFormat } from '../editing/text-format'
@@ -179,7 +180,10 @@ test('endnotes are counted in Roman numbers unless the file says otherwise', asy
       documentLook(shown, () => 1.2),
       { block: draw, piece: draw },
     )
-    expect([...noteNumbers(readDocument(shown, schema).doc).values()].join()).toBe(expected)
+    const { doc } = readDocument(shown, schema)
+    expect([...noteNumbers(doc).values()].join()).toBe(expected)
+    const { slice, markers } = copiedText(new Slice(doc.content, 0, 0), EditorState.create({ doc }), () => [])
+    expect(plainText(slice.content, markers).replaceAll('\n', ',')).toMatch(new RegExp(`^${expected}`))
   }
 })
 
