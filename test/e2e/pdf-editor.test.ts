@@ -182,7 +182,8 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await page.locator('.pdf-drawing[data-kind="signature"]').waitFor()
   await press('Control+s')
   await expect.poll(async () => (await annotations())[0]).toEqual(['/Ink', '/Stamp'])
-  expect(linesOfPdf(await testPdfium(), readFileSync(path))).toContain('Paidinfull')
+  // Upright on the turned page, so each letter has a line of the file's own.
+  expect(linesOfPdf(await testPdfium(), readFileSync(path)).join('')).toContain('Paidinfull')
 
   await page.getByRole('button', { name: 'Insert', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Insert blank page after' }).click()

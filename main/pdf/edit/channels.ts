@@ -192,6 +192,8 @@ export interface PdfPicture {
   pageIndex: number
   image: Uint8Array
   rect: PdfRect
+  /** How the page is turned when the picture is upright, in degrees; as in the file when not given. */
+  rotate?: number
   formFieldName?: string
 }
 
@@ -208,6 +210,7 @@ export interface PdfStamp {
   pageIndex: number
   image: Uint8Array
   rect: PdfRect
+  rotate?: number
   /** From 0 to 1. */
   opacity?: number
 }

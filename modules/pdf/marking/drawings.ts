@@ -25,9 +25,11 @@ export type DrawingLook =
 export type Drawing = DrawingLook & {
   id: string
   page: number
-  /** As the page is shown. */
+  /** As the page was shown when this was put there. */
   box: Box
   toView: Matrix
+  /** How far the page was turned then, against the file: so everything is written upright. */
+  turns?: number
 }
 
 /** Of a line's size: from its top to the baseline, and from one baseline to the next. */
@@ -114,11 +116,18 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
       }
       case 'signature': {
         const { picture, fieldName } = drawing
-        request.drawings.push({ kind: 'image', pageIndex, image: bytesOf(picture), rect, ...(fieldName && { formFieldName: fieldName }) })
+        request.drawings.push({
+          kind: 'image',
+          pageIndex,
+          image: bytesOf(picture),
+          rect,
+          rotate: turnOf(toView),
+          ...(fieldName && { formFieldName: fieldName }),
+        })
         break
       }
       case 'picture':
-        request.stamps.push({ pageIndex, image: bytesOf(drawing.picture), rect, opacity: drawing.opacity })
+        request.stamps.push({ pageIndex, image: bytesOf(drawing.picture), rect, rotate: turnOf(toView), opacity: drawing.opacity })
         break
       case 'text': {
         const { text, sizePt, color } = drawing

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import type { Matrix, SavedNote } from '../engine/messages'
+import { combined, turnedView } from '../engine/places'
 import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from './changes'
 import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
 import { Marking } from './marking'
@@ -25,6 +26,13 @@ test('drawings are saved where they are seen, on turned pages too', () => {
   const written = { pageIndex: 0, text: 'Paid', fontSize: 10, font: 'arial', color: [255, 0, 0], lineLeading: 12 }
   expect(requestFor(drawing(words)).textInserts).toEqual([{ ...written, origin: [10, 772], rotate: 0 }])
   expect(requestFor(drawing(words, TURNED)).textInserts).toEqual([{ ...written, origin: [28, 10], rotate: 90 }])
+})
+
+test('a page that the user turns is seen as one that the file has turned', () => {
+  for (const [turns, seen] of [UPRIGHT, TURNED, [-1, 0, 0, 1, 600, 0], [0, -1, -1, 0, 800, 600]].entries()) {
+    // Without zeros below zero.
+    expect(combined(UPRIGHT, turnedView(SHAPES[0]!, turns)).map(part => part + 0)).toEqual(seen)
+  }
 })
 
 test('what nobody has written yet is not saved', () => {

@@ -104,7 +104,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       })}
       {isEdited && text && <PageEditing desk={desk} index={index} text={text} scale={scale} />}
       <PageNotes desk={desk} index={index} scale={scale} />
-      <PageDrawings desk={desk} index={index} scale={scale} />
+      <PageDrawings desk={desk} index={index} scale={scale} turns={turns} />
     </section>
   )
 })

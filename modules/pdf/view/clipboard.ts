@@ -4,7 +4,9 @@ import { useEffect } from 'react'
 import type { Drawing } from '../marking/drawings'
 import { beforeChange } from './before-change'
 import type { PdfDesk } from './desk'
+import { placeOn } from './drawings/new-drawing'
 import { takePicture } from './insert-picture'
+import { turnsOf } from './pages/page-operations'
 
 /** Other programs have no use for it. */
 const DRAWING = 'application/x-dovetrail-pdf-drawing'
@@ -12,7 +14,7 @@ const DRAWING = 'application/x-dovetrail-pdf-drawing'
 /** What is copied goes to the same place of the page in view: initials get onto every page so. */
 export function useDrawingClipboard(desk: PdfDesk): void {
   useEffect(() => {
-    const { marking, texts, view } = desk
+    const { marking, view } = desk
     const copied = (): Drawing | undefined => marking.changes.drawings.find(({ id }) => id === view.snapshot.selected)
     const isField = (): boolean => document.activeElement?.matches('input, textarea') === true
     const listeners: Record<string, (event: ClipboardEvent) => void> = {
@@ -36,10 +38,10 @@ export function useDrawingClipboard(desk: PdfDesk): void {
     }
     const paste = async (drawing: Drawing): Promise<void> => {
       const { page } = view.snapshot
-      const { toView } = await texts.read(page, 0)
+      const place = await placeOn(desk, page, turnsOf(desk, page))
       const id = crypto.randomUUID()
       beforeChange(desk, () => {
-        marking.addDrawing({ ...drawing, id, page, toView })
+        marking.addDrawing({ ...drawing, ...place, id })
         view.change({ selected: id, selection: undefined })
       })
     }

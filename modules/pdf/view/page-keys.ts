@@ -56,7 +56,9 @@ async function placeInView(desk: PdfDesk, column: HTMLElement): Promise<void> {
   if ((kind === 'ink' || kind === 'signature') && (await signNextField(desk))) return
   const { left, top, width, height } = column.getBoundingClientRect()
   const middle = { clientX: left + width / 2, clientY: top + height / 2 }
-  const point = pointOnSheet(sheetNear(column, middle)!, desk.pdf.pages, middle)
+  const sheet = sheetNear(column, middle)!
+  const turns = Number(sheet.dataset.turns)
+  const point = pointOnSheet(sheet, desk.pdf.pages, middle, turns)
   const sketch = clickedSketch(desk, point)
-  if (sketch) await addSketch(desk, point.page, sketch)
+  if (sketch) await addSketch(desk, point.page, sketch, turns)
 }

@@ -1,6 +1,7 @@
 // From the mouse to a place on a page, whatever way that is turned.
 
 import type { PageShape } from '../engine/messages'
+import { mapPoint, turnedView } from '../engine/places'
 
 export interface PagePoint {
   page: number
@@ -14,21 +15,23 @@ interface MousePlace {
   clientY: number
 }
 
-/** `sheet` is a page in the column. */
-export function pointOnSheet(sheet: HTMLElement, shapes: readonly PageShape[], { clientX, clientY }: MousePlace): PagePoint {
+/** `sheet` is a page in the column. With `seenTurns`, the point is one of the page after so many quarter turns. */
+export function pointOnSheet(sheet: HTMLElement, shapes: readonly PageShape[], { clientX, clientY }: MousePlace, seenTurns = 0): PagePoint {
   const page = Number(sheet.dataset.page)
   const turns = Number(sheet.dataset.turns)
   const { left, top, width, height } = sheet.getBoundingClientRect()
   const shape = shapes[page]!
   const scale = (turns % 2 === 0 ? width : height) / shape.width
   const [across, down] = [clientX - left - width / 2, clientY - top - height / 2]
-  const [x, y] = [
+  const [fromMiddle, below] = [
     [across, down],
     [down, -across],
     [-across, -down],
     [-down, across],
   ][turns] as [number, number]
-  return { page, x: x / scale + shape.width / 2, y: y / scale + shape.height / 2 }
+  const point = [fromMiddle / scale + shape.width / 2, below / scale + shape.height / 2] as const
+  const [x, y] = mapPoint(turnedView(shape, seenTurns), point)
+  return { page, x, y }
 }
 
 /** Between pages, the next one counts. */

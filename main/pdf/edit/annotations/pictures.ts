@@ -6,7 +6,7 @@ import { angleOf, appendAnnotation, drawingOf, drawnNumber, drawnNumbers } from 
 
 /** Upright on a page that is shown turned. */
 export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPicture, author?: string): Promise<void> {
-  const { rect, formFieldName } = picture
+  const { rect, rotate = angleOf(page), formFieldName } = picture
   const [width, height] = [rect[2] - rect[0], rect[3] - rect[1]]
   const image = await embed(doc, picture.image)
   const upright: Record<number, number[]> = {
@@ -15,15 +15,18 @@ export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPi
     180: [-width, 0, 0, -height, width, height],
     270: [0, -height, width, 0, 0, height],
   }
-  const lines = [`q ${drawnNumbers(...(upright[angleOf(page)] ?? upright[0]!))} cm /Im0 Do Q`]
+  const lines = [`q ${drawnNumbers(...(upright[rotate] ?? upright[0]!))} cm /Im0 Do Q`]
   const drawing = drawingOf(doc, lines, [0, 0, width, height].map(drawnNumber), { XObject: { Im0: image.ref } })
   appendAnnotation(doc, page, { Subtype: 'Stamp', Rect: rect.map(drawnNumber), AP: { N: drawing } }, { author, formFieldName })
 }
 
 /** Upright as well. */
-export async function drawStamp(doc: PDFDocument, page: PDFPage, { image, rect, opacity = 1 }: PdfStamp): Promise<void> {
+export async function drawStamp(
+  doc: PDFDocument,
+  page: PDFPage,
+  { image, rect, rotate: angle = angleOf(page), opacity = 1 }: PdfStamp,
+): Promise<void> {
   const [left, bottom, right, top] = rect
-  const angle = angleOf(page)
   const isOnSide = angle % 180 !== 0
   page.drawImage(await embed(doc, image), {
     // The picture turns around this corner.

@@ -5,6 +5,7 @@ import { pointIn, sizedBox, type Drawing } from '../../marking/drawings'
 import type { PdfDesk } from '../desk'
 import { pointOnSheet } from '../page-point'
 import { keepsRatio } from '../tools'
+import { onSheet } from './DrawnLook'
 import { followPointer } from './follow-pointer'
 import { lineBetween } from './new-drawing'
 
@@ -29,12 +30,13 @@ export function DrawingFrame({ desk, drawing, scale }: DrawingFrameProps) {
   const { id, box } = drawing
   const [left, top, right, bottom] = box
   const gap = GAP_PX / scale
+  const transform = onSheet(pdf.pages[drawing.page]!, drawing.turns)
   const drag = (press: PointerEvent<SVGCircleElement>, change: (point: [number, number]) => Partial<Drawing>): void => {
     const sheet = press.currentTarget.closest<HTMLElement>('.pdf-sheet')!
     const step = `size ${press.timeStamp}`
     press.stopPropagation()
     followPointer(press, event => {
-      const { x, y } = pointOnSheet(sheet, pdf.pages, event)
+      const { x, y } = pointOnSheet(sheet, pdf.pages, event, drawing.turns)
       marking.changeDrawing(id, change([x, y]), step)
     })
   }
@@ -45,7 +47,7 @@ export function DrawingFrame({ desk, drawing, scale }: DrawingFrameProps) {
     const [fromX, fromY, toX, toY] = drawing.ends
     const [from, to] = [pointIn(box, fromX, fromY), pointIn(box, toX, toY)]
     return (
-      <g className="pdf-frame">
+      <g className="pdf-frame" transform={transform}>
         {handle(0, from, point => lineBetween(point, to))}
         {handle(1, to, point => lineBetween(from, point))}
       </g>
@@ -54,7 +56,7 @@ export function DrawingFrame({ desk, drawing, scale }: DrawingFrameProps) {
   const isSized = drawing.kind !== 'text' && drawing.kind !== 'note'
   const ratio = keepsRatio(drawing) ? (right - left) / (bottom - top) : undefined
   return (
-    <g className="pdf-frame">
+    <g className="pdf-frame" transform={transform}>
       <rect x={left - gap} y={top - gap} width={right - left + 2 * gap} height={bottom - top + 2 * gap} />
       {isSized &&
         CORNERS.map((corner, at) =>

@@ -1,6 +1,7 @@
 // A drawing as the saved page will show it, in points.
 
-import type { Box } from '../../engine/messages'
+import type { Box, PageShape } from '../../engine/messages'
+import { inverse, turnedView } from '../../engine/places'
 import { TEXT_ASCENT, TEXT_LEADING, pointIn, type DrawingLook } from '../../marking/drawings'
 import { cssColor } from '../css-color'
 
@@ -8,6 +9,11 @@ import { cssColor } from '../css-color'
 const HIT_PT = 10
 const ARROW_HEAD_PT = 9
 const ARROW_ANGLE = 0.45
+
+/** Brings what was put on the page after `turns` to its place on the page as the file shows it. */
+export function onSheet(shape: PageShape, turns = 0): string | undefined {
+  return turns === 0 ? undefined : `matrix(${inverse(turnedView(shape, turns)).join(' ')})`
+}
 
 export function DrawnLook({ look, box }: { look: DrawingLook; box: Box }) {
   const [left, top, right, bottom] = box

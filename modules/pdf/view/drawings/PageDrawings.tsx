@@ -10,7 +10,7 @@ import { pointOnSheet, type PagePoint } from '../page-point'
 import { PEN_TOOLS, drawsOnPage, type PenTool } from '../tools'
 import { changeFill } from './change-fill'
 import { DrawingFrame } from './DrawingFrame'
-import { DrawnLook } from './DrawnLook'
+import { DrawnLook, onSheet } from './DrawnLook'
 import { followPointer } from './follow-pointer'
 import { addSketch, clickedSketch, sketchOf, type Sketch } from './new-drawing'
 import { TextEditor } from './TextEditor'
@@ -20,6 +20,8 @@ interface PageDrawingsProps {
   index: number
   /** In CSS pixels for each point. */
   scale: number
+  /** Of the page on the screen, against the file. */
+  turns: number
 }
 
 const NAMES: Readonly<Record<Drawing['kind'], PdfKey>> = {
@@ -34,7 +36,7 @@ const NAMES: Readonly<Record<Drawing['kind'], PdfKey>> = {
   note: 'note',
 }
 
-export function PageDrawings({ desk, index, scale }: PageDrawingsProps) {
+export function PageDrawings({ desk, index, scale, turns }: PageDrawingsProps) {
   const { marking, pdf, view } = desk
   const t = useStrings(PDF_STRINGS)
   const drawings = useStore(marking.store, state => state.changes.drawings)
@@ -55,6 +57,7 @@ export function PageDrawings({ desk, index, scale }: PageDrawingsProps) {
           <g
             key={drawing.id}
             className="pdf-drawing"
+            transform={onSheet(pdf.pages[index]!, drawing.turns)}
             data-kind={drawing.kind}
             role="img"
             aria-label={
@@ -71,25 +74,25 @@ export function PageDrawings({ desk, index, scale }: PageDrawingsProps) {
         ))}
         {chosen && chosen !== written && <DrawingFrame desk={desk} drawing={chosen} scale={scale} />}
       </svg>
-      {drawsOnPage(tool) && <DrawingGround desk={desk} index={index} />}
+      {drawsOnPage(tool) && <DrawingGround desk={desk} index={index} turns={turns} />}
       {written?.kind === 'text' && <TextEditor key={written.id} desk={desk} drawing={written} scale={scale} />}
     </>
   )
 }
 
-function startMove({ marking, pdf, view }: PdfDesk, press: PointerEvent<SVGGElement>, { id, box }: Drawing): void {
+function startMove({ marking, pdf, view }: PdfDesk, press: PointerEvent<SVGGElement>, { id, box, turns }: Drawing): void {
   const sheet = press.currentTarget.closest<HTMLElement>('.pdf-sheet')!
-  const start = pointOnSheet(sheet, pdf.pages, press)
+  const start = pointOnSheet(sheet, pdf.pages, press, turns)
   view.change({ selected: id, selection: undefined })
   const step = `move ${press.timeStamp}`
   followPointer(press, event => {
-    const { x, y } = pointOnSheet(sheet, pdf.pages, event)
+    const { x, y } = pointOnSheet(sheet, pdf.pages, event, turns)
     marking.changeDrawing(id, { box: movedBox(box, x - start.x, y - start.y) }, step)
   })
 }
 
 /** Lies over the page while a tool that draws is in hand. */
-function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
+function DrawingGround({ desk, index, turns }: Omit<PageDrawingsProps, 'scale'>) {
   const tool = useStore(desk.view, state => state.tool)
   const { width, height } = desk.pdf.pages[index]!
   const [sketch, setSketch] = useState<Sketch>()
@@ -97,11 +100,11 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
   const points = useRef<number[]>(undefined)
   const pen = PEN_TOOLS.includes(tool as PenTool) ? (tool as PenTool) : undefined
   const pointOf = (event: Pick<MouseEvent, 'clientX' | 'clientY'>, ground: HTMLElement): PagePoint =>
-    pointOnSheet(ground.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event)
+    pointOnSheet(ground.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event, turns)
   const finish = (drawn: Sketch | undefined): void => {
     points.current = undefined
     // It stands there already; only then the sketch may go.
-    if (drawn) void addSketch(desk, index, drawn).finally(() => setSketch(undefined))
+    if (drawn) void addSketch(desk, index, drawn, turns).finally(() => setSketch(undefined))
   }
   return (
     <div
@@ -129,13 +132,15 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
       onClick={event => {
         if (pen) return
         const point = pointOf(event, event.currentTarget)
-        void changeFill(desk, point).then(isChanged => (isChanged ? setSketch(undefined) : finish(clickedSketch(desk, point))))
+        void changeFill(desk, point, turns).then(isChanged => (isChanged ? setSketch(undefined) : finish(clickedSketch(desk, point))))
       }}
       onPointerLeave={() => points.current || setSketch(undefined)}
     >
       {sketch && (
         <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
-          <DrawnLook look={sketch} box={sketch.box} />
+          <g transform={onSheet(desk.pdf.pages[index]!, turns)}>
+            <DrawnLook look={sketch} box={sketch.box} />
+          </g>
         </svg>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { useStore } from '../../../shared'
 import type { PdfDesk } from '../desk'
-import { DrawnLook } from './DrawnLook'
+import { DrawnLook, onSheet } from './DrawnLook'
 
 /** For small pictures of pages. */
 export function StaticDrawings({ desk: { marking, pdf }, index }: { desk: PdfDesk; index: number }) {
@@ -8,7 +8,14 @@ export function StaticDrawings({ desk: { marking, pdf }, index }: { desk: PdfDes
   const { width, height } = pdf.pages[index]!
   return (
     <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
-      {drawings.map(drawing => drawing.page === index && <DrawnLook key={drawing.id} look={drawing} box={drawing.box} />)}
+      {drawings.map(
+        drawing =>
+          drawing.page === index && (
+            <g key={drawing.id} transform={onSheet(pdf.pages[index]!, drawing.turns)}>
+              <DrawnLook look={drawing} box={drawing.box} />
+            </g>
+          ),
+      )}
     </svg>
   )
 }

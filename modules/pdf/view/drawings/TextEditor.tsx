@@ -1,5 +1,6 @@
 // The field in which a text on the page is written, where it will stand.
 
+import { inverse, mapPoint, turnedView } from '../../engine/places'
 import { TEXT_LEADING, type Drawing } from '../../marking/drawings'
 import { useStrings } from '../../../../page/strings'
 import { PDF_STRINGS } from '../../strings'
@@ -13,17 +14,25 @@ interface TextEditorProps {
   scale: number
 }
 
-export function TextEditor({ desk: { marking, view }, drawing, scale }: TextEditorProps) {
+export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: TextEditorProps) {
   const t = useStrings(PDF_STRINGS)
-  const { id, text, sizePt, color, box } = drawing
+  const { id, page, text, sizePt, color, box, turns = 0 } = drawing
   const [left, top] = box
+  const [x, y] = mapPoint(inverse(turnedView(pdf.pages[page]!, turns)), [left, top])
   return (
     <textarea
       autoFocus
       className="pdf-text-editor"
       aria-label={t('text')}
       placeholder={t('writeText')}
-      style={{ left: left * scale, top: top * scale, fontSize: sizePt * scale, lineHeight: TEXT_LEADING, color: cssColor(color) }}
+      style={{
+        left: x * scale,
+        top: y * scale,
+        rotate: `${-90 * turns}deg`,
+        fontSize: sizePt * scale,
+        lineHeight: TEXT_LEADING,
+        color: cssColor(color),
+      }}
       value={text}
       onChange={event => {
         const { value } = event.target

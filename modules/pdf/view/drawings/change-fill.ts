@@ -2,7 +2,7 @@
 
 import type { PdfColor, PdfStaticFormFill } from '../../../../main/pdf/edit/channels'
 import type { Box, Matrix } from '../../engine/messages'
-import { mapBox } from '../../engine/places'
+import { inverse, mapBox, mapPoint, turnedView } from '../../engine/places'
 import { textEditsOf, type TextChange } from '../../in-place/content-changes'
 import type { Changes } from '../../marking/changes'
 import { TEXT_LEADING, type Drawing } from '../../marking/drawings'
@@ -19,12 +19,19 @@ const KINDS: Partial<Record<ToolName, readonly PdfStaticFormFill['kind'][]>> = {
 /** Around the line of a drawing by pen, as the file has it. */
 const INK_MARGIN_PT = 2
 
-/** Answers whether there was one. */
-export async function changeFill(desk: PdfDesk, { page, x, y }: PagePoint): Promise<boolean> {
-  const { marking, savedFills, texts, view } = desk
+/** Answers whether there was one. The point is one of the page after `turns`. */
+export async function changeFill(desk: PdfDesk, { page, x, y }: PagePoint, turns: number): Promise<boolean> {
+  const { marking, pdf, savedFills, texts, view } = desk
   const kinds = KINDS[view.snapshot.tool] ?? []
-  const isHit = ([left, top, right, bottom]: Box): boolean => x >= left && x <= right && y >= top && y <= bottom
-  const own = marking.changes.drawings.findLast(drawing => drawing.page === page && kinds.includes(kindOf(drawing)!) && isHit(drawing.box))
+  const shape = pdf.pages[page]!
+  const onFile = mapPoint(inverse(turnedView(shape, turns)), [x, y])
+  const isHit = ([left, top, right, bottom]: Box, itsTurns = 0): boolean => {
+    const [across, down] = mapPoint(turnedView(shape, itsTurns), onFile)
+    return across >= left && across <= right && down >= top && down <= bottom
+  }
+  const own = marking.changes.drawings.findLast(
+    drawing => drawing.page === page && kinds.includes(kindOf(drawing)!) && isHit(drawing.box, drawing.turns),
+  )
   if (own?.kind === 'text') write(desk, own.id)
   else if (own) marking.remove(own.id)
   if (own) return true

@@ -1,6 +1,7 @@
 // What a drag or a click with a tool leaves on the page.
 
 import type { Box, Matrix } from '../../engine/messages'
+import { combined, turnedView } from '../../engine/places'
 import { CROSS, TICK, inkOf, movedBox, type Drawing, type DrawingLook } from '../../marking/drawings'
 import { beforeChange } from '../before-change'
 import type { PdfDesk } from '../desk'
@@ -64,12 +65,17 @@ export function clickedSketch({ author, view }: PdfDesk, { x, y }: Pick<PagePoin
   }
 }
 
-/** Puts it on the page and, where the tool gives way, selects it. */
-export async function addSketch(desk: PdfDesk, page: number, sketch: Sketch): Promise<void> {
-  const { texts, view } = desk
-  const { toView } = await texts.read(page, 0)
-  beforeChange(desk, () => addDrawing(desk, { ...sketch, page, toView }))
+/** Puts it on the page and, where the tool gives way, selects it. Its places are those of the page after `turns`. */
+export async function addSketch(desk: PdfDesk, page: number, sketch: Sketch, turns = 0): Promise<void> {
+  const { view } = desk
+  const place = await placeOn(desk, page, turns)
+  beforeChange(desk, () => addDrawing(desk, { ...sketch, ...place }))
   if (!TOOLS[view.snapshot.tool].stays) view.change({ tool: 'select', placing: undefined })
+}
+
+export async function placeOn({ pdf, texts }: PdfDesk, page: number, turns: number): Promise<Pick<Drawing, 'page' | 'toView' | 'turns'>> {
+  const { toView } = await texts.read(page, 0)
+  return { page, turns, toView: combined(toView, turnedView(pdf.pages[page]!, turns)) }
 }
 
 function addDrawing({ marking, view }: PdfDesk, drawing: Omit<Drawing, 'id'> & { toView: Matrix }): void {

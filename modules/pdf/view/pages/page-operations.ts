@@ -12,6 +12,12 @@ export function arrangedPages({ marking, pdf }: PdfDesk): readonly WantedPage[] 
   return marking.changes.pages ?? pdf.pages.map((_, page) => ({ page, turns: 0 }))
 }
 
+/** How far the page is turned on the screen, against the file. */
+export function turnsOf(desk: PdfDesk, page: number): number {
+  const { turns = 0 } = arrangedPages(desk).find(wanted => wanted.page === page) ?? {}
+  return (turns + desk.view.snapshot.turns) % 4
+}
+
 /** The one that is read, unless several are selected in their panel. */
 export function isPicked({ view }: PdfDesk, { page }: WantedPage): boolean {
   const { pickedPages, page: current } = view.snapshot
