@@ -1,6 +1,7 @@
 import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { Box, FormField, Matrix } from './messages'
 import { mapBox } from './places'
+import { readEntry } from './saved-notes'
 
 /** By PDFium's numbers. Push buttons are not filled in. */
 const KINDS: Readonly<Record<number, FormField['kind']>> = {
@@ -29,9 +30,7 @@ export function readFormFields(pdfium: Pdfium, form: number, page: number, toVie
     const isShown = (pdfium.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0
     const isField = pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isShown
     const kind = isField ? KINDS[pdfium.FPDFAnnot_GetFormFieldType(form, annotation)] : undefined
-    signed.add(
-      withText(pdfium, SIGNS, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size))),
-    )
+    signed.add(readEntry(pdfium, annotation, SIGNS))
     if (kind) fields.push(readField(pdfium, form, annotation, kind, toView))
     pdfium.FPDFPage_CloseAnnot(annotation)
   }
@@ -59,7 +58,8 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     isChecked:
       kind === 'signature'
         ? withText(pdfium, 'V', key => Boolean(pdfium.FPDFAnnot_HasKey(annotation, key)))
-        : pdfium.FPDFAnnot_IsChecked(form, annotation) !== 0,
+        : // PDFium's own function says "no" to ticked ones as well.
+          !['', 'Off'].includes(readEntry(pdfium, annotation, 'AS')),
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
     options:

@@ -56,14 +56,14 @@ test('links lead to the web and to mail, and nowhere else', () => {
   ])
 })
 
-test('each button of a group has a name of its own', () => {
-  const button = (state: string): string =>
-    `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/F 4/AS/Off/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`
-  const group = `<</FT/Btn/Ff 49152/T(Kind)/V/Off/Kids[6 0 R 7 0 R]>>`
-  const fields = opened([button('lease'), button('sale'), group], pdf => pdf.readFields(0), '/AcroForm<</Fields[8 0 R]>>')
+test('each button of a group has a name of its own, and tells whether it is chosen', () => {
+  const button = (state: string, now: string): string =>
+    `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/F 4/AS/${now}/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`
+  const group = `<</FT/Btn/Ff 49152/T(Kind)/V/sale/Kids[6 0 R 7 0 R]>>`
+  const fields = opened([button('lease', 'Off'), button('sale', 'sale'), group], pdf => pdf.readFields(0), '/AcroForm<</Fields[8 0 R]>>')
   expect(fields).toMatchObject([
-    { name: 'Kind', kind: 'radio', options: ['lease'] },
-    { name: 'Kind', kind: 'radio', options: ['sale'] },
+    { name: 'Kind', kind: 'radio', options: ['lease'], isChecked: false },
+    { name: 'Kind', kind: 'radio', options: ['sale'], isChecked: true },
   ])
 })
 

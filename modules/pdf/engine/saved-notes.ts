@@ -95,7 +95,7 @@ function keyOf(page: number, at: number): string {
   return `${page}:${at}`
 }
 
-function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
+export function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
   return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
 }
 
