@@ -170,7 +170,9 @@ export function ColourField({ label, ...palette }: ColourPaletteProps & { label:
       button={
         <button type="button" className="ui-dropdown-button" aria-label={`${label}: ${text}`}>
           {current !== undefined && <span className="ui-swatch" style={{ background: css || undefined }} />}
-          <span className="ui-dropdown-value">{text}</span>
+          <span className="ui-dropdown-value" dir="auto">
+            {text}
+          </span>
           <ChevronDown aria-hidden />
         </button>
       }

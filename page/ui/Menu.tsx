@@ -133,7 +133,7 @@ export function Submenu({ icon, label, children }: { icon?: ReactNode; label: Re
       <Parts.SubmenuTrigger className="ui-menu-item" openOnHover delay={160} closeDelay={140}>
         {icon}
         <span className="ui-menu-text">{label}</span>
-        <ChevronRight className="ui-menu-arrow" aria-hidden />
+        <ChevronRight aria-hidden />
       </Parts.SubmenuTrigger>
       <Parts.Portal>
         <Parts.Positioner className="ui-popup-place" collisionPadding={8} sideOffset={2} alignOffset={-4}>

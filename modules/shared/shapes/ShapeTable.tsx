@@ -1,48 +1,51 @@
 // Pictures of preset shapes, to choose one.
 
+import { useStrings } from '../../../page/strings'
+import { SHAPE_NAMES, type ShapeType } from './names'
 import { outlineOf } from './shape-outline'
 import './shape-table.css'
 
 export type ShapeGroup = 'basicShapes' | 'arrows' | 'starsAndBanners' | 'flowchart' | 'callouts'
 
-const words = (text: string): string[] => text.trim().split(/\s+/)
+const types = (text: string) => text.trim().split(/\s+/) as ShapeType[]
 
-const GROUPS: [ShapeGroup, string[]][] = [
+const GROUPS: [ShapeGroup, ShapeType[]][] = [
   [
     'basicShapes',
-    words(`rect roundRect ellipse triangle rtTriangle diamond parallelogram trapezoid pentagon hexagon octagon plus
+    types(`rect roundRect ellipse triangle rtTriangle diamond parallelogram trapezoid pentagon hexagon octagon plus
       snip1Rect snip2SameRect snip2DiagRect snipRoundRect round1Rect round2SameRect round2DiagRect
       frame halfFrame corner diagStripe donut noSmoking blockArc pie chord teardrop foldedCorner bevel cube can
       lightningBolt heart sun moon cloud arc plaque smileyFace mathPlus leftBracket rightBracket leftBrace rightBrace`),
   ],
   [
     'arrows',
-    words(`rightArrow leftArrow upArrow downArrow leftRightArrow upDownArrow quadArrow bentArrow uturnArrow
+    types(`rightArrow leftArrow upArrow downArrow leftRightArrow upDownArrow quadArrow bentArrow uturnArrow
       curvedRightArrow stripedRightArrow notchedRightArrow chevron homePlate`),
   ],
   [
     'starsAndBanners',
-    words(`star4 star5 star6 star7 star8 star10 star12 star16 star24 star32 irregularSeal1 irregularSeal2 ribbon ribbon2 wave doubleWave`),
+    types(`star4 star5 star6 star7 star8 star10 star12 star16 star24 star32 irregularSeal1 irregularSeal2 ribbon ribbon2 wave doubleWave`),
   ],
   [
     'flowchart',
-    words(`flowChartProcess flowChartAlternateProcess flowChartDecision flowChartPredefinedProcess flowChartInternalStorage
+    types(`flowChartProcess flowChartAlternateProcess flowChartDecision flowChartPredefinedProcess flowChartInternalStorage
       flowChartDocument flowChartMultidocument flowChartTerminator flowChartPreparation flowChartManualInput flowChartManualOperation
       flowChartConnector flowChartOffpageConnector flowChartMagneticDisk flowChartMagneticDrum flowChartDisplay flowChartDelay
       flowChartOr flowChartCollate flowChartSort flowChartExtract flowChartMerge flowChartSummingJunction flowChartPunchedTape`),
   ],
-  ['callouts', words('wedgeRectCallout wedgeRoundRectCallout wedgeEllipseCallout cloudCallout')],
+  ['callouts', types('wedgeRectCallout wedgeRoundRectCallout wedgeEllipseCallout cloudCallout')],
 ]
 
 export function ShapeTable({ titleOf, onPick }: { titleOf: (group: ShapeGroup) => string; onPick: (type: string) => void }) {
-  return GROUPS.map(([group, types]) => {
+  const nameOf = useStrings(SHAPE_NAMES)
+  return GROUPS.map(([group, shapes]) => {
     const title = titleOf(group)
     return (
       <section key={group} className="shape-group" aria-label={title}>
         <h3>{title}</h3>
         <div>
-          {types.map((type, at) => (
-            <button key={type} type="button" aria-label={`${title} ${at + 1}`} onClick={() => onPick(type)}>
+          {shapes.map(type => (
+            <button key={type} type="button" aria-label={nameOf(type)} data-tip={nameOf(type)} onClick={() => onPick(type)}>
               <ShapePicture type={type} />
             </button>
           ))}

@@ -34,6 +34,8 @@ export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, 
   const drawn = nodes.map(node => nodeMarkup(node, UPRIGHT, definitions))
   const attributes = {
     xmlns: 'http://www.w3.org/2000/svg',
+    // Of texts that name none, also in a page that runs from the right.
+    direction: 'ltr',
     width: widthPx,
     height: heightPx,
     viewBox: `0 0 ${short(widthPx)} ${short(heightPx)}`,

@@ -94,33 +94,31 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
       </PanelGroup>
       <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={edit} />
       <PanelGroup title={t('chartLook')}>
-        <PanelRow>
-          <Field label={t('colours')}>
-            <Dropdown
-              ariaLabel={t('colours')}
-              value=""
-              options={[
-                { value: '', label: t('choose'), disabled: true, render: <Swatches colours={coloursOf(node)} /> },
-                ...palettes.map(({ key, colors }, index) => ({
-                  value: key,
-                  label: t('paletteNumber', { number: index + 1 }),
-                  render: colors.length > 0 ? <Swatches colours={colors} /> : t('ofTheme'),
-                })),
-              ]}
-              onPick={key => edit({ colorScheme: palettes.find(palette => palette.key === key)!.colors })}
-            />
-          </Field>
-          <FieldGroup label={t('colourOf', { name: chart.categories[place.row] ?? '' })}>
-            <ColourField
-              label={t('colourOf', { name: chart.categories[place.row] ?? '' })}
-              groups={slidePalette(editor, t)}
-              current={colourNow?.toUpperCase() ?? null}
-              none={{ label: t('likeOthers'), onPick: () => setColour(null) }}
-              onPick={setColour}
-              onPickOther={hex => setColour(`#${hex}`)}
-            />
-          </FieldGroup>
-        </PanelRow>
+        <Field label={t('colours')}>
+          <Dropdown
+            ariaLabel={t('colours')}
+            value=""
+            options={[
+              { value: '', label: t('choose'), disabled: true, render: <Swatches colours={coloursOf(node)} /> },
+              ...palettes.map(({ key, colors }, index) => ({
+                value: key,
+                label: t('paletteNumber', { number: index + 1 }),
+                render: colors.length > 0 ? <Swatches colours={colors} /> : t('ofTheme'),
+              })),
+            ]}
+            onPick={key => edit({ colorScheme: palettes.find(palette => palette.key === key)!.colors })}
+          />
+        </Field>
+        <FieldGroup label={t('colourOf', { name: chart.categories[place.row] ?? '' })}>
+          <ColourField
+            label={t('colourOf', { name: chart.categories[place.row] ?? '' })}
+            groups={slidePalette(editor, t)}
+            current={colourNow?.toUpperCase() ?? null}
+            none={{ label: t('likeOthers'), onPick: () => setColour(null) }}
+            onPick={setColour}
+            onPickOther={hex => setColour(`#${hex}`)}
+          />
+        </FieldGroup>
         <PanelRow>
           <Field label={t('legend')}>
             <Dropdown

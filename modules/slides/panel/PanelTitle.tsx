@@ -5,12 +5,12 @@ import type { ReactNode } from 'react'
 import type { ShapeNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { PopoverButton } from '../../../page/ui'
-import { ShapeTable } from '../../shared'
+import { SHAPE_NAMES, ShapeTable, isShapeType } from '../../shared'
 import type { FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { kindOf, shapeName } from '../view/labels'
+import { kindOf } from '../view/labels'
 
 const ICONS = new Map<SlidesKey, ReactNode>([
   ['slide', <Presentation key="slide" aria-hidden />],
@@ -51,14 +51,15 @@ export function PanelTitle({ desk, selection, isOnLayouts }: PanelTitleProps) {
 }
 
 /** Makes another shape of it. */
-function ShapeTitle({ desk: { editor }, shape }: { desk: SlidesDesk; shape: ShapeNode }) {
+function ShapeTitle({ desk: { editor }, shape: { presetGeometry } }: { desk: SlidesDesk; shape: ShapeNode }) {
   const t = useStrings(SLIDES_STRINGS)
+  const nameOf = useStrings(SHAPE_NAMES)
   return (
     <PopoverButton
       label={t('anotherShape')}
       button={
         <button type="button" className="format-title" aria-label={t('anotherShape')} data-tip={t('anotherShape')}>
-          {t(shapeName(shape))}
+          {isShapeType(presetGeometry) ? nameOf(presetGeometry) : t('shape')}
           <ChevronDown aria-hidden />
         </button>
       }

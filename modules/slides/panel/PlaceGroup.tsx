@@ -1,4 +1,5 @@
-import { RotateCw } from 'lucide-react'
+import { MoveHorizontal, MoveVertical, RotateCw } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { NumberField, PanelGroup, PanelRow } from '../../../page/ui'
@@ -26,7 +27,7 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
     void editor.editShown(shown =>
       editor.selection.map(found => transformOp(shown.id, shown.slide, found, { ...boxOnSlide(found), ...change }, rotationDeg)),
     )
-  const field = (name: keyof Rect, sign: string, label: string) => (
+  const field = (name: keyof Rect, sign: ReactNode, label: string) => (
     <NumberField
       sign={sign}
       aria-label={label}
@@ -44,8 +45,8 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
         {field('y', 'Y', 'Y')}
       </PanelRow>
       <PanelRow>
-        {field('w', 'W', t('width'))}
-        {field('h', 'H', t('height'))}
+        {field('w', <MoveHorizontal />, t('width'))}
+        {field('h', <MoveVertical />, t('height'))}
       </PanelRow>
       {selection.some(({ node }) => canTurn(node)) && (
         <PanelRow>

@@ -4,7 +4,18 @@ import { ChevronDown, ListIndentDecrease, ListIndentIncrease, PilcrowLeft } from
 import type { RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { textMargins } from '../../../main/slides/render/geometry'
 import { useStrings } from '../../../page/strings'
-import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow, PopoverButton, TextArea } from '../../../page/ui'
+import {
+  Dropdown,
+  Field,
+  FieldGroup,
+  IconButton,
+  NumberField,
+  PanelGroup,
+  PanelRow,
+  PopoverButton,
+  TextArea,
+  writtenNumber,
+} from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
 import { hasText, nameOf, toEmu, type FoundNode } from '../deck/nodes'
 import { editSelected, indent, setParagraphs } from '../deck/text-formats'
@@ -77,7 +88,9 @@ export function TextGroup({ desk: { editor }, selection, slide }: TextGroupProps
             label={t('margins')}
             button={
               <button type="button" className="ui-dropdown-button" aria-label={t('margins')}>
-                <span className="ui-dropdown-value">{marginText(SIDES.map(([side]) => marginOf(side)))}</span>
+                <span className="ui-dropdown-value" dir="auto">
+                  {marginText(SIDES.map(([side]) => marginOf(side)))}
+                </span>
                 <ChevronDown aria-hidden />
               </button>
             }
@@ -117,7 +130,8 @@ function marginsOf({ text, presetGeometry, adjust, box }: ShapeNode, slide: Rend
 
 function marginText([left, right, top, bottom]: (number | undefined)[]): string {
   if (left === undefined || top === undefined || left !== right || top !== bottom) return '–'
-  return left === top ? `${left} cm` : `${left} × ${top} cm`
+  const width = writtenNumber(left, 2)
+  return left === top ? `${width} cm` : `${width} × ${writtenNumber(top, 2)} cm`
 }
 
 /** Texts in columns are written here, because no cursor finds its way through them on the slide. */

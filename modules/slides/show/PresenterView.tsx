@@ -131,7 +131,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
         )}
         {slideId === undefined && <p>{t('endOfShow')}</p>}
         <div className="presenter-keys">
-          <IconButton icon={<ChevronLeft />} label={t('previousMatch')} onClick={() => show.back()} />
+          <IconButton icon={<ChevronLeft />} label={t('back')} onClick={() => show.back()} />
           <Button look="primary" onClick={() => press('ArrowRight')}>
             <ChevronRight aria-hidden />
             {t('nextSlide')}
@@ -238,7 +238,9 @@ function Clock() {
         label={t('restartClock')}
         onClick={() => setRun({ passedMs: 0, since: isRunning ? Date.now() : undefined })}
       />
-      <time className="presenter-now">{new Date(now).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}</time>
+      <time className="presenter-now">
+        {new Date(now).toLocaleTimeString(document.documentElement.lang, { hour: '2-digit', minute: '2-digit' })}
+      </time>
     </>
   )
 }

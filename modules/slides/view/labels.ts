@@ -1,11 +1,10 @@
 // What a screen reader hears of the canvas.
 
-import type { RenderNode, ShapeNode } from '../../../main/slides/render/channels'
+import type { RenderNode } from '../../../main/slides/render/channels'
 import type { Texts } from '../../../page/strings'
 import type { DeckEditor } from '../deck/deck-editor'
 import { hasText, ownNodes, plainText } from '../deck/nodes'
 import type { SlidesKey } from '../strings'
-import { SHAPES } from './shapes'
 
 export function kindOf(node: RenderNode): SlidesKey {
   switch (node.type) {
@@ -24,10 +23,6 @@ export function kindOf(node: RenderNode): SlidesKey {
     case 'placeholder-chip':
       return 'shape'
   }
-}
-
-export function shapeName({ presetGeometry }: ShapeNode): SlidesKey {
-  return SHAPES.get(presetGeometry ?? '') ?? 'shape'
 }
 
 export function selectionLabel({ shown, selection }: DeckEditor, t: Texts<SlidesKey>): string {

@@ -142,7 +142,7 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
       <PanelGroup title={t('pivotSource')}>
         <RangeField desk={desk} label={t('cellRange')} namesSheet value={source.name ?? source.reference} onApply={setSource} />
         <div className="pivot-refresh">
-          <span className="panel-note">{t('rowCount', { rows: table.rows.length.toLocaleString() })}</span>
+          <span className="panel-note">{t('rowCount', { rows: table.rows.length.toLocaleString(document.documentElement.lang) })}</span>
           <Button size="small" disabled={isCalculating} onClick={() => void refresh()}>
             <RefreshCw aria-hidden />
             {t('refresh')}
