@@ -159,6 +159,9 @@ export const AR: SheetsStrings = {
   readingCells: 'جارٍ قراءة الخلايا…',
   changingCells: 'جارٍ تغيير الخلايا…',
   addingPicture: 'جارٍ إضافة صورة…',
+  notTakenOver: 'لم يُنقل كل ما في هذا المصنف القديم. الناقص: {things}. ويبقى ذلك في الملف نفسه.',
+  rulesNotShown: 'بعض التنسيقات الشرطية لا تظهر. يحتفظ بها الملف.',
+  macros: 'وحدات الماكرو',
   followLink: 'Ctrl+نقر يفتح الرابط.',
 
   'cell-empty': 'فارغة',

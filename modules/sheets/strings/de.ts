@@ -159,6 +159,9 @@ export const DE: SheetsStrings = {
   readingCells: 'Zellen werden gelesen …',
   changingCells: 'Zellen werden geändert …',
   addingPicture: 'Ein Bild wird eingefügt …',
+  notTakenOver: 'Nicht alles aus dieser älteren Arbeitsmappe wird übernommen. Es fehlt: {things}. Die Datei selbst behält es.',
+  rulesNotShown: 'Einige bedingte Formate werden nicht angezeigt. Die Datei behält sie.',
+  macros: 'Makros',
   followLink: 'Strg+Klick öffnet den Link.',
 
   'cell-empty': 'leer',

@@ -157,6 +157,9 @@ export const EN = {
   readingCells: 'Reading cells…',
   changingCells: 'Changing cells…',
   addingPicture: 'Adding a picture…',
+  notTakenOver: 'Not everything of this older workbook is taken over. Missing: {things}. The file itself keeps it.',
+  rulesNotShown: 'Some conditional formats are not shown. The file keeps them.',
+  macros: 'Macros',
   followLink: 'Ctrl+click opens the link.',
 
   'cell-empty': 'empty',

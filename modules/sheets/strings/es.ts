@@ -159,6 +159,9 @@ export const ES: SheetsStrings = {
   readingCells: 'Leyendo celdas…',
   changingCells: 'Cambiando celdas…',
   addingPicture: 'Añadiendo una imagen…',
+  notTakenOver: 'No se conserva todo lo de este libro antiguo. Falta: {things}. El propio archivo lo mantiene.',
+  rulesNotShown: 'Algunos formatos condicionales no se muestran. El archivo los mantiene.',
+  macros: 'Macros',
   followLink: 'Ctrl+clic abre el enlace.',
 
   'cell-empty': 'vacía',

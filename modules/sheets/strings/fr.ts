@@ -159,6 +159,9 @@ export const FR: SheetsStrings = {
   readingCells: 'Lecture des cellules…',
   changingCells: 'Modification des cellules…',
   addingPicture: 'Ajout d’une image…',
+  notTakenOver: 'Ce classeur ancien n’est pas repris en entier. Il manque : {things}. Le fichier lui-même le conserve.',
+  rulesNotShown: 'Certaines mises en forme conditionnelles ne sont pas affichées. Le fichier les conserve.',
+  macros: 'Macros',
   followLink: 'Ctrl+clic ouvre le lien.',
 
   'cell-empty': 'vide',

@@ -159,6 +159,9 @@ export const HE: SheetsStrings = {
   readingCells: 'קורא תאים…',
   changingCells: 'משנה תאים…',
   addingPicture: 'מוסיף תמונה…',
+  notTakenOver: 'לא הכול הועבר מחוברת העבודה הישנה הזו. חסר: {things}. בקובץ עצמו זה נשמר.',
+  rulesNotShown: 'חלק מהעיצובים המותנים אינם מוצגים. הקובץ שומר אותם.',
+  macros: 'פקודות מאקרו',
   followLink: 'Ctrl+לחיצה פותחת את הקישור.',
 
   'cell-empty': 'ריק',

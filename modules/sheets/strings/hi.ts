@@ -159,6 +159,9 @@ export const HI: SheetsStrings = {
   readingCells: 'सेल पढ़े जा रहे हैं…',
   changingCells: 'सेल बदले जा रहे हैं…',
   addingPicture: 'चित्र जोड़ा जा रहा है…',
+  notTakenOver: 'इस पुरानी कार्यपुस्तिका का सब कुछ नहीं लिया गया है। छूट गया: {things}। फ़ाइल में यह बना रहता है।',
+  rulesNotShown: 'कुछ सशर्त स्वरूप नहीं दिखाए गए हैं। फ़ाइल में वे बने रहते हैं।',
+  macros: 'मैक्रो',
   followLink: 'Ctrl+क्लिक से लिंक खुलता है।',
 
   'cell-empty': 'खाली',

@@ -159,6 +159,9 @@ export const ID: SheetsStrings = {
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
   addingPicture: 'Menambahkan gambar…',
+  notTakenOver: 'Tidak semua isi buku kerja lama ini diambil. Yang hilang: {things}. File itu sendiri tetap menyimpannya.',
+  rulesNotShown: 'Beberapa format bersyarat tidak ditampilkan. File tetap menyimpannya.',
+  macros: 'Makro',
   followLink: 'Ctrl+klik membuka tautan.',
 
   'cell-empty': 'kosong',

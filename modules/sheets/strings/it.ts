@@ -159,6 +159,9 @@ export const IT: SheetsStrings = {
   readingCells: 'Lettura delle celle…',
   changingCells: 'Modifica delle celle…',
   addingPicture: 'Inserimento di un’immagine…',
+  notTakenOver: 'Non tutto di questa vecchia cartella di lavoro viene ripreso. Manca: {things}. Il file stesso lo conserva.',
+  rulesNotShown: 'Alcune formattazioni condizionali non sono mostrate. Il file le conserva.',
+  macros: 'Macro',
   followLink: 'Ctrl+clic apre il collegamento.',
 
   'cell-empty': 'vuota',

@@ -159,6 +159,9 @@ export const JA: SheetsStrings = {
   readingCells: 'セルを読んでいます…',
   changingCells: 'セルを変更しています…',
   addingPicture: '画像を追加しています…',
+  notTakenOver: 'この古いブックの一部は引き継がれません。不足: {things}。元のファイルには残ります。',
+  rulesNotShown: '一部の条件付き書式は表示されません。ファイルには残ります。',
+  macros: 'マクロ',
   followLink: 'Ctrl+クリックでリンクを開きます。',
 
   'cell-empty': '空',

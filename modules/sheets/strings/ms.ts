@@ -159,6 +159,9 @@ export const MS: SheetsStrings = {
   readingCells: 'Membaca sel…',
   changingCells: 'Mengubah sel…',
   addingPicture: 'Menambah gambar…',
+  notTakenOver: 'Tidak semua kandungan buku kerja lama ini diambil. Yang tiada: {things}. Fail itu sendiri mengekalkannya.',
+  rulesNotShown: 'Sesetengah format bersyarat tidak ditunjukkan. Fail mengekalkannya.',
+  macros: 'Makro',
   followLink: 'Ctrl+klik membuka pautan.',
 
   'cell-empty': 'kosong',

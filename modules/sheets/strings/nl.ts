@@ -159,6 +159,9 @@ export const NL: SheetsStrings = {
   readingCells: 'Cellen worden gelezen…',
   changingCells: 'Cellen worden gewijzigd…',
   addingPicture: 'Er wordt een afbeelding toegevoegd…',
+  notTakenOver: 'Niet alles uit deze oudere werkmap wordt overgenomen. Er ontbreekt: {things}. Het bestand zelf behoudt het.',
+  rulesNotShown: 'Sommige voorwaardelijke opmaak wordt niet weergegeven. Het bestand behoudt die.',
+  macros: 'Macro’s',
   followLink: 'Ctrl+klik opent de koppeling.',
 
   'cell-empty': 'leeg',

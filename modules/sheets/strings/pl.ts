@@ -159,6 +159,9 @@ export const PL: SheetsStrings = {
   readingCells: 'Odczytywanie komórek…',
   changingCells: 'Zmienianie komórek…',
   addingPicture: 'Dodawanie obrazu…',
+  notTakenOver: 'Nie wszystko z tego starszego skoroszytu zostało przeniesione. Brakuje: {things}. Sam plik to zachowuje.',
+  rulesNotShown: 'Niektóre formatowania warunkowe nie są pokazywane. Plik je zachowuje.',
+  macros: 'Makra',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',
 
   'cell-empty': 'pusta',

@@ -159,6 +159,9 @@ export const PT: SheetsStrings = {
   readingCells: 'A ler células…',
   changingCells: 'A alterar células…',
   addingPicture: 'A adicionar uma imagem…',
+  notTakenOver: 'Nem tudo deste livro mais antigo é convertido. Falta: {things}. O próprio ficheiro mantém-no.',
+  rulesNotShown: 'Alguns formatos condicionais não são mostrados. O ficheiro mantém-nos.',
+  macros: 'Macros',
   followLink: 'Ctrl+clique abre a ligação.',
 
   'cell-empty': 'vazia',

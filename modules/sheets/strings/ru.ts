@@ -159,6 +159,9 @@ export const RU: SheetsStrings = {
   readingCells: 'Читает ячейки…',
   changingCells: 'Изменяет ячейки…',
   addingPicture: 'Добавляет изображение…',
+  notTakenOver: 'Из этой старой книги перенесено не всё. Не хватает: {things}. В самом файле это остаётся.',
+  rulesNotShown: 'Некоторые условные форматы не показаны. В файле они остаются.',
+  macros: 'Макросы',
   followLink: 'Ctrl+щелчок открывает ссылку.',
 
   'cell-empty': 'пусто',

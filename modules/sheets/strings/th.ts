@@ -159,6 +159,9 @@ export const TH: SheetsStrings = {
   readingCells: 'กำลังอ่านเซลล์…',
   changingCells: 'กำลังเปลี่ยนเซลล์…',
   addingPicture: 'กำลังเพิ่มรูปภาพ…',
+  notTakenOver: 'เนื้อหาบางส่วนของสมุดงานเก่านี้ไม่ได้ถูกนำมา สิ่งที่ขาด: {things} ไฟล์ต้นฉบับยังคงเก็บไว้',
+  rulesNotShown: 'รูปแบบตามเงื่อนไขบางส่วนไม่แสดง ไฟล์ยังคงเก็บไว้',
+  macros: 'แมโคร',
   followLink: 'Ctrl+คลิกเพื่อเปิดลิงก์',
 
   'cell-empty': 'ว่าง',

@@ -159,6 +159,9 @@ export const ZH_TW: SheetsStrings = {
   readingCells: '正在讀取儲存格…',
   changingCells: '正在變更儲存格…',
   addingPicture: '正在新增圖片…',
+  notTakenOver: '此舊版活頁簿的部分內容未帶入。缺少：{things}。原始檔案中仍保留。',
+  rulesNotShown: '部分條件式格式未顯示。檔案會保留它們。',
+  macros: '巨集',
   followLink: '按住 Ctrl 並按一下可開啟連結。',
 
   'cell-empty': '空白',

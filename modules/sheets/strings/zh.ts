@@ -159,6 +159,9 @@ export const ZH: SheetsStrings = {
   readingCells: '正在读取单元格…',
   changingCells: '正在更改单元格…',
   addingPicture: '正在添加图片…',
+  notTakenOver: '此旧版工作簿的部分内容未被带入。缺少：{things}。原文件中仍保留。',
+  rulesNotShown: '部分条件格式未显示。文件会保留它们。',
+  macros: '宏',
   followLink: '按住 Ctrl 并单击可打开链接。',
 
   'cell-empty': '空',

@@ -20,6 +20,7 @@ import { SHEETS_STRINGS } from '../strings'
 import { sheetsCommands, type SheetsCommands } from './commands'
 import { createDesk, separators, type Desk } from './desk'
 import { FormulaBar } from './FormulaBar'
+import { MissingLine } from './MissingLine'
 import { SheetCanvas } from './SheetCanvas'
 import { SheetsStatus } from './SheetsStatus'
 import { SheetsToolbar } from './SheetsToolbar'
@@ -110,6 +111,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
       message={
         <>
           <WorkLine work={session.work} />
+          <MissingLine warnings={editor.file.record.warnings ?? []} />
           <FormulaBar desk={desk} />
         </>
       }
