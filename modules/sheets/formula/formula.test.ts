@@ -152,9 +152,10 @@ test('formulas of cells whose rows become columns name the same neighbours', () 
     expect(transposedFormula(formula, { row: 1, column: 2 }, { row: 8, column: 4 })).toBe(turned)
 })
 
-test('functions tell what they do in the languages that have words for them', () => {
+test('functions tell what they do in the language of the page', () => {
   const lang = getUiLang()
   const words = (['en', 'pt', 'de'] as const).map(one => (setUiLang(one), wordsOfFunction('SUM')))
   setUiLang(lang)
-  expect(words).toEqual(['Adds all numbers', 'Soma todos os números', undefined])
+  expect(words).toEqual(['Adds all numbers', 'Soma todos os números', 'Addiert alle Zahlen'])
+  expect(wordsOfFunction('BESSELJ')).toBeUndefined()
 })
