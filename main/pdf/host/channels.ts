@@ -19,6 +19,8 @@ export interface PdfFile {
   path: string
   /** To these all changes of the page are applied, also after saves. */
   bytes: Uint8Array
+  /** Texts, ticks and crosses that were put on the pages and saved. */
+  formFills: PdfStaticFormFill[]
   /** Blank, and not named yet. */
   isNew: boolean
   /** What `keepUnsaved` was given before the program was killed, when the user wants it back. */
@@ -39,6 +41,10 @@ export type PageChange =
   | { do: 'resize'; width: number; height: number }
   /** `part`: left, top, right and bottom from 0 to 1, as the page is shown. */
   | { do: 'crop'; pages: number[]; part: [number, number, number, number] }
+
+export interface PagesChanged extends Pick<PdfFile, 'formFills'> {
+  inserted: number
+}
 
 /** Another document, made of this one with all changes that are not saved yet. */
 export type NewPdf =
@@ -93,7 +99,7 @@ export const PDF = channelTable('pdf', {
     print: form<(request: PdfSaveRequest) => boolean>(),
 
     // Pages come, go and change for good.
-    changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<{ inserted: number }>>(),
+    changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<PagesChanged>>(),
     /** Opens it. */
     makePdf: form<(request: PdfSaveRequest, wanted: NewPdf) => PdfResult>(),
     /** Into a folder that the user picks. */
@@ -112,8 +118,6 @@ export const PDF = channelTable('pdf', {
     listEditFonts: form<() => string[]>(),
     /** Whether some font has all letters, not necessarily the one that is named. */
     canDrawText: form<(text: string, face?: PdfEditFace) => boolean>(),
-    /** Texts, ticks and crosses that were put on the pages and saved. */
-    listFormFills: form<() => PdfStaticFormFill[]>(),
     listPageImages: form<() => PageImageEntry[]>(),
     /** A PNG; nothing when no picture is there. */
     drawPageImage: form<(request: PageImageRequest) => Uint8Array | undefined>(),

@@ -2,6 +2,7 @@
 
 import { readPlainFile } from '../../files'
 import { readFileStatus, stateOf } from '../../hosts/shared'
+import { findStaticFormFills } from '../edit'
 import type { PdfFile } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { offerUnsaved } from './recovery-copy'
@@ -19,5 +20,5 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   view.bytes = bytes
   view.hasSaved = view.isEarlierKept = bytes !== onDisk
   shell.documentOpened(page, path)
-  return { path, bytes, isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }
+  return { path, bytes, formFills: findStaticFormFills(bytes), isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }
 }

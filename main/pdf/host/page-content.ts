@@ -13,7 +13,6 @@ import type {
   PdfRect,
   PdfTextEdit,
 } from '../edit/channels'
-import { findStaticFormFills } from '../edit'
 import type { PdfContext, PdfView } from './context'
 import type { PageContentJobs } from './page-content.worker'
 
@@ -57,7 +56,6 @@ export function answersAboutContent({ fontCache }: PdfContext) {
     canDrawText: checked([text, optional(face)], (_view: PdfView, words: string, wanted?: PdfEditFace) =>
       inContentWorker('canDrawText', fontCache, words, wanted),
     ),
-    listFormFills: (view: PdfView) => findStaticFormFills(bytesOf(view)),
     listPageImages: (view: PdfView) => inContentWorker('listPageImages', bytesOf(view)),
     drawPageImage: checked([image], (view: PdfView, request: PageImageRequest) => inContentWorker('drawPageImage', bytesOf(view), request)),
     drawChangedPage: checked([changedPage], (view: PdfView, request: ChangedPageRequest) =>

@@ -5,8 +5,9 @@ import { list, number, oneOf, flag, wholeNumber, record, type Check } from '../.
 import { pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { writeGeneratedFile } from '../../hosts/shared'
 import { drawPdfPages } from '../analysis'
+import { findStaticFormFills } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
-import type { NewPdf, PageChange, PdfResult } from './channels'
+import type { NewPdf, PageChange, PagesChanged, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { answering, applyChanges, inEditWorker, writePdf } from './save-file'
 import { tPdf } from './texts'
@@ -20,7 +21,7 @@ export async function changePages(
   view: PdfView,
   request: PdfSaveRequest,
   change: PageChange,
-): Promise<PdfResult<{ inserted: number }>> {
+): Promise<PdfResult<PagesChanged>> {
   return answering(async () => {
     const needsFile = change.do === 'insert-file' || change.do === 'replace'
     const [path] = needsFile ? await pickPdfs(context, change.do === 'replace' ? 'dlgReplace' : 'dlgInsert') : []
@@ -32,7 +33,7 @@ export async function changePages(
       if (!(await writePdf(context, view, bytes))) return { ok: false }
       view.bytes = bytes
       view.hasSaved = view.isEarlierKept = false
-      return { ok: true, inserted }
+      return { ok: true, inserted, formFills: findStaticFormFills(bytes) }
     })
   })
 }

@@ -110,7 +110,7 @@ test('after a crash the page gets its changes and the document to which they bel
   await ask(page, 'keepUnsaved', '{"marks":[1]}')
   const restore = 0
   runtime.answers.message.push(restore)
-  expect(await ask(page, 'readFile')).toEqual({ path, bytes: BYTES, isNew: false, unsaved: '{"marks":[1]}' })
+  expect(await ask(page, 'readFile')).toEqual({ path, bytes: BYTES, formFills: [], isNew: false, unsaved: '{"marks":[1]}' })
   // Taken back, the mark leaves the file.
   expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
@@ -124,7 +124,7 @@ test('pages of another file are inserted together with what was not saved yet', 
   const insert = (): Promise<unknown> => ask(page, 'changePages', marked(), { do: 'insert-file', after: 0 })
   expect(await insert()).toEqual({ ok: false })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
-  expect(await insert()).toEqual({ ok: true, inserted: 2 })
+  expect(await insert()).toEqual({ ok: true, inserted: 2, formFills: [] })
   const changed = (await ask(page, 'readChanged')) as Uint8Array
   expect(changed).toEqual(new Uint8Array(readFileSync(path)))
   expect([linesOfPdf(await testPdfium(), changed), readFileSync(path, 'latin1').includes('/Highlight')]).toEqual([

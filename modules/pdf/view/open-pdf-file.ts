@@ -34,13 +34,13 @@ export function beginOpening(api: PdfApi): Beginning {
 
 export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show: (opening: Opening) => void): Promise<Opening> {
   try {
-    const [{ path, bytes, isNew, unsaved }, author] = await Promise.all([asked.file, asked.author])
+    const [{ path, bytes, formFills, isNew, unsaved }, author] = await Promise.all([asked.file, asked.author])
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
-        const [pdf, savedFills] = await Promise.all([reader.ask<'open'>({ do: 'open', bytes, password }), api.listFormFills()])
+        const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
-        return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, show }) }
+        return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills: formFills, path, isNew, author, restored, show }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -124,7 +124,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       const { snapshot } = view
       const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = { ...desk, pdf: changed, savedFills: await api.listFormFills(), edition: edition + 1, ...textsOf(api, reader), view: shown }
+      desk = { ...desk, pdf: changed, savedFills: reply.formFills, edition: edition + 1, ...textsOf(api, reader), view: shown }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
