@@ -12,8 +12,6 @@ export interface PageFrame {
   sheet: number
   /** An empty page stands before it, so that its section begins on the side that it wants. */
   isAfterBlank: boolean
-  /** Behind the last page of the text, with notes alone. */
-  isOfNotes?: true
   /** From 0; the others on the page stand in the frames before. */
   column: number
   /** The first text on its page, which decides header and footer. */

@@ -1,4 +1,4 @@
-// Footnotes stand below the text of the page with their marks, endnotes below the last page's. What has no room there goes on on the next
+// Footnotes stand at the foot of the page with their marks, endnotes behind the text, or below the footnotes of its last page. What has no room there goes on on the next
 // page, or on pages of its own behind the last.
 
 import type { Node } from 'prosemirror-model'
@@ -8,11 +8,20 @@ import { numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 
-/** At the foot of one page. */
+/** Of one page. */
 export interface PageNotes {
   notes: readonly NumberedNote[]
   /** How much of the first stands on earlier pages. */
   skipPx: number
+}
+
+/** Endnotes alone follow the text at once, as its last part. */
+export function areEndnotes({ notes }: PageNotes): boolean {
+  return notes.length > 0 && notes.every(isEndnote)
+}
+
+function isEndnote({ key }: NumberedNote): boolean {
+  return key.startsWith('endnote')
 }
 
 interface Measured {
@@ -76,7 +85,6 @@ export class Notes {
   /** Those that go on from the page before, and those whose marks stand between two places; at the document's end also the endnotes. */
   of(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>, carried?: NotesRest): PageNotes {
     const notes = numberedNotes(doc).filter(({ key }) => this.#stories.node(key) !== undefined)
-    const isEndnote = ({ key }: NumberedNote): boolean => key.startsWith('endnote')
     return {
       skipPx: carried?.skipPx ?? 0,
       notes: [

@@ -16,9 +16,11 @@ import { layOutTabs } from './tabs'
 import { nextFrame, type PageFrame } from './next-frame'
 import { beginsPage, isInCells, type PagePlace } from './page-places'
 
-/** Its height is set where not all has room. */
 export interface PageFoot extends PageNotes {
+  /** Set where not all has room. */
   heightPx?: number
+  /** From the start of the page's text. Without it they stand at the foot of the page. */
+  topPx?: number
 }
 
 interface PageNumbers {
@@ -117,7 +119,8 @@ export class PageFrames {
     const notes = this.#notes.element(foot)
     // What is left of them stands on the next page.
     const height = foot.heightPx === undefined ? '' : `;height:${foot.heightPx}px;overflow:hidden`
-    const notesCss = (frame.isOfNotes ? `top:${edges.top}px` : `bottom:${box.height - edges.bottom}px`) + height
+    const notesCss =
+      (foot.topPx === undefined ? `bottom:${box.height - edges.bottom}px` : `top:${edges.top + frame.topPx + foot.topPx}px`) + height
     place(notes, notesCss, frame.column * (columns.widthPx + columns.gapPx), columns.widthPx)
     // Another column on the same paper.
     page.toggleAttribute('data-column', !frame.isNewPage)

@@ -2,7 +2,7 @@
 // changed are laid out again, and they end as in a document that was just opened.
 
 import type { Node } from 'prosemirror-model'
-import type { Notes } from './notes'
+import { areEndnotes, type Notes } from './notes'
 import type { PageFrame } from './next-frame'
 import type { PageFrames } from './page-frames'
 import type { Sections } from './sections'
@@ -97,7 +97,8 @@ export class PageLayout {
     const place = next.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, next)
     const wanted = this.#notes.of(doc, placeOfStart(doc, start), place, carried)
     const isMuch = this.#notes.heightOf(wanted, widthPx) > heightPx / 2
-    const notes = this.#notes.fit(wanted, widthPx, isMuch ? heightPx - this.#sheet.usedPx() : heightPx)
+    const fitted = this.#notes.fit(wanted, widthPx, isMuch ? heightPx - this.#sheet.usedPx() : heightPx)
+    const notes = areEndnotes(wanted) ? { ...fitted, topPx: this.#sheet.usedPx() } : fitted
     const isFurther =
       next.block > start.block ||
       next.offset > start.offset ||

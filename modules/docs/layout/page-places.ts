@@ -35,6 +35,8 @@ export interface NotesRest {
 
 /** What of a page's notes stands on it. */
 export interface FittedNotes {
+  /** Where endnotes begin, below the text. */
+  topPx?: number
   heightPx: number
   rest?: NotesRest
 }

@@ -399,9 +399,9 @@ export class PagedView {
       const edges = this.#frames.textEdges(next)
       const fitted = this.#notes.fit(notes, next.part.columns.widthPx, edges.bottom - edges.top)
       const top = frame.top + frame.part.box.height + PAGE_GAP
-      const foot: PageFoot = { ...notes, ...(fitted.rest && { heightPx: fitted.heightPx }) }
+      const foot: PageFoot = { ...notes, topPx: 0, ...(fitted.rest && { heightPx: fitted.heightPx }) }
       const place = { top, textTop: top + edges.top, textBottom: top + edges.bottom }
-      frame = { ...next, ...place, flowTop: place.textTop, flowBottom: place.textBottom, down: 0, isOfNotes: true, foot }
+      frame = { ...next, ...place, flowTop: place.textTop, flowBottom: place.textBottom, down: 0, foot }
       pages.push(frame)
       rest = fitted.rest
     }
@@ -415,7 +415,7 @@ export class PagedView {
     const doc = this.#body
     const fitted = starts[page]!.laidOut?.notes
     const notes = this.#notes.of(doc, starts[page]!, starts[page + 1] ?? { at: doc.content.size }, starts[page - 1]?.laidOut?.notes.rest)
-    return { ...notes, ...(fitted?.rest && { heightPx: fitted.heightPx }) }
+    return { ...notes, topPx: fitted?.topPx, ...(fitted?.rest && { heightPx: fitted.heightPx }) }
   }
 
   #visiblePages(): [from: number, to: number] {
@@ -613,6 +613,7 @@ export class PagedView {
         ...rows,
         foot.skipPx,
         foot.heightPx,
+        foot.topPx,
         ...foot.notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
         ...headers.flatMap(key => [key, key && this.#stories.node(key)]),
         heading,
