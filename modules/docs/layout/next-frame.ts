@@ -19,6 +19,8 @@ export interface PageFrame {
   isNewPage: boolean
   /** Below the text of other sections on the page. */
   topPx: number
+  /** Taken at the foot of the page by the notes of these. */
+  notesPx: number
   /** Set where a section goes on below, so that its columns end alike. */
   heightPx?: number
 }
@@ -38,13 +40,14 @@ export function nextFrame(
     const sheet = { ...before, part, isNewPage: false, isAfterBlank: false }
     if (isSame && before.column + 1 < part.columns.count) return { ...sheet, column: before.column + 1 }
     const topPx = before.topPx + (start.usedPx ?? Infinity)
-    if (!isSame && part.goesOn && topPx + LEAST_PX < start.textPx) {
-      return { ...sheet, pageOfSection: 0, column: 0, topPx, heightPx: undefined }
+    const notesPx = before.notesPx + (start.notesPx ?? 0)
+    if (!isSame && part.goesOn && topPx + LEAST_PX < start.textPx - notesPx) {
+      return { ...sheet, pageOfSection: 0, column: 0, topPx, notesPx, heightPx: undefined }
     }
   }
   const page = numbered(before, part)
   const { pageOfSection, number } = page
-  return { ...page, part, column: 0, isNewPage: true, topPx: 0, first: { part, pageOfSection, number } }
+  return { ...page, part, column: 0, isNewPage: true, topPx: 0, notesPx: 0, first: { part, pageOfSection, number } }
 }
 
 export interface FrameStart {
@@ -54,6 +57,8 @@ export interface FrameStart {
   textPx: number
   /** How far the frames before reach down, when their section ends there. */
   usedPx?: number
+  /** How high their notes are. */
+  notesPx?: number
 }
 
 function numbered(

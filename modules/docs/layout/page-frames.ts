@@ -21,6 +21,8 @@ export interface PageFoot extends PageNotes {
   heightPx?: number
   /** From the start of the page's text. Without it they stand at the foot of the page. */
   topPx?: number
+  /** Below them stand those of further sections on the page. */
+  belowPx?: number
 }
 
 interface PageNumbers {
@@ -60,13 +62,14 @@ export class PageFrames {
       beginsPage: beginsPage(doc, start, part.index !== before.part.index),
       textPx: bottom - top,
       usedPx,
+      notesPx: notesOfRow(starts, index - 1 - before.column, index),
     })
     return next.column > 0 && rowPx !== undefined ? { ...next, heightPx: rowPx } : next
   }
 
   textHeight(frame: PageFrame): number {
     const { top, bottom } = this.textEdges(frame)
-    return frame.heightPx ?? bottom - top - frame.topPx
+    return frame.heightPx ?? bottom - top - frame.topPx - frame.notesPx
   }
 
   /** What stands above and below the text of the page. */
@@ -120,7 +123,9 @@ export class PageFrames {
     // What is left of them stands on the next page.
     const height = foot.heightPx === undefined ? '' : `;height:${foot.heightPx}px;overflow:hidden`
     const notesCss =
-      (foot.topPx === undefined ? `bottom:${box.height - edges.bottom}px` : `top:${edges.top + frame.topPx + foot.topPx}px`) + height
+      (foot.topPx === undefined
+        ? `bottom:${box.height - edges.bottom + (foot.belowPx ?? 0)}px`
+        : `top:${edges.top + frame.topPx + foot.topPx}px`) + height
     place(notes, notesCss, frame.column * (columns.widthPx + columns.gapPx), columns.widthPx)
     // Another column on the same paper.
     page.toggleAttribute('data-column', !frame.isNewPage)
@@ -159,6 +164,11 @@ export class PageFrames {
     element.style.setProperty('--page-count', JSON.stringify(numbers.pages))
     return element
   }
+}
+
+/** Of columns beside each other: the highest. */
+export function notesOfRow(starts: readonly PagePlace[], from: number, to: number): number {
+  return Math.max(0, ...starts.slice(from, to).map(({ laidOut }) => laidOut?.notes.heightPx ?? 0))
 }
 
 function drawnOnPage(image: HfImage, box: PageBox): HTMLElement {

@@ -11,7 +11,7 @@ import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
-import { pageNumber, PageFrames, type PageFoot } from './page-frames'
+import { notesOfRow, pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
 import { nextFrame, type PageFrame } from './next-frame'
@@ -415,7 +415,23 @@ export class PagedView {
     const doc = this.#body
     const fitted = starts[page]!.laidOut?.notes
     const notes = this.#notes.of(doc, starts[page]!, starts[page + 1] ?? { at: doc.content.size }, starts[page - 1]?.laidOut?.notes.rest)
-    return { ...notes, topPx: fitted?.topPx, ...(fitted?.rest && { heightPx: fitted.heightPx }) }
+    return { ...notes, topPx: fitted?.topPx, belowPx: this.#notesBelow(page), ...(fitted?.rest && { heightPx: fitted.heightPx }) }
+  }
+
+  /** How high the notes of the sections are that go on below on the same page. */
+  #notesBelow(page: number): number {
+    const { pages } = this.#geometry()
+    const { starts } = pagesOf(this.#view.state)
+    const { sheet, part } = pages[page]!
+    let height = 0
+    for (let at = page + 1; pages[at]?.sheet === sheet;) {
+      const { index } = pages[at]!.part
+      let end = at
+      while (pages[end]?.sheet === sheet && pages[end]!.part.index === index) end++
+      if (index !== part.index) height += notesOfRow(starts, at, end)
+      at = end
+    }
+    return height
   }
 
   #visiblePages(): [from: number, to: number] {
@@ -614,6 +630,7 @@ export class PagedView {
         foot.skipPx,
         foot.heightPx,
         foot.topPx,
+        foot.belowPx,
         ...foot.notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
         ...headers.flatMap(key => [key, key && this.#stories.node(key)]),
         heading,

@@ -45,6 +45,16 @@ test('a section that begins on an odd or even page leaves the one before it empt
   }
 })
 
+test('a section that goes on below another leaves room for the notes of both', async () => {
+  const { shown, state } = await testDocument()
+  const part = new Sections(shown).at(state('one').doc, 0)
+  const first = nextFrame(undefined, part)
+  const below = (textPx: number): PageFrame =>
+    nextFrame(first, { ...part, index: 1, goesOn: true }, { beginsPage: false, textPx, usedPx: 300, notesPx: 100 })
+  expect(below(900)).toMatchObject({ isNewPage: false, topPx: 300, notesPx: 100 })
+  expect(below(410)).toMatchObject({ isNewPage: true, topPx: 0, notesPx: 0 })
+})
+
 test('a section break keeps the pages before it as they are, also when those behind it change', async () => {
   const t = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
   const file = await openFile(await docxBytes(`${t('one')}${t('two')}<w:sectPr><w:pgSz w:w="12000" w:h="15000"/><w:titlePg/></w:sectPr>`))
