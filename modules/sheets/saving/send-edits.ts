@@ -11,8 +11,13 @@ export async function withEditsSent(api: SheetsApi, request: WorkbookSaveRequest
   if (edits.length <= MOST_INLINE) return request
   const transferId = crypto.randomUUID()
   await api.beginSaveEdits({ sessionId, transferId, total: edits.length })
-  for (let from = 0, seq = 0; from < edits.length; from += CHUNK, seq++) {
-    await api.addSaveEdits({ sessionId, transferId, seq, editsJson: JSON.stringify(edits.slice(from, from + CHUNK)) })
+  try {
+    for (let from = 0, seq = 0; from < edits.length; from += CHUNK, seq++) {
+      await api.addSaveEdits({ sessionId, transferId, seq, editsJson: JSON.stringify(edits.slice(from, from + CHUNK)) })
+    }
+  } catch (error) {
+    await api.abortSaveEdits({ sessionId, transferId })
+    throw error
   }
   return { ...request, edits: [], editsTransferId: transferId }
 }
