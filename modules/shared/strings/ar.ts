@@ -55,4 +55,6 @@ export const AR: EditorStrings = {
   wholeWords: 'كلمات كاملة',
   matches: '{current} من {total}',
   noMatches: 'لا توجد نتائج',
+  moveUp: 'نقل إلى أعلى',
+  moveDown: 'نقل إلى أسفل',
 }

@@ -55,4 +55,6 @@ export const DE: EditorStrings = {
   wholeWords: 'Ganze Wörter',
   matches: '{current} von {total}',
   noMatches: 'Keine Treffer',
+  moveUp: 'Nach oben',
+  moveDown: 'Nach unten',
 }

@@ -53,6 +53,8 @@ export const EN = {
   wholeWords: 'Whole words',
   matches: '{current} of {total}',
   noMatches: 'No matches',
+  moveUp: 'Move up',
+  moveDown: 'Move down',
 }
 
 export type EditorStrings = Record<keyof typeof EN, string>

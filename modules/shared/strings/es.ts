@@ -55,4 +55,6 @@ export const ES: EditorStrings = {
   wholeWords: 'Palabras completas',
   matches: '{current} de {total}',
   noMatches: 'Sin coincidencias',
+  moveUp: 'Subir',
+  moveDown: 'Bajar',
 }

@@ -55,4 +55,6 @@ export const FR: EditorStrings = {
   wholeWords: 'Mots entiers',
   matches: '{current} sur {total}',
   noMatches: 'Aucun résultat',
+  moveUp: 'Monter',
+  moveDown: 'Descendre',
 }

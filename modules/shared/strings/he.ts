@@ -55,4 +55,6 @@ export const HE: EditorStrings = {
   wholeWords: 'מילים שלמות',
   matches: '{current} מתוך {total}',
   noMatches: 'אין התאמות',
+  moveUp: 'העברה למעלה',
+  moveDown: 'העברה למטה',
 }

@@ -55,4 +55,6 @@ export const HI: EditorStrings = {
   wholeWords: 'पूरे शब्द',
   matches: '{total} में से {current}',
   noMatches: 'कोई मिलान नहीं',
+  moveUp: 'ऊपर ले जाएँ',
+  moveDown: 'नीचे ले जाएँ',
 }

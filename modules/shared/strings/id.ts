@@ -55,4 +55,6 @@ export const ID: EditorStrings = {
   wholeWords: 'Seluruh kata',
   matches: '{current} dari {total}',
   noMatches: 'Tidak ada kecocokan',
+  moveUp: 'Pindah ke atas',
+  moveDown: 'Pindah ke bawah',
 }

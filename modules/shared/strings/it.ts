@@ -55,4 +55,6 @@ export const IT: EditorStrings = {
   wholeWords: 'Parole intere',
   matches: '{current} di {total}',
   noMatches: 'Nessun risultato',
+  moveUp: 'Sposta su',
+  moveDown: 'Sposta giù',
 }

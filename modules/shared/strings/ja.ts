@@ -55,4 +55,6 @@ export const JA: EditorStrings = {
   wholeWords: '単語単位',
   matches: '{current}/{total}',
   noMatches: '一致なし',
+  moveUp: '上へ移動',
+  moveDown: '下へ移動',
 }

@@ -55,4 +55,6 @@ export const KO: EditorStrings = {
   wholeWords: '단어 단위로',
   matches: '{current}/{total}',
   noMatches: '일치 항목 없음',
+  moveUp: '위로 이동',
+  moveDown: '아래로 이동',
 }

@@ -55,4 +55,6 @@ export const MS: EditorStrings = {
   wholeWords: 'Seluruh perkataan',
   matches: '{current} daripada {total}',
   noMatches: 'Tiada padanan',
+  moveUp: 'Alih ke atas',
+  moveDown: 'Alih ke bawah',
 }

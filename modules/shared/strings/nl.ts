@@ -55,4 +55,6 @@ export const NL: EditorStrings = {
   wholeWords: 'Hele woorden',
   matches: '{current} van {total}',
   noMatches: 'Geen overeenkomsten',
+  moveUp: 'Omhoog',
+  moveDown: 'Omlaag',
 }

@@ -55,4 +55,6 @@ export const PL: EditorStrings = {
   wholeWords: 'Całe słowa',
   matches: '{current} z {total}',
   noMatches: 'Brak dopasowań',
+  moveUp: 'Przenieś wyżej',
+  moveDown: 'Przenieś niżej',
 }

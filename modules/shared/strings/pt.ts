@@ -55,4 +55,6 @@ export const PT: EditorStrings = {
   wholeWords: 'Palavras inteiras',
   matches: '{current} de {total}',
   noMatches: 'Nenhuma ocorrência',
+  moveUp: 'Mover para cima',
+  moveDown: 'Mover para baixo',
 }

@@ -55,4 +55,6 @@ export const RU: EditorStrings = {
   wholeWords: 'Слово целиком',
   matches: '{current} из {total}',
   noMatches: 'Совпадений нет',
+  moveUp: 'Выше',
+  moveDown: 'Ниже',
 }

@@ -55,4 +55,6 @@ export const TH: EditorStrings = {
   wholeWords: 'ทั้งคำ',
   matches: '{current} จาก {total}',
   noMatches: 'ไม่พบรายการที่ตรงกัน',
+  moveUp: 'ย้ายขึ้น',
+  moveDown: 'ย้ายลง',
 }

@@ -55,4 +55,6 @@ export const ZH_TW: EditorStrings = {
   wholeWords: '全字拼寫須相符',
   matches: '{current}/{total}',
   noMatches: '沒有相符項目',
+  moveUp: '上移',
+  moveDown: '下移',
 }

@@ -55,4 +55,6 @@ export const ZH: EditorStrings = {
   wholeWords: '全字匹配',
   matches: '{current}/{total}',
   noMatches: '没有匹配项',
+  moveUp: '上移',
+  moveDown: '下移',
 }

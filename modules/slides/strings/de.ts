@@ -22,6 +22,7 @@ export const DE: Partial<SlidesStrings> = {
   leaveOut: 'Folie ausblenden',
   addSection: 'Neuer Abschnitt hier',
   renameSection: 'Abschnitt umbenennen',
+  section: 'Abschnitt',
   removeSection: 'Abschnitt entfernen, Folien behalten',
   newSection: 'Neuer Abschnitt',
   noSlides: 'Diese Präsentation hat noch keine Folien.',

@@ -20,6 +20,7 @@ export const EN = {
   leaveOut: 'Leave out of the show',
   addSection: 'New section here',
   renameSection: 'Rename section',
+  section: 'Section',
   removeSection: 'Remove section, keep slides',
   newSection: 'New section',
   noSlides: 'This presentation has no slides yet.',

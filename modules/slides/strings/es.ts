@@ -22,6 +22,7 @@ export const ES: Partial<SlidesStrings> = {
   leaveOut: 'Ocultar diapositiva',
   addSection: 'Nueva sección aquí',
   renameSection: 'Cambiar nombre de la sección',
+  section: 'Sección',
   removeSection: 'Quitar la sección, conservar las diapositivas',
   newSection: 'Nueva sección',
   noSlides: 'Esta presentación aún no tiene diapositivas.',

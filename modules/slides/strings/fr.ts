@@ -22,6 +22,7 @@ export const FR: Partial<SlidesStrings> = {
   leaveOut: 'Masquer la diapositive',
   addSection: 'Nouvelle section ici',
   renameSection: 'Renommer la section',
+  section: 'Section',
   removeSection: 'Supprimer la section, garder les diapositives',
   newSection: 'Nouvelle section',
   noSlides: 'Cette présentation n’a pas encore de diapositives.',

@@ -22,6 +22,7 @@ export const HE: Partial<SlidesStrings> = {
   leaveOut: 'הסתרת השקופית',
   addSection: 'מקטע חדש כאן',
   renameSection: 'שינוי שם המקטע',
+  section: 'מקטע',
   removeSection: 'הסרת המקטע, השארת השקופיות',
   newSection: 'מקטע חדש',
   noSlides: 'במצגת הזו אין עדיין שקופיות.',

@@ -22,6 +22,7 @@ export const HI: Partial<SlidesStrings> = {
   leaveOut: 'स्लाइड छिपाएँ',
   addSection: 'यहाँ नया अनुभाग',
   renameSection: 'अनुभाग का नाम बदलें',
+  section: 'अनुभाग',
   removeSection: 'अनुभाग हटाएँ, स्लाइडें रखें',
   newSection: 'नया अनुभाग',
   noSlides: 'इस प्रस्तुति में अभी कोई स्लाइड नहीं है।',

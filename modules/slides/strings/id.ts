@@ -22,6 +22,7 @@ export const ID: Partial<SlidesStrings> = {
   leaveOut: 'Sembunyikan slide',
   addSection: 'Bagian baru di sini',
   renameSection: 'Ganti nama bagian',
+  section: 'Bagian',
   removeSection: 'Hapus bagian, pertahankan slide',
   newSection: 'Bagian baru',
   noSlides: 'Presentasi ini belum memiliki slide.',

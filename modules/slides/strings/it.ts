@@ -22,6 +22,7 @@ export const IT: Partial<SlidesStrings> = {
   leaveOut: 'Nascondi diapositiva',
   addSection: 'Nuova sezione qui',
   renameSection: 'Rinomina sezione',
+  section: 'Sezione',
   removeSection: 'Rimuovi sezione, mantieni diapositive',
   newSection: 'Nuova sezione',
   noSlides: 'Questa presentazione non ha ancora diapositive.',

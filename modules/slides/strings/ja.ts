@@ -22,6 +22,7 @@ export const JA: Partial<SlidesStrings> = {
   leaveOut: '非表示スライドに設定',
   addSection: 'ここに新しいセクション',
   renameSection: 'セクション名の変更',
+  section: 'セクション',
   removeSection: 'セクションを削除 (スライドは残す)',
   newSection: '新しいセクション',
   noSlides: 'このプレゼンテーションにはまだスライドがありません。',

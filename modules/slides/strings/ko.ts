@@ -22,6 +22,7 @@ export const KO: Partial<SlidesStrings> = {
   leaveOut: '슬라이드 숨기기',
   addSection: '여기에 새 구역',
   renameSection: '구역 이름 바꾸기',
+  section: '구역',
   removeSection: '구역 제거, 슬라이드 유지',
   newSection: '새 구역',
   noSlides: '이 프레젠테이션에는 아직 슬라이드가 없습니다.',

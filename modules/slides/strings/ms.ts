@@ -22,6 +22,7 @@ export const MS: Partial<SlidesStrings> = {
   leaveOut: 'Sembunyikan slaid',
   addSection: 'Seksyen baharu di sini',
   renameSection: 'Namakan semula seksyen',
+  section: 'Bahagian',
   removeSection: 'Buang seksyen, kekalkan slaid',
   newSection: 'Seksyen baharu',
   noSlides: 'Persembahan ini belum mempunyai slaid.',

@@ -22,6 +22,7 @@ export const NL: Partial<SlidesStrings> = {
   leaveOut: 'Dia verbergen',
   addSection: 'Nieuwe sectie hier',
   renameSection: 'Naam van sectie wijzigen',
+  section: 'Sectie',
   removeSection: 'Sectie verwijderen, dia’s behouden',
   newSection: 'Nieuwe sectie',
   noSlides: 'Deze presentatie heeft nog geen dia’s.',

@@ -22,6 +22,7 @@ export const PL: Partial<SlidesStrings> = {
   leaveOut: 'Ukryj slajd',
   addSection: 'Nowa sekcja tutaj',
   renameSection: 'Zmień nazwę sekcji',
+  section: 'Sekcja',
   removeSection: 'Usuń sekcję, zachowaj slajdy',
   newSection: 'Nowa sekcja',
   noSlides: 'Ta prezentacja nie ma jeszcze slajdów.',

@@ -15,6 +15,7 @@ export const PT: Partial<SlidesStrings> = {
   leaveOut: 'Deixar fora da apresentação',
   addSection: 'Nova secção aqui',
   renameSection: 'Mudar o nome da secção',
+  section: 'Secção',
   removeSection: 'Remover a secção, manter os diapositivos',
   newSection: 'Nova secção',
   noSlides: 'Esta apresentação ainda não tem diapositivos.',

@@ -22,6 +22,7 @@ export const RU: Partial<SlidesStrings> = {
   leaveOut: 'Скрыть слайд',
   addSection: 'Новый раздел здесь',
   renameSection: 'Переименовать раздел',
+  section: 'Раздел',
   removeSection: 'Удалить раздел, оставить слайды',
   newSection: 'Новый раздел',
   noSlides: 'В этой презентации пока нет слайдов.',

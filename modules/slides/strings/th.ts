@@ -22,6 +22,7 @@ export const TH: Partial<SlidesStrings> = {
   leaveOut: 'ซ่อนสไลด์',
   addSection: 'ส่วนใหม่ที่นี่',
   renameSection: 'เปลี่ยนชื่อส่วน',
+  section: 'ส่วน',
   removeSection: 'เอาส่วนออก เก็บสไลด์ไว้',
   newSection: 'ส่วนใหม่',
   noSlides: 'งานนำเสนอนี้ยังไม่มีสไลด์',

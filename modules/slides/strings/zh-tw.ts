@@ -22,6 +22,7 @@ export const ZH_TW: Partial<SlidesStrings> = {
   leaveOut: '隱藏投影片',
   addSection: '在此新增章節',
   renameSection: '重新命名章節',
+  section: '章節',
   removeSection: '移除章節，保留投影片',
   newSection: '新章節',
   noSlides: '此簡報還沒有投影片。',

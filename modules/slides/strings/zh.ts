@@ -22,6 +22,7 @@ export const ZH: Partial<SlidesStrings> = {
   leaveOut: '隐藏幻灯片',
   addSection: '在此新建节',
   renameSection: '重命名节',
+  section: '节',
   removeSection: '删除节，保留幻灯片',
   newSection: '新建节',
   noSlides: '此演示文稿还没有幻灯片。',

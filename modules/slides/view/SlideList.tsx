@@ -1,10 +1,10 @@
 // All slides as small pictures, with the names of their sections.
 
-import { MessageSquare, X } from 'lucide-react'
+import { ArrowDown, ArrowUp, Ellipsis, MessageSquare, X } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
 import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { AppliedText, Dropdown, Field, IconButton, Menu, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
+import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import { PaintedSlide } from '../canvas/PaintedSlide'
@@ -123,6 +123,11 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
 /** It is renamed where it stands. */
 function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; section: DeckSection }) {
   const t = useStrings(SLIDES_STRINGS)
+  const { place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
+    place: sections.findIndex(section => section.id === id),
+    last: sections.length - 1,
+  }))
+  const move = (dir: 'up' | 'down'): void => void editor.edit([{ op: 'moveSection', id, dir }])
   return (
     <h3 onKeyDown={event => event.stopPropagation()}>
       <AppliedText
@@ -130,7 +135,17 @@ function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; se
         value={name}
         onApply={text => void editor.edit([{ op: 'renameSection', id, name: text }])}
       />
-      <IconButton size="small" icon={<X />} label={t('removeSection')} onClick={() => void editor.edit([{ op: 'removeSection', id }])} />
+      <MenuButton label={t('section')} button={<IconButton size="small" icon={<Ellipsis />} label={t('section')} />}>
+        <MenuItem icon={<ArrowUp />} isDisabled={place === 0} onPick={() => move('up')}>
+          {t('moveUp')}
+        </MenuItem>
+        <MenuItem icon={<ArrowDown />} isDisabled={place === last} onPick={() => move('down')}>
+          {t('moveDown')}
+        </MenuItem>
+        <MenuItem icon={<X />} onPick={() => void editor.edit([{ op: 'removeSection', id }])}>
+          {t('removeSection')}
+        </MenuItem>
+      </MenuButton>
     </h3>
   )
 }

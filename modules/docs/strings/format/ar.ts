@@ -112,8 +112,6 @@ export const AR: FormatStrings = {
   makePdf: 'إنشاء PDF',
   addDocuments: 'إضافة مستندات…',
   thisDocument: 'هذا المستند',
-  moveUp: 'نقل لأعلى',
-  moveDown: 'نقل لأسفل',
   removeFromList: 'إزالة من القائمة',
   protectedNotAdded: 'لـ«{name}» كلمة مرور ولا يمكن إضافته.',
 

@@ -112,8 +112,6 @@ export const DE: FormatStrings = {
   makePdf: 'PDF erstellen',
   addDocuments: 'Dokumente hinzufügen…',
   thisDocument: 'Dieses Dokument',
-  moveUp: 'Nach oben',
-  moveDown: 'Nach unten',
   removeFromList: 'Aus der Liste entfernen',
   protectedNotAdded: '„{name}“ hat ein Kennwort und kann nicht hinzugefügt werden.',
 

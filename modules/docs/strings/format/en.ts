@@ -110,8 +110,6 @@ export const EN = {
   makePdf: 'Make PDF',
   addDocuments: 'Add documents…',
   thisDocument: 'This document',
-  moveUp: 'Move up',
-  moveDown: 'Move down',
   removeFromList: 'Remove from list',
   protectedNotAdded: '“{name}” has a password and cannot be added.',
 

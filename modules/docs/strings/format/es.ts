@@ -112,8 +112,6 @@ export const ES: FormatStrings = {
   makePdf: 'Crear PDF',
   addDocuments: 'Añadir documentos…',
   thisDocument: 'Este documento',
-  moveUp: 'Subir',
-  moveDown: 'Bajar',
   removeFromList: 'Quitar de la lista',
   protectedNotAdded: '«{name}» tiene contraseña y no se puede añadir.',
 

@@ -112,8 +112,6 @@ export const FR: FormatStrings = {
   makePdf: 'Créer le PDF',
   addDocuments: 'Ajouter des documents…',
   thisDocument: 'Ce document',
-  moveUp: 'Monter',
-  moveDown: 'Descendre',
   removeFromList: 'Retirer de la liste',
   protectedNotAdded: '« {name} » a un mot de passe et ne peut pas être ajouté.',
 

@@ -112,8 +112,6 @@ export const HE: FormatStrings = {
   makePdf: 'יצירת PDF',
   addDocuments: 'הוספת מסמכים…',
   thisDocument: 'המסמך הזה',
-  moveUp: 'הזזה למעלה',
-  moveDown: 'הזזה למטה',
   removeFromList: 'הסרה מהרשימה',
   protectedNotAdded: 'ל"{name}" יש סיסמה ואי אפשר להוסיף אותו.',
 

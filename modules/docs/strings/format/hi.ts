@@ -112,8 +112,6 @@ export const HI: FormatStrings = {
   makePdf: 'PDF बनाएँ',
   addDocuments: 'दस्तावेज़ जोड़ें…',
   thisDocument: 'यह दस्तावेज़',
-  moveUp: 'ऊपर ले जाएँ',
-  moveDown: 'नीचे ले जाएँ',
   removeFromList: 'सूची से हटाएँ',
   protectedNotAdded: '“{name}” में पासवर्ड है और इसे जोड़ा नहीं जा सकता।',
 

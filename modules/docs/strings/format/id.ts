@@ -112,8 +112,6 @@ export const ID: FormatStrings = {
   makePdf: 'Buat PDF',
   addDocuments: 'Tambah dokumen…',
   thisDocument: 'Dokumen ini',
-  moveUp: 'Naikkan',
-  moveDown: 'Turunkan',
   removeFromList: 'Hapus dari daftar',
   protectedNotAdded: '“{name}” memiliki kata sandi dan tidak dapat ditambahkan.',
 

@@ -112,8 +112,6 @@ export const IT: FormatStrings = {
   makePdf: 'Crea PDF',
   addDocuments: 'Aggiungi documenti…',
   thisDocument: 'Questo documento',
-  moveUp: 'Sposta su',
-  moveDown: 'Sposta giù',
   removeFromList: 'Rimuovi dall’elenco',
   protectedNotAdded: '“{name}” ha una password e non può essere aggiunto.',
 

@@ -112,8 +112,6 @@ export const JA: FormatStrings = {
   makePdf: 'PDF を作成',
   addDocuments: '文書を追加…',
   thisDocument: 'この文書',
-  moveUp: '上へ',
-  moveDown: '下へ',
   removeFromList: '一覧から外す',
   protectedNotAdded: '「{name}」にはパスワードがあるため追加できません。',
 

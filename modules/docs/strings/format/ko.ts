@@ -112,8 +112,6 @@ export const KO: FormatStrings = {
   makePdf: 'PDF 만들기',
   addDocuments: '문서 추가…',
   thisDocument: '이 문서',
-  moveUp: '위로',
-  moveDown: '아래로',
   removeFromList: '목록에서 제거',
   protectedNotAdded: '“{name}”에는 암호가 있어 추가할 수 없습니다.',
 

@@ -112,8 +112,6 @@ export const MS: FormatStrings = {
   makePdf: 'Cipta PDF',
   addDocuments: 'Tambah dokumen…',
   thisDocument: 'Dokumen ini',
-  moveUp: 'Alih ke atas',
-  moveDown: 'Alih ke bawah',
   removeFromList: 'Buang daripada senarai',
   protectedNotAdded: '“{name}” mempunyai kata laluan dan tidak boleh ditambah.',
 

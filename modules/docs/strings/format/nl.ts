@@ -112,8 +112,6 @@ export const NL: FormatStrings = {
   makePdf: 'PDF maken',
   addDocuments: 'Documenten toevoegen…',
   thisDocument: 'Dit document',
-  moveUp: 'Omhoog',
-  moveDown: 'Omlaag',
   removeFromList: 'Uit de lijst verwijderen',
   protectedNotAdded: '‘{name}’ heeft een wachtwoord en kan niet worden toegevoegd.',
 

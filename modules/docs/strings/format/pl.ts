@@ -112,8 +112,6 @@ export const PL: FormatStrings = {
   makePdf: 'Utwórz PDF',
   addDocuments: 'Dodaj dokumenty…',
   thisDocument: 'Ten dokument',
-  moveUp: 'W górę',
-  moveDown: 'W dół',
   removeFromList: 'Usuń z listy',
   protectedNotAdded: '„{name}” ma hasło i nie można go dodać.',
 

@@ -112,8 +112,6 @@ export const PT: FormatStrings = {
   makePdf: 'Criar PDF',
   addDocuments: 'Adicionar documentos…',
   thisDocument: 'Este documento',
-  moveUp: 'Mover para cima',
-  moveDown: 'Mover para baixo',
   removeFromList: 'Remover da lista',
   protectedNotAdded: '“{name}” tem palavra-passe e não pode ser adicionado.',
 

@@ -112,8 +112,6 @@ export const RU: FormatStrings = {
   makePdf: 'Создать PDF',
   addDocuments: 'Добавить документы…',
   thisDocument: 'Этот документ',
-  moveUp: 'Выше',
-  moveDown: 'Ниже',
   removeFromList: 'Убрать из списка',
   protectedNotAdded: 'У «{name}» есть пароль, его нельзя добавить.',
 

@@ -112,8 +112,6 @@ export const TH: FormatStrings = {
   makePdf: 'สร้าง PDF',
   addDocuments: 'เพิ่มเอกสาร…',
   thisDocument: 'เอกสารนี้',
-  moveUp: 'เลื่อนขึ้น',
-  moveDown: 'เลื่อนลง',
   removeFromList: 'นำออกจากรายการ',
   protectedNotAdded: '“{name}” มีรหัสผ่าน จึงเพิ่มไม่ได้',
 

@@ -112,8 +112,6 @@ export const ZH_TW: FormatStrings = {
   makePdf: '建立 PDF',
   addDocuments: '新增文件…',
   thisDocument: '此文件',
-  moveUp: '上移',
-  moveDown: '下移',
   removeFromList: '從清單移除',
   protectedNotAdded: '「{name}」有密碼，無法新增。',
 

@@ -112,8 +112,6 @@ export const ZH: FormatStrings = {
   makePdf: '生成 PDF',
   addDocuments: '添加文档…',
   thisDocument: '此文档',
-  moveUp: '上移',
-  moveDown: '下移',
   removeFromList: '从列表中移除',
   protectedNotAdded: '“{name}”有密码，无法添加。',
 

@@ -142,8 +142,6 @@ export const AR: FeatureStrings = {
   iconSet: 'أيقونات',
   formula: 'صيغة',
   stopIfTrue: 'لا تسري القواعد التالية على هذه الخلايا',
-  moveUp: 'نقل إلى أعلى',
-  moveDown: 'نقل إلى أسفل',
   bound: 'الحد',
   boundLeast: 'أدنى قيمة',
   boundMost: 'أعلى قيمة',

@@ -143,8 +143,6 @@ export const DE: FeatureStrings = {
   iconSet: 'Symbole',
   formula: 'Formel',
   stopIfTrue: 'Spätere Regeln gelten für diese Zellen nicht',
-  moveUp: 'Nach oben',
-  moveDown: 'Nach unten',
   bound: 'Grenze',
   boundLeast: 'Niedrigster Wert',
   boundMost: 'Höchster Wert',

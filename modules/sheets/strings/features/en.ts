@@ -141,8 +141,6 @@ export const EN = {
   iconSet: 'Icons',
   formula: 'Formula',
   stopIfTrue: 'Later rules do not count for these cells',
-  moveUp: 'Move up',
-  moveDown: 'Move down',
   bound: 'Bound',
   boundLeast: 'Lowest value',
   boundMost: 'Highest value',

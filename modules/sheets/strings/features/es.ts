@@ -142,8 +142,6 @@ export const ES: FeatureStrings = {
   iconSet: 'Iconos',
   formula: 'Fórmula',
   stopIfTrue: 'Las reglas siguientes no cuentan para estas celdas',
-  moveUp: 'Subir',
-  moveDown: 'Bajar',
   bound: 'Límite',
   boundLeast: 'Valor más bajo',
   boundMost: 'Valor más alto',

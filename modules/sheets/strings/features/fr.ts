@@ -143,8 +143,6 @@ export const FR: FeatureStrings = {
   iconSet: 'Icônes',
   formula: 'Formule',
   stopIfTrue: 'Les règles suivantes ne comptent pas pour ces cellules',
-  moveUp: 'Monter',
-  moveDown: 'Descendre',
   bound: 'Limite',
   boundLeast: 'Valeur la plus basse',
   boundMost: 'Valeur la plus élevée',

@@ -142,8 +142,6 @@ export const HE: FeatureStrings = {
   iconSet: 'סמלים',
   formula: 'נוסחה',
   stopIfTrue: 'הכללים הבאים אינם תקפים לתאים האלה',
-  moveUp: 'העברה למעלה',
-  moveDown: 'העברה למטה',
   bound: 'גבול',
   boundLeast: 'הערך הנמוך ביותר',
   boundMost: 'הערך הגבוה ביותר',

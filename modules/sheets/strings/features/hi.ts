@@ -142,8 +142,6 @@ export const HI: FeatureStrings = {
   iconSet: 'आइकन',
   formula: 'सूत्र',
   stopIfTrue: 'बाद के नियम इन सेलों पर लागू नहीं होते',
-  moveUp: 'ऊपर ले जाएँ',
-  moveDown: 'नीचे ले जाएँ',
   bound: 'सीमा',
   boundLeast: 'सबसे छोटा मान',
   boundMost: 'सबसे बड़ा मान',

@@ -142,8 +142,6 @@ export const ID: FeatureStrings = {
   iconSet: 'Ikon',
   formula: 'Rumus',
   stopIfTrue: 'Aturan berikutnya tidak berlaku untuk sel ini',
-  moveUp: 'Pindah ke atas',
-  moveDown: 'Pindah ke bawah',
   bound: 'Batas',
   boundLeast: 'Nilai terendah',
   boundMost: 'Nilai tertinggi',

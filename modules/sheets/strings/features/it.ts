@@ -143,8 +143,6 @@ export const IT: FeatureStrings = {
   iconSet: 'Icone',
   formula: 'Formula',
   stopIfTrue: 'Le regole successive non valgono per queste celle',
-  moveUp: 'Sposta su',
-  moveDown: 'Sposta giù',
   bound: 'Limite',
   boundLeast: 'Valore più basso',
   boundMost: 'Valore più alto',

@@ -142,8 +142,6 @@ export const JA: FeatureStrings = {
   iconSet: 'アイコン',
   formula: '数式',
   stopIfTrue: '以降のルールをこれらのセルに適用しない',
-  moveUp: '上へ移動',
-  moveDown: '下へ移動',
   bound: '境界',
   boundLeast: '最小の値',
   boundMost: '最大の値',

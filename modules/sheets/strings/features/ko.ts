@@ -142,8 +142,6 @@ export const KO: FeatureStrings = {
   iconSet: '아이콘',
   formula: '수식',
   stopIfTrue: '이 셀에는 다음 규칙을 적용하지 않음',
-  moveUp: '위로 이동',
-  moveDown: '아래로 이동',
   bound: '경계',
   boundLeast: '가장 낮은 값',
   boundMost: '가장 높은 값',

@@ -143,8 +143,6 @@ export const MS: FeatureStrings = {
   iconSet: 'Ikon',
   formula: 'Formula',
   stopIfTrue: 'Peraturan seterusnya tidak terpakai untuk sel ini',
-  moveUp: 'Alih ke atas',
-  moveDown: 'Alih ke bawah',
   bound: 'Had',
   boundLeast: 'Nilai terendah',
   boundMost: 'Nilai tertinggi',

@@ -143,8 +143,6 @@ export const NL: FeatureStrings = {
   iconSet: 'Pictogrammen',
   formula: 'Formule',
   stopIfTrue: 'Latere regels gelden niet voor deze cellen',
-  moveUp: 'Omhoog',
-  moveDown: 'Omlaag',
   bound: 'Grens',
   boundLeast: 'Laagste waarde',
   boundMost: 'Hoogste waarde',

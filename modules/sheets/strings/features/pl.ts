@@ -142,8 +142,6 @@ export const PL: FeatureStrings = {
   iconSet: 'Ikony',
   formula: 'Formuła',
   stopIfTrue: 'Dalsze reguły nie dotyczą tych komórek',
-  moveUp: 'Przenieś wyżej',
-  moveDown: 'Przenieś niżej',
   bound: 'Granica',
   boundLeast: 'Najniższa wartość',
   boundMost: 'Najwyższa wartość',

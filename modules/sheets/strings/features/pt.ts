@@ -142,8 +142,6 @@ export const PT: FeatureStrings = {
   iconSet: 'Ícones',
   formula: 'Fórmula',
   stopIfTrue: 'As regras seguintes não valem para estas células',
-  moveUp: 'Mover para cima',
-  moveDown: 'Mover para baixo',
   bound: 'Limite',
   boundLeast: 'Valor mais baixo',
   boundMost: 'Valor mais alto',

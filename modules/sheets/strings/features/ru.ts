@@ -142,8 +142,6 @@ export const RU: FeatureStrings = {
   iconSet: 'Значки',
   formula: 'Формула',
   stopIfTrue: 'Следующие правила не действуют для этих ячеек',
-  moveUp: 'Выше',
-  moveDown: 'Ниже',
   bound: 'Граница',
   boundLeast: 'Наименьшее значение',
   boundMost: 'Наибольшее значение',

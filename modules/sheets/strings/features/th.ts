@@ -142,8 +142,6 @@ export const TH: FeatureStrings = {
   iconSet: 'ไอคอน',
   formula: 'สูตร',
   stopIfTrue: 'กฎถัดไปไม่มีผลกับเซลล์เหล่านี้',
-  moveUp: 'ย้ายขึ้น',
-  moveDown: 'ย้ายลง',
   bound: 'ขอบเขต',
   boundLeast: 'ค่าต่ำสุด',
   boundMost: 'ค่าสูงสุด',

@@ -142,8 +142,6 @@ export const ZH_TW: FeatureStrings = {
   iconSet: '圖示',
   formula: '公式',
   stopIfTrue: '後面的規則不再套用到這些儲存格',
-  moveUp: '上移',
-  moveDown: '下移',
   bound: '界限',
   boundLeast: '最小值',
   boundMost: '最大值',

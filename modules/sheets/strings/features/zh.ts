@@ -142,8 +142,6 @@ export const ZH: FeatureStrings = {
   iconSet: '图标',
   formula: '公式',
   stopIfTrue: '后面的规则不再应用于这些单元格',
-  moveUp: '上移',
-  moveDown: '下移',
   bound: '界限',
   boundLeast: '最小值',
   boundMost: '最大值',
