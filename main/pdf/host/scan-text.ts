@@ -5,6 +5,8 @@ import type { ScanText } from './channels'
 
 /** Smudges are read as letters too. */
 const LEAST_CONFIDENCE = 0.3
+/** Of the height of a line's box, above and below its letters. */
+const MARGIN = 0.1
 /** As PDFium marks words that go on in the next line. */
 const DIVIDES_WORD = '\u00ad'
 
@@ -14,6 +16,7 @@ export function textOfScan(result: OcrResult): ScanText {
   const boxes: number[] = []
   for (const [index, { box, text: words, chars }] of lines.entries()) {
     const width = (box.x1 - box.x0) / words.length
+    const margin = MARGIN * (box.y1 - box.y0)
     const spread = (): { text: string; box: { x0: number; x1: number } }[] =>
       Array.from({ length: words.length }, (_, at) => ({
         text: words[at]!,
@@ -22,7 +25,8 @@ export function textOfScan(result: OcrResult): ScanText {
     for (const letter of chars ?? spread()) {
       text += letter.text
       // As high as the line, so that a mark on it is straight.
-      for (let unit = 0; unit < letter.text.length; unit++) boxes.push(letter.box.x0, 1 - box.y1, letter.box.x1, 1 - box.y0)
+      for (let unit = 0; unit < letter.text.length; unit++)
+        boxes.push(letter.box.x0, 1 - box.y1 + margin, letter.box.x1, 1 - box.y0 - margin)
     }
     if (text.endsWith('-') && /^\p{Ll}/u.test(lines[index + 1]?.text ?? '')) text = text.slice(0, -1) + DIVIDES_WORD
     text += '\n'

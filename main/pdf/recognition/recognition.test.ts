@@ -22,11 +22,23 @@ test('what programs for text recognition answer', () => {
     ['To a', 0.95],
     ['let', 0.9],
   ])
-  expect(found[0]!.box).toEqual({ x0: 0.1, x1: 0.5, y0: 0.8, y1: 0.9 })
+  expect(found[0]!.box).toMatchObject({ x0: 0.1, x1: 0.5 })
   expect(found[0]!.chars!.map(({ text, box: { x0, x1 } }) => [text, x0, x1])).toEqual([
     ['T', 0.1, 0.2],
     ['o', 0.2, 0.3],
     [' ', 0.4, 0.4],
     ['a', 0.4, 0.5],
   ])
+})
+
+test('lines of one size are equally high, whatever letters they have', () => {
+  const word = (line: number, top: number, height: number, text: string): string =>
+    ['5', 1, 1, 1, line, 1, 10, top, 50, height, 90, text].join('\t')
+  // Letters of 100 pixels: capitals are 68 high, small ones 45, and some reach 21 below the line.
+  const words = [word(1, 132, 68, 'Rent'), word(2, 355, 45, 'sum'), word(3, 532, 89, 'May'), word(4, 770, 32, 'Note')]
+  const { lines } = readTesseractTable(['', ['1', 1, 0, 0, 0, 0, 0, 0, 1000, 1000, -1, ''].join('\t'), ...words].join('\n'))!
+  const heights = lines.map(({ box }) => Math.round((box.y1 - box.y0) * 1000))
+  expect(heights).toEqual([139, 139, 139, 65])
+  // As far apart as their baselines.
+  expect(lines.map(({ box }) => Math.round((1 - box.y0) * 1000))).toEqual([244, 444, 644, 823])
 })

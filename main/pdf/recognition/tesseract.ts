@@ -57,6 +57,18 @@ interface Row {
   text: string
 }
 
+/** Latin, Greek and Cyrillic letters that reach above the small ones, and those that reach below the line. */
+const EUROPEAN = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/u
+const TALL = /[\p{Lu}\p{Nd}\p{M}bdfhijklбф()[\]{}|/"'’“”]/u
+const DEEP = /[gjpqyçQруфцщд()[\]{}|,;]/
+const TALL_EMS = 0.68
+const SMALL_EMS = 0.45
+const DEEP_EMS = 0.21
+const SAME_SIZE = 0.15
+/** Other programs tell boxes that are higher than the letters: in font sizes, how far they reach above the baseline and below it. */
+const BOX_ABOVE_EMS = 0.95
+const BOX_BELOW_EMS = 0.44
+
 const PAGE = 1
 const WORD = 5
 
@@ -69,7 +81,35 @@ export function readTesseractTable(table: string): OcrResult | undefined {
   for (const row of rows) {
     if (row.level === WORD && row.text.trim() !== '') lines.set(row.line, [...(lines.get(row.line) ?? []), row])
   }
-  return { lines: [...lines.values()].map(words => lineOf(words, page)) }
+  const inks = [...lines.values()].map(words => ({ words, ink: inkOf(words) }))
+  const usual = median(inks.flatMap(({ words, ink }) => (ink ? words.map(() => ink.size) : [])))
+  return { lines: inks.map(({ words, ink }) => lineOf(words, page, ink && evened(ink, usual))) }
+}
+
+/** In pixels from the page's top. */
+interface Ink {
+  size: number
+  baseline: number
+}
+
+/** From the heights of the letters that are there; a smudge beside a word counts little. Nothing for scripts that have no such heights. */
+function inkOf(words: readonly Row[]): Ink | undefined {
+  const inks = words.flatMap(({ text, top, height }): Ink[] => {
+    if (!EUROPEAN.test(text)) return []
+    const below = DEEP.test(text) ? DEEP_EMS : 0
+    const size = height / (below + (TALL.test(text.normalize('NFD')) ? TALL_EMS : SMALL_EMS))
+    return [{ size, baseline: top + height - below * size }]
+  })
+  return inks.length > 0 ? { size: median(inks.map(ink => ink.size)), baseline: median(inks.map(ink => ink.baseline)) } : undefined
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+}
+
+/** Nobody mixes sizes that are nearly the same, but measures are. */
+function evened({ size, baseline }: Ink, usual: number): Ink {
+  return { size: Math.abs(size - usual) <= SAME_SIZE * usual ? usual : size, baseline }
 }
 
 function readRow(text: string): Row {
@@ -87,7 +127,7 @@ function readRow(text: string): Row {
 }
 
 /** Each letter gets the box of its word's share, so that words keep their places. */
-function lineOf(words: readonly Row[], page: Row): OcrLine {
+function lineOf(words: readonly Row[], page: Row, ink: Ink | undefined): OcrLine {
   const boxOf = (left: number, right: number, { top, height }: Pick<Row, 'top' | 'height'>): OcrLine['box'] => ({
     x0: left / page.width,
     x1: right / page.width,
@@ -100,13 +140,13 @@ function lineOf(words: readonly Row[], page: Row): OcrLine {
     const placed = letters.map((text, at) => ({ text, box: boxOf(word.left + at * width, word.left + (at + 1) * width, word) }))
     return index === 0 ? placed : [{ text: ' ', box: boxOf(word.left, word.left, word) }, ...placed]
   })
-  const top = Math.min(...words.map(word => word.top))
-  const height = Math.max(...words.map(word => word.top + word.height)) - top
+  const top = ink ? ink.baseline - BOX_ABOVE_EMS * ink.size : Math.min(...words.map(word => word.top))
+  const bottom = ink ? ink.baseline + BOX_BELOW_EMS * ink.size : Math.max(...words.map(word => word.top + word.height))
   const last = words.at(-1)!
   return {
     text: words.map(word => word.text).join(' '),
     confidence: words.reduce((sum, word) => sum + word.confidence, 0) / words.length / 100,
-    box: boxOf(words[0]!.left, last.left + last.width, { top, height }),
+    box: boxOf(words[0]!.left, last.left + last.width, { top, height: bottom - top }),
     chars,
   }
 }
