@@ -21,14 +21,11 @@ export {
 } from './documents'
 export {
   DOCUMENT_DEFAULTS_LIMITS,
-  fontName,
   fontNameIssue,
   hangingFits,
   marginsOverflow,
   shapeDocumentDefaults,
-  wholeIn,
   type DocumentDefaults,
-  type DocumentMargins,
 } from './document-defaults'
 export {
   PLAYBOOK_INPUT_MAX,
@@ -40,13 +37,10 @@ export {
   type PlaybookSeverity,
 } from './playbooks'
 export {
-  COUNTERPARTY_FLAG_DECISIONS,
-  COUNTERPARTY_SUBJECT_KINDS,
   REGISTRY_MIN_BIRTH_DATE,
   registryCheckInput,
   registryCreateInput,
   registryDecisionInput,
-  registryKind,
   registryListQuery,
   registryLocalPath,
   registryPatchInput,

@@ -9,7 +9,7 @@ export {
 } from './atomic-write'
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings } from './settings'
-export { KnownFiles, type KnownFile } from './known-files'
+export { KnownFiles } from './known-files'
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
 export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromOutside, nameFromTitle } from './names'

@@ -1,1 +1,1 @@
-export { startUpdates, type Updates } from './start-updates'
+export { startUpdates } from './start-updates'

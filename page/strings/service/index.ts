@@ -5,4 +5,4 @@ import { RU } from './ru'
 
 export const SERVICE_STRINGS = /* @__PURE__ */ inServiceLanguages({ en: EN, ru: RU, pt: PT })
 
-export type { ServiceKey, ServiceStrings } from './en'
+export type { ServiceKey } from './en'

@@ -1,4 +1,4 @@
-export { askToRestore, type RestoreAnswer } from './ask-to-restore'
-export { isDraftName, isOfEarlierRun, newDraftName } from './draft-names'
+export { askToRestore } from './ask-to-restore'
+export { isOfEarlierRun, newDraftName } from './draft-names'
 export { offerCopy } from './offer-copy'
-export { RecoveryCopies, type OwnWork } from './recovery-copies'
+export { RecoveryCopies } from './recovery-copies'
