@@ -15,8 +15,8 @@ const SAMPLE_LINES = 20
 const WHOLE_NUMBER_DIGITS = 15
 const NUMBER_WITH_COMMA = /^-?(?:0|[1-9]\d*|[1-9]\d{0,2}(?:\.\d{3})+),\d+$/
 const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
-/** So many rows show how a file writes its numbers. */
-const SAMPLE_ROWS = 1_000
+/** So many rows show how a file writes its numbers and dates. */
+export const SAMPLE_ROWS = 1_000
 
 /** The one that comes most often in the first lines. Commas within numbers count only where there is no other. */
 export function sniffDelimiter(text: string): string {

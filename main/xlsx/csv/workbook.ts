@@ -2,8 +2,13 @@
 
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
-import { columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
+import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
+import { dateFormatOf, dateWritingOf, serialOf, type DateWriting } from './dates'
+import { SAMPLE_ROWS, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
+
+/** In characters. Longer texts are cut. */
+const USUAL_WIDTH = 8
+const MOST_WIDTH = 40
 
 export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
@@ -21,30 +26,62 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promis
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const isEuropean = hasDecimalCommas(rows, delimiter)
-  return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName)
+  const sample = rows.slice(0, SAMPLE_ROWS)
+  const looks = { dates: dateWritingOf(sample, isEuropean), columns: columnsXml(sample) }
+  return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName, looks)
 }
 
-function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string): Promise<Uint8Array> {
+interface SheetLooks {
+  dates?: DateWriting | undefined
+  columns?: string
+}
+
+function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, { dates, columns = '' }: SheetLooks = {}) {
   const zip = new ZipArchive()
-  for (const [path, text] of newWorkbookParts([{ name, content: buildSheetContent(rows) }])) zip.set(path, text)
+  // No short date of a system: it would show dates in its own order.
+  const styles = dates && new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
+  const dateStyle = dates && styles!.resolveStyle(0, { numberFormat: dateFormatOf(dates) })
+  const cellXml = (address: string, field: string): string => {
+    if (isNumericCell(field)) return `<c r="${address}"><v>${field}</v></c>`
+    const serial = dates && serialOf(field, dates)
+    if (serial !== undefined) return `<c r="${address}" s="${dateStyle}"><v>${serial}</v></c>`
+    return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
+  }
+  const content = buildSheetContent(rows, cellXml, columns)
+  for (const [path, text] of newWorkbookParts([{ name, content }], styles?.serialize())) zip.set(path, text)
   return zip.write()
 }
 
+/** A text needs no width where nothing stands behind it, but numbers and dates do. */
+function columnsXml(rows: readonly (readonly string[])[]): string {
+  const widths: number[] = []
+  for (const fields of rows) {
+    for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
+      if (fields[column + 1] || /^[-\d.,/]+$/.test(field)) widths[column] = Math.max(widths[column] ?? 0, field.length)
+    }
+  }
+  const columns = widths.map((width, column) =>
+    width > USUAL_WIDTH ? `<col min="${column + 1}" max="${column + 1}" width="${Math.min(width + 1, MOST_WIDTH)}" customWidth="1"/>` : '',
+  )
+  return columns.some(Boolean) ? `<cols>${columns.join('')}</cols>` : ''
+}
+
 /** What lies beyond the last row and column of a sheet is left out. */
-function buildSheetContent(rows: readonly (readonly string[])[]): string {
+function buildSheetContent(
+  rows: readonly (readonly string[])[],
+  cellXml: (address: string, field: string) => string,
+  columns: string,
+): string {
   const letters: string[] = []
   const rowTexts: string[] = []
   for (const [row, fields] of rows.slice(0, LAST_ROW + 1).entries()) {
     let cells = ''
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
       if (field === '') continue
-      const address = `${(letters[column] ??= columnToLetters(column))}${row + 1}`
-      cells += isNumericCell(field)
-        ? `<c r="${address}"><v>${field}</v></c>`
-        : `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
+      cells += cellXml(`${(letters[column] ??= columnToLetters(column))}${row + 1}`, field)
     }
     if (cells) rowTexts.push(`<row r="${row + 1}">${cells}</row>`)
   }
   const dimension = `A1:${columnToLetters(Math.max(letters.length - 1, 0))}${Math.min(Math.max(rows.length, 1), LAST_ROW + 1)}`
-  return `<dimension ref="${dimension}"/><sheetData>${rowTexts.join('')}</sheetData>`
+  return `<dimension ref="${dimension}"/>${columns}<sheetData>${rowTexts.join('')}</sheetData>`
 }

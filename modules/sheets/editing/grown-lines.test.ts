@@ -7,7 +7,7 @@ import { sheetLines } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { setLineLook } from '../model/edits/lines'
 import type { Sheet } from '../model/workbook'
-import { withGrownLines } from './grown-lines'
+import { growLines } from './grown-lines'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -27,11 +27,19 @@ test('columns grow with numbers, unless someone has set their width', async () =
   const { sheetId } = editor.snapshot
   editor.edit(workbook => setLineLook(workbook, sheetId, 'columns', 1, 1, { size: 5 }))
   const [, byHand, ofText] = widths()
-  editor.complete = (before, after) => withGrownLines(editor, grid, before, after)
+  growLines(editor, grid)
   const style = { numberFormat: '#,##0.00' }
   const cells = [3720, 3720, 'A long piece of text'].map((value, column) => ({ row: 0, column, content: { value }, style }))
   editor.edit(workbook => editCells(workbook, sheetId, cells))
   const [grown, ...others] = widths()
   expect(grown).toBeGreaterThanOrEqual(10 * '3,720.00'.length)
   expect(others).toEqual([byHand, ofText])
+
+  // The result of a formula comes later. It is one step all the same.
+  editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
+  const total = { row: 1, column: 2, content: { value: null, formula: { text: 'A1*1000', steps: 0 } }, style }
+  editor.edit(workbook => editCells(workbook, sheetId, [total]))
+  await expect.poll(() => widths()[2]).toBeGreaterThanOrEqual(10 * '3,720,000.00'.length)
+  editor.undo()
+  expect(widths()).toEqual([grown, ...others])
 })

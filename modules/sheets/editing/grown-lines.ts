@@ -12,11 +12,39 @@ import { overlaps } from './guard'
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000
 
-export function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook): Workbook {
+/** With every change. Results of formulas come later, and find room then. Answers what ends it. */
+export function growLines(editor: SheetsEditor, grid: Grid): () => void {
+  /** Since results came last. */
+  let changed: { before: Workbook; after: Workbook } | undefined
+  editor.complete = (before, after) => {
+    const grown = withGrownLines(editor, grid, before, after, before)
+    changed = { before: changed?.after === before ? changed.before : before, after: grown }
+    return grown
+  }
+  return editor.store.watch(
+    ({ isCalculating }) => ({ isCalculating }),
+    () => {
+      const { isCalculating, workbook } = editor.snapshot
+      if (isCalculating || changed?.after !== workbook) return
+      const { before } = changed
+      changed = undefined
+      editor.amend(withGrownLines(editor, grid, before, workbook, workbook))
+    },
+  )
+}
+
+/** `measured` has the sizes that lines have so far. */
+function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook, measured: Workbook): Workbook {
   return after.sheets.reduce((now, sheet) => {
     const old = before.sheets.find(({ id }) => id === sheet.id)
     if (!old || old.cells === sheet.cells || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
-    const { heights, widths } = neededSizes(editor, grid, old, sheet)
+    const { heights, widths } = neededSizes(
+      editor,
+      grid,
+      old,
+      sheet,
+      measured.sheets.find(({ id }) => id === sheet.id)!,
+    )
     const grow = (grown: Workbook, lines: Lines, place: number, size: number): Workbook =>
       setLineLook(grown, sheet.id, lines, place, place, { size, isFitted: true })
     const higher = [...heights].reduce((grown, [row, px]) => grow(grown, 'rows', row, pxToPoints(px)), now)
@@ -25,9 +53,15 @@ export function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workboo
 }
 
 /** Of the rows that are too low and the columns that are too narrow, by their places. */
-function neededSizes(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Record<'heights' | 'widths', Map<number, number>> {
+function neededSizes(
+  editor: SheetsEditor,
+  grid: Grid,
+  old: Sheet,
+  sheet: Sheet,
+  measured: Sheet,
+): Record<'heights' | 'widths', Map<number, number>> {
   const { book, format } = editor
-  const { rows, columns } = grid.linesOf(old)
+  const { rows, columns } = grid.linesOf(measured)
   const merged = book.feature(old, 'merges')
   const [heights, widths] = [new Map<number, number>(), new Map<number, number>()]
   let seen = 0

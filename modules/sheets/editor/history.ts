@@ -23,6 +23,12 @@ export class History<View> {
     this.#future = []
   }
 
+  /** The last step has another end. */
+  amend(after: View): void {
+    const last = this.#past.at(-1)
+    if (last) last.after = after
+  }
+
   /** Undefined when nothing is left. */
   undo(): { before: View; after: View } | undefined {
     const step = this.#past.pop()

@@ -121,6 +121,15 @@ export class SheetsEditor implements Observed<EditorState> {
     this.#show(after)
   }
 
+  /** What shows only later to belong to the last change. */
+  amend(workbook: Workbook): void {
+    if (workbook === this.snapshot.workbook) return
+    const { sheetId, selection } = this.snapshot
+    const after = { workbook, sheetId, selection }
+    this.#history.amend(after)
+    this.#show(after)
+  }
+
   undo(): void {
     const step = this.#history.undo()
     if (step) this.#show({ ...step.before, sheetId: step.before.sheetId }, true)

@@ -7,8 +7,10 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
 import { Store, type Observed } from '../../shared'
+import { readRanges } from '../formula/cell-ranges'
 import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
 import { englishWriting } from '../formula/local-writing'
+import { resultFormat } from '../formula/result-format'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
 import { areaOf, cellArea, type Selection } from '../selection/selection'
 import { MIRRORED, setText } from './entry-view'
@@ -307,6 +309,7 @@ export class CellEntry implements Observed<EntryState> {
     const merged = book.feature(sheet, 'merges')
     const typed = readTyped(text, this.#rules())
     const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
+    const numberFormat = typed.numberFormat ?? (typed.formula === undefined ? undefined : this.#resultFormat(typed.formula))
     const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
     return places
       .filter(place => {
@@ -318,10 +321,18 @@ export class CellEntry implements Observed<EntryState> {
         return {
           ...place,
           content: contentFor(typed, selection.active, place, book.workbook.steps.length, runs),
-          ...(typed.numberFormat && style.numberFormat === undefined && { style: { numberFormat: typed.numberFormat } }),
+          ...(numberFormat && style.numberFormat === undefined && { style: { numberFormat } }),
           ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { style: { wrapText: true } }),
         }
       })
+  }
+
+  #resultFormat(formula: string): string | undefined {
+    const { book } = this.#editor
+    return resultFormat(formula, this.#rules().shortDate, reference => {
+      const [first] = readRanges(book, this.#home.sheetId, reference) ?? []
+      return first && book.cell(book.sheet(first.sheetId), { row: first.area.startRow, column: first.area.startColumn }).style.numberFormat
+    })
   }
 
   #end(sheetId: string, selection: Selection): void {

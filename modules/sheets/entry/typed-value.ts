@@ -36,7 +36,8 @@ export function readTyped(text: string, rules: TypingRules): TypedValue {
   if (trimmed === '') return { value: text === '' ? null : text }
   if (text.startsWith("'")) return { value: text.slice(1) }
   if (/^=./s.test(trimmed)) return { value: null, formula: englishWriting(trimmed, rules.separators.decimal).slice(1) }
-  if (/^(?:TRUE|FALSE)$/i.test(trimmed)) return { value: /^t/i.test(trimmed) }
+  const word = /^\p{L}+$/u.test(trimmed) ? englishWriting(`=${trimmed}`, rules.separators.decimal).toUpperCase() : ''
+  if (word === '=TRUE' || word === '=FALSE') return { value: word === '=TRUE' }
   if (ERRORS.includes(trimmed.toUpperCase())) return { value: trimmed.toUpperCase() }
   return readNumber(trimmed, rules) ?? readDate(trimmed, rules) ?? readTime(trimmed) ?? { value: text }
 }
@@ -50,6 +51,8 @@ function readNumber(text: string, { separators }: TypingRules): TypedValue | und
   const currency = new RegExp(`^([-+]?)\\s*(R\\$|[${CURRENCIES}])\\s*|\\s*(R\\$|[${CURRENCIES}])$`, 'u').exec(rest)
   if (currency) rest = currency[2] ? currency[1]! + rest.slice(currency[0].length) : rest.slice(0, currency.index)
   const space = group.trim() === '' ? ' ' : group
+  // Amounts have spaces between their thousands in any language. "912 345 678" alone may be a telephone number.
+  if (currency || rest.includes(decimal)) rest = rest.replaceAll(/(?<=\d) (?=\d{3}(?!\d))/g, space)
   const isGrouped = new RegExp(`^[-+]?\\d{1,3}(?:${escaped(space)}\\d{3})+(?:${escaped(decimal)}\\d*)?$`).test(rest)
   const plain = (isGrouped ? rest.replaceAll(space, '') : rest).replace(decimal, '.')
   if (!/^[-+]?(?:\d+\.?\d*|\.\d+)(?:E[-+]?\d+)?$/i.test(plain) || (decimal !== '.' && /\d\.\d/.test(rest) && !isGrouped)) return undefined

@@ -4,7 +4,23 @@ import { readTyped, type TypingRules } from '../entry/typed-value'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishWriting, localFunctionsBeginningWith } from './local-writing'
+import { resultFormat } from './result-format'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
+
+const english: TypingRules = {
+  separators: { decimal: '.', group: ',' },
+  dateOrder: 'mdy',
+  shortDate: 'm/d/yyyy',
+  date1904: false,
+  year: 2025,
+}
+const german: TypingRules = {
+  separators: { decimal: ',', group: '.' },
+  dateOrder: 'dmy',
+  shortDate: 'dd.mm.yyyy',
+  date1904: false,
+  year: 2025,
+}
 
 /** "|" marks the caret. */
 const atCaret = <T>(marked: string, read: (text: string, caret: number) => T): T => read(marked.replace('|', ''), marked.indexOf('|'))
@@ -78,20 +94,6 @@ test('named cells have colours, and F4 goes round their marks', () => {
 })
 
 test('typed values are read in the writing of the language', () => {
-  const english: TypingRules = {
-    separators: { decimal: '.', group: ',' },
-    dateOrder: 'mdy',
-    shortDate: 'm/d/yyyy',
-    date1904: false,
-    year: 2025,
-  }
-  const german: TypingRules = {
-    separators: { decimal: ',', group: '.' },
-    dateOrder: 'dmy',
-    shortDate: 'dd.mm.yyyy',
-    date1904: false,
-    year: 2025,
-  }
   for (const [text, rules, value, numberFormat] of [
     ['1,234.5', english, 1234.5, '#,##0.00'],
     ['1.234,5', german, 1234.5, '#,##0.00'],
@@ -102,6 +104,10 @@ test('typed values are read in the writing of the language', () => {
     ['5,50 €', german, 5.5, '#,##0.00 "€"'],
     ['(3)', english, -3, undefined],
     ['1e3', english, 1000, undefined],
+    // Spaces part thousands too, but a telephone number stays one.
+    ['45 000,5', german, 45000.5, '#,##0.00'],
+    ['45 000 €', english, 45000, '#,##0 "€"'],
+    ['912 345 678', german, '912 345 678', undefined],
     ['12345678901234567', english, '12345678901234567', undefined],
     ['3/15/2023', english, 45000, 'm/d/yyyy'],
     ['15.03.2023', german, 45000, 'dd.mm.yyyy'],
@@ -123,6 +129,28 @@ test('typed values are read in the writing of the language', () => {
   expect(readTyped('=A1+1', english)).toEqual({ value: null, formula: 'A1+1' })
 })
 
+test('the result of a formula looks like what it is made of', () => {
+  const formats: Record<string, string> = { A1: 'dd/mm/yyyy', B1: 'dd/mm/yyyy', C1: '#,##0 "€"', 'Rates!D1': '0%', 'C1:C9': '#,##0 "€"' }
+  for (const [formula, format] of [
+    ['A1+30', 'dd/mm/yyyy'],
+    ['A1-B1', undefined],
+    ['EDATE(A1, 2)-1', 'd-m-yyyy'],
+    ['TODAY()-A1', undefined],
+    ['C1*Rates!D1*E1/365', '#,##0 "€"'],
+    ['ROUND(SUM(C1:C9), 2)', '#,##0 "€"'],
+    ['C1/C1', undefined],
+    ['Rates!D1+1%', undefined],
+    ['YEAR(A1)', undefined],
+    ['C1>5', undefined],
+    ['Total+C1', undefined],
+    ['SUM(', undefined],
+  ] as const)
+    expect(
+      resultFormat(formula, 'd-m-yyyy', reference => formats[reference]),
+      formula,
+    ).toBe(format)
+})
+
 test('formulas are taken as people write them in Portuguese, and English ones stay as they are', () => {
   const before = getUiLang()
   setUiLang('pt')
@@ -135,6 +163,7 @@ test('formulas are taken as people write them in Portuguese, and English ones st
     ['=Soma!A1', '=Soma!A1'],
   ] as const)
     expect(englishWriting(typed, ',')).toBe(english)
+  expect(readTyped('Falso', german).value).toBe(false)
   expect(localFunctionsBeginningWith('som')).toEqual(['SUM', 'SUMIF', 'SUMIFS', 'SUMPRODUCT'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])

@@ -83,6 +83,25 @@ test('a pivot table of a table reads its cells, and goes on doing so after it ha
   }
 })
 
+test('a chart of a short list shows its amounts, not its dates', async () => {
+  const invoices = '<row r="1"><c r="C1" t="str"><v>Fees</v></c><c r="D1" t="str"><v>Interest</v></c></row>'
+  const rows = [2, 3].map(
+    row => `<row r="${row}"><c r="A${row}" t="str"><v>No. ${row}</v></c><c r="B${row}" s="1"><v>4600${row}</v></c></row>`,
+  )
+  const styles =
+    '<fonts><font/></fonts><fills><fill/></fills><borders><border/></borders><cellXfs><xf/><xf numFmtId="14" applyNumberFormat="1"/></cellXfs>'
+  const path = desk.file('invoices.xlsx', await buildXlsx({ sheets: { Data: invoices + rows.join('') }, styles }))
+  const editor = await openSheetsEditor(desk, path)
+  const amounts = [1, 2].flatMap(row => [2, 3].map(column => ({ row, column, content: { value: row * column } })))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, amounts))
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 2, endColumn: 3 }] })
+  const chart = await chartOfCells(editor, 'column', 'Series')
+  expect(chart?.series.map(({ name, valuesRef, categories }) => [name, valuesRef, categories])).toEqual([
+    ['Fees', 'Data!$C$2:$C$3', ['No. 2', 'No. 3']],
+    ['Interest', 'Data!$D$2:$D$3', ['No. 2', 'No. 3']],
+  ])
+})
+
 test('the filter of a table hides its rows for other programs too, and from charts', async () => {
   const path = desk.file('filtered.xlsx', await startBook())
   const editor = await openSheetsEditor(desk, path)

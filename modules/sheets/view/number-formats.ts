@@ -11,31 +11,34 @@ export interface NamedFormat {
   code: string
 }
 
-/** Where a language is spoken in several countries, the one that the program is made for. */
+/** Before or behind the number, as people write it. Where a language is spoken in several countries, in the one that the program is made for. */
 const CURRENCIES: Partial<Record<string, string>> = {
-  en: '$',
-  ja: '¥',
-  zh: '¥',
-  'zh-TW': 'NT$',
-  ko: '₩',
-  ru: '₽',
-  pt: '€',
-  hi: '₹',
-  th: '฿',
-  pl: 'zł',
-  he: '₪',
-  id: 'Rp',
-  ms: 'RM',
+  en: '"$"0',
+  ja: '"¥"0',
+  zh: '"¥"0',
+  'zh-TW': '"NT$"0',
+  ko: '"₩"0',
+  nl: '"€" 0',
+  ru: '0 "₽"',
+  hi: '"₹"0',
+  th: '"฿"0',
+  pl: '0 "zł"',
+  he: '0 "₪"',
+  id: '"Rp" 0',
+  ms: '"RM" 0',
 }
 
 export function numberFormats({ file }: SheetsEditor, t: Texts<SheetsKey>): NamedFormat[] {
-  const sign = CURRENCIES[getUiLang()] ?? '€'
+  const amount = CURRENCIES[getUiLang()] ?? '0 "€"'
+  // The sign stands at the edge of the cell, or behind the number; zeros are lines.
+  const inColumn = (number: string): string => (amount.startsWith('0') ? `* ${amount}` : amount.replace(/ ?0$/, '* 0')).replace('0', number)
+  const [sum, none] = [inColumn('#,##0.00'), inColumn('"-"??')]
   const { shortDateFormat = 'yyyy-mm-dd' } = file.record
   return [
     { value: 'general', label: t('general'), code: 'General' },
     { value: 'number', label: t('number'), code: '#,##0.00' },
-    { value: 'currency', label: t('currency'), code: `"${sign}" #,##0.00` },
-    { value: 'accounting', label: t('accounting'), code: `_-"${sign}"* #,##0.00_-;-"${sign}"* #,##0.00_-;_-"${sign}"* "-"??_-;_-@_-` },
+    { value: 'currency', label: t('currency'), code: amount.replace('0', '#,##0.00') },
+    { value: 'accounting', label: t('accounting'), code: `_-${sum}_-;-${sum}_-;_-${none}_-;_-@_-` },
     { value: 'percent', label: t('percent'), code: '0%' },
     { value: 'date', label: t('date'), code: shortDateFormat },
     { value: 'time', label: t('time'), code: 'hh:mm' },

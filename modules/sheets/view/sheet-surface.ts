@@ -5,7 +5,7 @@ import { clearContents } from '../editing/contents'
 import { fillArea, fillBesideNeighbour } from '../editing/fill'
 import { refusalOf } from '../editing/guard'
 import { moveCells } from '../editing/move-cells'
-import { withGrownLines } from '../editing/grown-lines'
+import { growLines } from '../editing/grown-lines'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
@@ -41,7 +41,6 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
   const keys = new SelectionKeys(editor, grid)
   const features = addFeatureLayers(grid, editor, openList)
   desk.setPlace({ grid, keys })
-  editor.complete = (before, after) => withGrownLines(editor, grid, before, after)
   const view: EditorView = createEntryView({
     parent: field,
     attributes: () => ({ 'aria-label': cellLabel(editor, t), ...comboboxOf(desk, 'cell') }),
@@ -81,6 +80,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     openDrawing: () => desk.view.change({ panel: 'format' }),
   })
   const endings = [
+    growLines(editor, grid),
     () => features.close(),
     grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
     entry.subscribe(() => grid.invalidate()),

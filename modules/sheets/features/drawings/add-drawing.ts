@@ -51,8 +51,8 @@ function boxAtCell({ snapshot }: SheetsEditor, { layout }: Grid, size: { width: 
   return { x: isMirrored ? cell.x + cell.width - width : cell.x, y: cell.y, width, height }
 }
 
-/** Beside the selected cells where there is room, else below them. */
-function freeBox({ snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
+/** Beside the selected cells where there is room, else below all cells, or below the selected ones. */
+function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
   const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
   const size = { width: width * zoom, height: height * zoom }
   const cells = layout.boxOf(lastRange(snapshot.selection))
@@ -63,7 +63,9 @@ function freeBox({ snapshot }: SheetsEditor, { layout }: Grid, { width, height }
   const beside = isMirrored ? cells.x - GAP_PX - size.width : cells.x + cells.width + GAP_PX
   if (beside >= layout.headingWidth && beside + size.width <= roomX) return { ...size, x: beside, y: top }
   const x = Math.min(Math.max(cells.x, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
-  const below = cells.y + cells.height + GAP_PX
+  const area = lastRange(snapshot.selection)
+  const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, book.usedArea(sheet).endRow) })
+  const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
   // What lies out of sight is no place for something new.
-  return { ...size, x, y: below < roomY - size.height / 3 ? below : top }
+  return { ...size, x, y: places.find(y => y < roomY - size.height / 3) ?? top }
 }

@@ -74,31 +74,41 @@ async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
   const areas = ranges.length > 1 ? ranges : [await selectedList(editor)]
   const { startRow, endRow } = areas[0]!
   const areBeside = areas.every(area => area.startRow === startRow && area.endRow === endRow)
-  const width = areas.reduce((sum, area) => sum + area.endColumn - area.startColumn + 1, 0)
-  const runDown = areas.length > 1 ? areBeside : endRow - startRow + 1 >= width
-  const lines: Line[] = []
-  for (const area of areas) {
-    const { startColumn, endColumn } = area
-    await editor.calculation.settle([{ sheetId: editor.snapshot.sheetId, area }])
-    const found: Line[] = runDown
-      ? Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
-          area: { ...area, startColumn: startColumn + at, endColumn: startColumn + at },
-          cells: Array<Cell | undefined>(area.endRow - area.startRow + 1).fill(undefined),
-        }))
-      : Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => ({
-          area: { ...area, startRow: area.startRow + at, endRow: area.startRow + at },
-          cells: Array<Cell | undefined>(endColumn - startColumn + 1).fill(undefined),
-        }))
-    for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
-      for (const { column, cell } of cells) {
-        const [down, across] = [row - area.startRow, column - startColumn]
-        if (runDown) found[across]!.cells[down] = cell
-        else found[down]!.cells[across] = cell
-      }
-    }
-    lines.push(...found)
+  const columns: Line[][] = []
+  for (const area of areas) columns.push(await columnsOf(editor, area))
+  const all = columns.flat()
+  // Amounts beside dates are of one kind in each column, however few rows there are.
+  const runDown = areas.length > 1 ? areBeside : endRow - startRow + 1 >= all.length || (all.some(hasDates) && all.some(hasAmounts))
+  return runDown ? all : areas.flatMap((area, at) => rowsOf(area, columns[at]!))
+}
+
+async function columnsOf(editor: SheetsEditor, area: CellArea): Promise<Line[]> {
+  const { startRow, endRow, startColumn, endColumn } = area
+  await editor.calculation.settle([{ sheetId: editor.snapshot.sheetId, area }])
+  const lines = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
+    area: { ...area, startColumn: startColumn + at, endColumn: startColumn + at },
+    cells: Array<Cell | undefined>(endRow - startRow + 1).fill(undefined),
+  }))
+  for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
+    for (const { column, cell } of cells) lines[column - startColumn]!.cells[row - startRow] = cell
   }
   return lines
+}
+
+function rowsOf(area: CellArea, columns: readonly Line[]): Line[] {
+  return columns[0]!.cells.map((_, at) => ({
+    area: { ...area, startRow: area.startRow + at, endRow: area.startRow + at },
+    cells: columns.map(({ cells }) => cells[at]),
+  }))
+}
+
+/** Below a heading, which may be a date itself. */
+function hasDates({ area, cells }: Line): boolean {
+  return isDateLine({ area, cells: cells.slice(1) })
+}
+
+function hasAmounts(line: Line): boolean {
+  return line.cells.slice(1).some(cell => typeof cell?.value === 'number') && !hasDates(line)
 }
 
 function isDateLine({ cells }: Line): boolean {

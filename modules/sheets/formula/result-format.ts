@@ -1,0 +1,48 @@
+// The number format of a new formula's result: a day after a date is a date, and interest on euros is euros.
+
+import { isDateFormat } from '../book/styles'
+import { namedCells } from './references'
+import { formulaTokens, type Token } from './tokens'
+
+const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY'])
+/** What they answer is of the kind of what they get. */
+const KEEPING_FUNCTIONS = new Set(['ABS', 'AVERAGE', 'LARGE', 'MAX', 'MEDIAN', 'MIN', 'ROUND', 'ROUNDDOWN', 'ROUNDUP', 'SMALL', 'SUM'])
+
+/** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference names. */
+export function resultFormat(formula: string, shortDate: string, formatOf: (reference: string) => string | undefined): string | undefined {
+  const text = `=${formula}`
+  const tokens = formulaTokens(text)
+  const references = new Map(namedCells(text).map(({ from, to }) => [from, to]))
+  const formats: (string | undefined)[] = []
+  /** Neither multiplied nor divided. */
+  let isSum = true
+  let readFrom = 0
+  for (const [index, { kind, from, to }] of tokens.entries()) {
+    if (from < readFrom) continue
+    const piece = text.slice(from, to).toUpperCase()
+    if (kind === 'function' && DATE_FUNCTIONS.has(piece)) {
+      formats.push(shortDate)
+      readFrom = endOfCall(tokens.slice(index + 1))
+    } else if (kind === 'operator' && /^[*/%]$/.test(piece)) isSum = false
+    else if (kind === 'function' ? !KEEPING_FUNCTIONS.has(piece) : kind === 'operator' && !/^[-+]$/.test(piece)) return undefined
+    else if (kind === 'word') {
+      const end = references.get(from)
+      if (end === undefined) return undefined
+      formats.push(formatOf(text.slice(from, end)))
+      readFrom = end
+    }
+  }
+  const telling = formats.filter(format => format !== undefined && (isSum || !format.includes('%')))
+  // Days between two dates are a number, and so is the share of one amount in another.
+  if (telling.some(isDateFormat)) return isSum && telling.length === 1 ? telling[0] : undefined
+  return isSum || telling.length === 1 ? telling[0] : undefined
+}
+
+function endOfCall(tokens: readonly Token[]): number {
+  let depth = 0
+  for (const { kind, to } of tokens) {
+    if (kind === 'open') depth++
+    if (kind === 'close' && --depth === 0) return to
+  }
+  return Infinity
+}
