@@ -19,6 +19,10 @@ interface Size {
   isHidden?: boolean
 }
 
+/** The format allows no more. A damaged file may, and would show nothing but one cell. */
+const MOST_POINTS = 409.5
+const MOST_CHARACTERS = 255
+
 const DEFAULT_ROW_PX = 20
 const DEFAULT_COLUMN_CHARACTERS = 8
 
@@ -77,19 +81,19 @@ function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
 }
 
 export function pointsToPx(points: number): number {
-  return Math.round((points * 96) / 72)
+  return Math.round((Math.min(points, MOST_POINTS) * 96) / 72)
 }
 
 export function charactersToPx(characters: number, { digitPx }: WidthUnit): number {
-  return Math.trunc(((256 * characters + Math.trunc(128 / digitPx)) / 256) * digitPx)
+  return Math.trunc(((256 * Math.min(characters, MOST_CHARACTERS) + Math.trunc(128 / digitPx)) / 256) * digitPx)
 }
 
 export function pxToPoints(px: number): number {
-  return (px * 72) / 96
+  return Math.min((px * 72) / 96, MOST_POINTS)
 }
 
 export function pxToCharacters(px: number, { digitPx }: WidthUnit): number {
-  return Math.trunc((px / digitPx) * 256) / 256
+  return Math.min(Math.trunc((px / digitPx) * 256) / 256, MOST_CHARACTERS)
 }
 
 function usualColumnPx(inFile: FileSheet | undefined, unit: WidthUnit): number {
