@@ -18,8 +18,9 @@ const SIZE = { width: 1280, height: 840, minWidth: 980, minHeight: 600 }
 export async function openInNewWindow(context: SlidesContext, from: Page): Promise<void> {
   const { shell, views } = context
   const { windows, menus } = shell.runtime
-  const path = views.of(from).session?.path
-  if (path === undefined) return
+  const { session } = views.of(from)
+  if (session?.path === undefined) return
+  const { path } = session
   // The page may ask before its window is ready.
   const stopListening = windows.pageCreated.listen(page => {
     if (page.kind !== KIND || views.find(page.id)) return
@@ -30,7 +31,8 @@ export async function openInNewWindow(context: SlidesContext, from: Page): Promi
   try {
     const page = { ...editorPage('slides', SLIDES), kind: KIND }
     const window = await windows.open({ title: basename(path), ...SIZE, icon: 'icons/program.svg', page })
-    watchForFailures(shell.runtime, { page: window.page, name: () => basename(path), isInSight: () => true })
+    watchForFailures(shell.runtime, { page: window.page, name: () => basename(session.path ?? path), isInSight: () => true })
+    session.ownWindows.add(window)
     // There is one menu bar for all windows.
     const openMenu = (): void => menus.setApplicationMenu(menuOf(context, window.page))
     const stopHearing = from.window.focused.listen(() => shell.menuChanged())
@@ -38,12 +40,12 @@ export async function openInNewWindow(context: SlidesContext, from: Page): Promi
     openMenu()
     window.askBeforeClose(async () => {
       const mayGo = await askBeforeClose(context, window.page)
-      const { session } = views.of(window.page)
-      if (mayGo && session?.pages.size === 1) await forgetRecoveryCopy(context, session)
+      if (mayGo && session.pages.size === 1) await forgetRecoveryCopy(context, session)
       return mayGo
     })
     window.closed.listen(() => {
       stopHearing()
+      session.ownWindows.delete(window)
       shell.menuChanged()
     })
   } finally {

@@ -132,6 +132,10 @@ test('a deck is shown in a window of its own too, which asks about work that nob
   const { page } = window
   const ask = (name: 'openDeck' | 'undo'): Promise<unknown> => desk.runtime.ask(page, SLIDES.requests[name])
   await ask('openDeck')
+  const setTitle = vi.spyOn(window, 'setTitle')
+  desk.runtime.answers.save.push(desk.path('moved.pptx'))
+  await tab.ask('saveAs')
+  await vi.waitFor(() => expect(setTitle).toHaveBeenLastCalledWith('moved.pptx'))
   await tab.edit(write('Mine'))
   expect(await ask('undo')).toBe(true)
   await tab.edit(write('Mine'))

@@ -1,10 +1,11 @@
 // An open deck, for as long as a page shows it. Its pages share everything: content, history, and whether it is saved.
 
+import { basename } from 'node:path'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import type { OpenedDeck, Slide } from '../../../pptx/model'
 import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
-import type { Page } from '../../../../runtime/types'
+import type { AppWindow, Page } from '../../../../runtime/types'
 import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
@@ -28,6 +29,8 @@ export interface DeckSource {
 export class DeckSession {
   readonly id: number
   readonly pages = new Set<Page>()
+  /** They bear the name of its file. */
+  readonly ownWindows = new Set<AppWindow>()
   path: string | undefined
   /** Called after every change of the deck. */
   onEdited?: () => void
@@ -118,6 +121,7 @@ export class DeckSession {
     setImmediate(() => {
       this.#isAnnounced = false
       const state = this.describe()
+      if (state.path !== undefined) for (const window of this.ownWindows) window.setTitle(basename(state.path))
       for (const page of this.pages) page.push(SLIDES.events.deckChanged, state)
     })
   }
