@@ -71,7 +71,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         {!isReady && !isWriting && !messages.at(-1)?.failure && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
-            <p>{readiness?.reason}</p>
+            <p dir="auto">{readiness?.reason}</p>
             <Button look="primary" onClick={openSettings}>
               <Settings aria-hidden />
               {t('openSettings')}
