@@ -154,8 +154,9 @@ const MOST_SCANS = 20
 
 async function wholeText(desk: PdfDesk): Promise<string> {
   const { pdf, reader, scans } = desk
-  for (const page of (await scans.list(pdf.pages.length)).slice(0, MOST_SCANS)) await scans.read(page)
-  const unread = await scans.list(pdf.pages.length)
+  const scanned = await scans.list(pdf.pages.length)
+  for (const page of scanned.slice(0, MOST_SCANS)) await scans.read(page)
+  const unread = scanned.length > 0 ? await scans.list(pdf.pages.length) : []
   const pages: string[] = []
   for (const [index, { page }] of arrangedPages(desk).entries()) {
     const text = cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))
