@@ -22,7 +22,7 @@ export const AR: Partial<SlidesStrings> = {
   leaveOut: 'إخفاء الشريحة',
   addSection: 'مقطع جديد هنا',
   renameSection: 'إعادة تسمية المقطع',
-  section: 'قسم',
+  section: 'مقطع',
   removeSection: 'إزالة المقطع مع إبقاء الشرائح',
   newSection: 'مقطع جديد',
   noSlides: 'لا يحتوي هذا العرض التقديمي على شرائح بعد.',

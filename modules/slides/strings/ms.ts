@@ -22,7 +22,7 @@ export const MS: Partial<SlidesStrings> = {
   leaveOut: 'Sembunyikan slaid',
   addSection: 'Seksyen baharu di sini',
   renameSection: 'Namakan semula seksyen',
-  section: 'Bahagian',
+  section: 'Seksyen',
   removeSection: 'Buang seksyen, kekalkan slaid',
   newSection: 'Seksyen baharu',
   noSlides: 'Persembahan ini belum mempunyai slaid.',
