@@ -139,10 +139,11 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
             <Dropdown
               ariaLabel={t('theme')}
               value=""
-              options={[{ value: '', label: t('choose'), disabled: true }, ...THEMES.map(({ name }) => ({ value: name, label: name }))]}
-              onPick={name =>
-                void editor.edit([{ op: 'applyTheme', ...THEMES.find(theme => theme.name === name) }]).then(() => editor.readTheme())
-              }
+              options={[
+                { value: '', label: t('choose'), disabled: true },
+                ...Array.from(THEMES.keys(), key => ({ value: key, label: t(key) })),
+              ]}
+              onPick={key => void editor.edit([{ op: 'applyTheme', ...THEMES.get(key as SlidesKey) }]).then(() => editor.readTheme())}
             />
           </Field>
           <Field label={t('slideSize')}>
