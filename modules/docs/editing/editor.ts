@@ -249,6 +249,16 @@ export class DocsEditor {
     return command(this.view.state, this.view.dispatch, this.view)
   }
 
+  /**
+   * After large changes the browser's own selection may lie far from the cursor, and it takes seconds to find its place among thousands of
+   * blocks that are not displayed.
+   */
+  focus(): void {
+    const { node, offset } = this.view.domAtPos(this.view.state.selection.head)
+    if (!this.view.hasFocus()) getSelection()?.collapse(node, offset)
+    this.view.focus()
+  }
+
   /** What the document allows the user to do. */
   get freedom(): Freedom {
     return this.#freedomIn(this.view.state.doc)

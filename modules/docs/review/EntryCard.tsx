@@ -89,7 +89,7 @@ export function NewComment({ desk: { editor, view } }: { desk: DocsDesk }) {
   const t = useStrings(DOCS_STRINGS)
   const end = (): void => {
     view.change({ isCommenting: false })
-    editor.view.focus()
+    editor.focus()
   }
   return (
     <div className="review-card">

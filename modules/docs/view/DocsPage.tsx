@@ -101,7 +101,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   useEffect(() => editor && hearNumberPresses(editor.view.dom, () => openGroup(view, 'styles', 'numbering', false)), [editor, view])
 
   const Dialog = dialog && DIALOGS[dialog]
-  const focusText = (): void => editor?.view.focus()
+  const focusText = (): void => editor?.focus()
   return (
     <EditorFrame
       toolbar={desk && <DocsToolbar {...desk} />}

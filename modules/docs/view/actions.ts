@@ -45,7 +45,7 @@ export function createActions(options: ActionOptions) {
   }
   const run = (command: Command): void => {
     editor.run(command)
-    editor.view.focus()
+    editor.focus()
   }
   const fit = (whole: boolean): void => {
     const { clientWidth, clientHeight } = editor.canvas
@@ -136,7 +136,7 @@ export function createActions(options: ActionOptions) {
       if (picked) run(replacePicture(picked.url, picked.size))
     },
     copy: () => {
-      editor.view.focus()
+      editor.focus()
       document.execCommand('copy')
     },
     zoomTo: (direction: 1 | -1) => editor.setZoom(nextZoom(editor.snapshot.zoom, direction, ZOOM_RANGE)),
