@@ -157,7 +157,7 @@ export const KO: Partial<SlidesStrings> = {
   editLayouts: '레이아웃 편집',
   editingLayouts: '레이아웃을 편집하고 있습니다. 이 레이아웃을 쓰는 슬라이드도 바뀝니다.',
   done: '완료',
-  worksAfterDone: '‘완료’ 후 다시 사용할 수 있습니다',
+  worksAfterDone: '“완료” 후 다시 사용할 수 있습니다',
   selectOnLayout: '변경하려면 레이아웃에서 항목을 선택하세요.',
   choose: '선택…',
   reset: '다시 설정',

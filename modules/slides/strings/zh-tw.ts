@@ -334,7 +334,7 @@ export const ZH_TW: Partial<SlidesStrings> = {
   restartClock: '重新計時',
   pauseClock: '暫停計時',
   runClock: '繼續計時',
-  nextClick: '下一次按一下',
+  nextClick: '下一次點按',
   stepOf: '第 {number} 步，共 {total} 步',
   swapScreens: '交換螢幕',
   plainMouse: '無工具',

@@ -60,7 +60,7 @@ export const ID: ShapeNames = {
   curvedRightArrow: 'Panah melengkung',
   stripedRightArrow: 'Panah bergaris',
   notchedRightArrow: 'Panah bertakik',
-  chevron: 'Tanda pangkat',
+  chevron: 'Chevron',
   homePlate: 'Segi lima panah',
 
   star4: 'Bintang 4 sudut',

@@ -9,7 +9,7 @@ export const RU: ShapeNames = {
   diamond: 'Ромб',
   parallelogram: 'Параллелограмм',
   trapezoid: 'Трапеция',
-  pentagon: 'Правильный пятиугольник',
+  pentagon: 'Пятиугольник',
   hexagon: 'Шестиугольник',
   octagon: 'Восьмиугольник',
   plus: 'Крест',
@@ -61,7 +61,7 @@ export const RU: ShapeNames = {
   stripedRightArrow: 'Штриховая стрелка',
   notchedRightArrow: 'Стрелка с вырезом',
   chevron: 'Шеврон',
-  homePlate: 'Пятиугольник',
+  homePlate: 'Стрелка-пятиугольник',
 
   star4: '4-конечная звезда',
   star5: '5-конечная звезда',
