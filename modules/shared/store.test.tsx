@@ -20,3 +20,13 @@ test('a component is drawn again only when what it reads has changed', () => {
   act(() => store.change({ text: 'ab c', words: 2 }))
   expect([drawn, screen.getByRole('paragraph').textContent]).toEqual([2, '2 true'])
 })
+
+test('a component that reads a map is drawn again when another map takes its place', () => {
+  const store = new Store({ pages: new Map<number, string>() })
+  function Page() {
+    return <p>{useStore(store, ({ pages }) => pages).get(1)}</p>
+  }
+  render(<Page />)
+  act(() => store.change({ pages: new Map([[1, 'first']]) }))
+  expect(screen.getByText('first')).toBeTruthy()
+})

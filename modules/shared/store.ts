@@ -81,8 +81,13 @@ export function useStore<State extends object, Value>(store: Observed<State>, re
   )
 }
 
+/** Records and lists are the same when all in them is. Maps and the like tell nothing of what they hold. */
 function isSame(a: unknown, b: unknown): boolean {
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return Object.is(a, b)
+  if (!isListOrRecord(a) || !isListOrRecord(b)) return Object.is(a, b)
   const [left, right] = [Object.entries(a), Object.entries(b)]
   return left.length === right.length && left.every(([key, value]) => Object.is(value, (b as Record<string, unknown>)[key]))
+}
+
+function isListOrRecord(value: unknown): value is object {
+  return Array.isArray(value) || (typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype)
 }

@@ -38,7 +38,7 @@ const TRANSITIONS: Partial<Record<SlideScript['transition'], Keyframe>> = {
 
 export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false, children }: ShownStepProps) {
   const root = useRef<HTMLDivElement>(null)
-  const drawing = useStore(editor.store, snapshot => snapshot.drawings).get(slideId)
+  const drawing = useStore(editor.store, ({ drawings }) => drawings.get(slideId))
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
   const [paints, setPaints] = useState(0)
   const onPainted = useCallback(() => setPaints(count => count + 1), [])
