@@ -98,7 +98,8 @@ export {
   type TableGridOptions,
 } from './tables/new-tables'
 export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
-export { editTableStyle, ensureTableStyle, type TableStyleEdit } from './tables/table-styles'
+export { ensureTableStyle } from './tables/style-list'
+export { editTableStyle, type TableStyleEdit } from './tables/table-styles'
 export { generateParagraphXml } from './text/paragraphs'
 export { isSoftBreakRun } from './text/runs'
 export { patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'

@@ -7,6 +7,7 @@ import { graphicFrameXml } from '../new-elements/placed'
 import { nextCNvPrId } from '../shape-ids'
 import { solidFill } from '../shapes/colors'
 import { generateParagraphXml } from '../text/paragraphs'
+import { DEFAULT_TABLE_STYLE_ID, ensureStyleList } from './style-list'
 import { tblPr } from './table-presets'
 
 export interface AddTableOptions {
@@ -44,15 +45,15 @@ export interface TableCellSpec {
 }
 
 const TABLE_URI = 'http://schemas.openxmlformats.org/drawingml/2006/table'
-/** Medium, in the first accent: what other programs give new tables. */
-export const DEFAULT_TABLE_STYLE_ID = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
 
 /** Empty cells of equal size. Nothing without a slide. */
 export function addTable(opened: OpenedDeck, slideIndex: number, options: AddTableOptions): { slide: Slide; elementId: string } | null {
   const slide = opened.deck.slides[slideIndex]
   const added = slide && appendRawElements(opened, slideIndex, [buildTableXml(slide, options)])
-  return added ? { slide: added.slide, elementId: added.elementIds.at(-1)! } : null
+  if (!added) return null
+  ensureStyleList(opened.archive)
+  return { slide: added.slide, elementId: added.elementIds.at(-1)! }
 }
 
 function buildTableXml(slide: Slide, { offset, ...counts }: AddTableOptions): string {

@@ -1,15 +1,12 @@
 // The look of tables that are there.
 
-import { ElementFinder, appendChildren, editChild, editFirst, element, hasTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
-import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
+import { ElementFinder, editChild, editFirst, element, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
-import { PRESENTATION_PATH, TABLE_FLAGS, type PackageArchive, type Slide, type TableFlags } from '../../model'
+import { TABLE_FLAGS, type Slide, type TableFlags } from '../../model'
 import { setElementXml } from '../durable-ids'
-import { declareTypes, relatePart } from '../parts'
 import { hex6, solidFill } from '../shapes/colors'
 import { FILL_TAGS } from '../shapes/shape-parts'
-import { DEFAULT_TABLE_STYLE_ID, edgeXml } from './new-tables'
-import type { TableStylePreset } from './table-presets'
+import { edgeXml } from './new-tables'
 
 export interface TableStyleEdit extends Partial<TableFlags> {
   /** In the place of what the table says; a table from right to left stays one. */
@@ -28,9 +25,6 @@ export interface TableStyleEdit extends Partial<TableFlags> {
   cells?: readonly { row: number; col: number }[]
 }
 
-const TABLE_STYLES_PATH = 'ppt/tableStyles.xml'
-const TABLE_STYLES_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.tableStyles+xml'
-
 const TABLE_ORDER = ['a:tblPr', 'a:tblGrid', 'a:tr']
 const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
 const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
@@ -47,22 +41,6 @@ export function editTableStyle(slide: Slide, elementId: string, edit: TableStyle
   )
   slide.structureDirty = true
   return true
-}
-
-/** Other programs know only the styles that the presentation defines. */
-export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml }: Partial<TableStylePreset>): void {
-  if (!styleId || !styleDefXml) return
-  const old = archive.readText(TABLE_STYLES_PATH)
-  archive.writeText(TABLE_STYLES_PATH, ensureTableStyleXml(old, styleId, styleDefXml))
-  if (old !== null) return
-  declareTypes(archive, { [TABLE_STYLES_PATH]: TABLE_STYLES_TYPE })
-  relatePart(archive, PRESENTATION_PATH, 'tableStyles', TABLE_STYLES_PATH)
-}
-
-function ensureTableStyleXml(old: string | null, styleId: string, definition: string): string {
-  const isList = old !== null && hasTag(old, 'a:tblStyleLst')
-  const list = isList ? old : `${XML_DECLARATION}\n${element('a:tblStyleLst', { 'xmlns:a': A_NS, def: DEFAULT_TABLE_STYLE_ID })}`
-  return list.includes(styleId) ? list : appendChildren(list, definition)
 }
 
 function patchTableStyleXml(table: string, edit: TableStyleEdit): string {

@@ -6,8 +6,9 @@ import { openPptx } from '../../reader'
 import { appendRawElements, materializeSlide } from '../materialize'
 import { savePptx } from '../save-pptx'
 import { addTable, buildTableGridXml, type TableGridOptions } from './new-tables'
+import { ensureTableStyle } from './style-list'
 import { TABLE_STYLE_PRESETS } from './table-presets'
-import { editTableStyle, ensureTableStyle, type TableStyleEdit } from './table-styles'
+import { editTableStyle, type TableStyleEdit } from './table-styles'
 
 const OFFSET = { x: 10, y: 20, cx: 400, cy: 200 }
 
@@ -25,7 +26,10 @@ test('a new table has equal cells and the look of the gallery', async () => {
     transform: { offset: OFFSET },
   })
   expect(tableOf(opened).rows.map(row => row.map(({ fill }) => fill?.type))).toEqual(Array(2).fill(Array(4).fill('solid')))
-  expect(await deckProblems(await savePptx(opened))).toEqual([])
+  const saved = await savePptx(opened)
+  expect(await deckProblems(saved)).toEqual([])
+  // Without it some programs show no look at all.
+  expect((await openPptx(saved)).archive.readText('ppt/tableStyles.xml')).toContain('<a:tblStyleLst')
   expect(addTable(opened, 1, { rows: 1, cols: 1, offset: OFFSET })).toBeNull()
 })
 
