@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { userInfo } from 'node:os'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pdfBytes } from '../../../../test/fakes/pdf'
 import { shapeXml, pptxBytes } from '../../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../../test/fakes/slides-desk'
 import { openPptx } from '../../../pptx'
@@ -132,6 +133,18 @@ test('films go into the middle of the slide, and their bytes only to pages that 
   const stranger = await desk.openTab(desk.file('other.pptx', await pptxBytes({ slides: [''] })))
   await stranger.ask('openDeck')
   expect(await desk.runtime.schemeAnswer(address!, stranger.page)).toEqual({ status: 403 })
+})
+
+test('a 3D model is shown as a picture that names its file', async () => {
+  const tab = await openDeck()
+  const path = desk.path('chair & table.glb')
+  writeFileSync(path, 'a model')
+  desk.runtime.answers.open.push([path])
+  const drawn: string[] = []
+  vi.spyOn(desk.runtime.printing, 'toPdf').mockImplementation(async html => pdfBytes([`BT (${drawn.push(html)}) Tj ET`]))
+  const { applied } = await tab.ask('insertMedia', 's_1', 'model')
+  expect([applied, drawn[0]]).toEqual([true, expect.stringContaining('chair &amp; table.glb')])
+  expect((await nodes(tab)).map(({ type }) => type)).toEqual(['picture'])
 })
 
 test('icons have the colours of the theme, also of one that they get later', async () => {

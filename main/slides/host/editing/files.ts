@@ -9,6 +9,7 @@ import type { EditResult, PickedPicture } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { tSlides } from '../texts'
 import { editDeck } from './edit-deck'
+import { drawModelPoster } from './model-poster'
 import { unplayableAudioCodec } from './unplayable-audio'
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp', 'tif', 'tiff']
@@ -37,7 +38,10 @@ export async function insertMedia(context: SlidesContext, view: SlidesView, slid
   if (kind === 'video') await warnOfSilence(context, view, bytes, ext)
   const session = sessionOf(view)
   const element = { target: { slide: slideId }, bytes, ext, name: basename(path), offset: centred(session.opened.deck.size, kind) }
-  const op = kind === 'model' ? { op: 'addModel3d', ...element } : { op: 'addMedia', kind, ...element }
+  const op =
+    kind === 'model'
+      ? { op: 'addModel3d', ...element, poster: { bytes: await drawModelPoster(context, element.name), ext: 'png' } }
+      : { op: 'addMedia', kind, ...element }
   return editDeck(session, { ops: [op] }, fonts.getFontMetrics())
 }
 
