@@ -137,18 +137,18 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   const { keyboard } = program.window
   await press('Escape', 'Escape', 'PageDown')
   await page.getByText('Slide 2 of 2').waitFor()
-  for (const [number, title] of ['Ways', 'Costs'].entries()) {
-    await press('Control+m')
-    await page.getByText(`Slide ${number + 3} of ${number + 3}`).waitFor()
-    await page.getByText('Add text').first().waitFor()
-    await press('Tab')
+  for (const title of ['Ways', 'Costs']) {
+    await press('Control+m', 'Tab')
     await keyboard.type(title)
     await press('Escape', 'Escape', 'Tab', 'Tab')
     await keyboard.type('One\nTwo')
-    // The last letters go to the slide on which they were typed.
-    await press('Escape', 'Escape', 'PageUp', 'PageDown')
-    await expect.poll(() => shownWords(page)).toBe(`${title} One Two`)
   }
+  // The last letters go to the slide on which they were typed.
+  await press('Escape', 'Escape', 'PageUp')
+  await expect.poll(() => shownWords(page)).toBe('Ways One Two')
+  await press('PageDown')
+  await expect.poll(() => shownWords(page)).toBe('Costs One Two')
+  await page.getByText('Slide 4 of 4').waitFor()
   await press('Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
@@ -203,4 +203,23 @@ test('a deck without slides gets its first one', async () => {
   await page.getByRole('button', { name: 'New slide', exact: true }).click()
   await page.getByText('Slide 1 of 1').waitFor()
   await page.locator('.slide-canvas svg').first().waitFor()
+})
+
+test('what is typed into the data of a chart stays there, however fast', async () => {
+  const page = await program.page('slides', 2)
+  const { keyboard } = program.window
+  await page.getByRole('button', { name: 'Chart', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Pie' }).click()
+  await page.getByRole('textbox', { name: 'Series 1', exact: true }).click()
+  const typed = ['Costs', 'Settle', '1', 'Arbitrate', '2', 'Sue', '3', 'Wait', '4']
+  for (const value of typed) {
+    await press('Control+a')
+    await keyboard.type(value)
+    await press('Tab')
+  }
+  const fields = page.locator('.chart-data input')
+  await expect.poll(() => fields.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))).toEqual(typed)
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => fields.last().inputValue()).toBe('4.5')
+  expect(await fields.first().inputValue()).toBe('Costs')
 })

@@ -93,3 +93,15 @@ export function fromHsl({ hue, saturation, lightness }: Hsl): Rgb {
 function clampToOne(value: number): number {
   return Math.min(1, Math.max(0, value))
 }
+
+/** From 1 for the same colour to 21 between black and white. */
+export function contrast(one: Rgb, other: Rgb): number {
+  const [light, dark] = [luminance(one), luminance(other)].toSorted((a, b) => b - a)
+  return (light! + 0.05) / (dark! + 0.05)
+}
+
+/** How bright it looks, from 0 to 1. */
+export function luminance([red, green, blue]: Rgb): number {
+  const part = (value: number): number => (value <= 10 ? value / 3294 : ((value / 255 + 0.055) / 1.055) ** 2.4)
+  return 0.2126 * part(red) + 0.7152 * part(green) + 0.0722 * part(blue)
+}

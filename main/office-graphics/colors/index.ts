@@ -1,8 +1,10 @@
 export {
+  contrast,
   fromHsl,
   hexRgb,
   hueRgb,
   lumRgb,
+  luminance,
   meanRgb,
   rgbHex,
   saturationModulate,

@@ -1,6 +1,6 @@
 // The colours of the grid itself, from the page's design tokens, and those of cells as they are readable on them.
 
-import { hexRgb, rgbHex, toHsl, fromHsl, type Rgb } from '../../../main/office-graphics/colors'
+import { contrast, fromHsl, hexRgb, luminance, rgbHex, toHsl, type Rgb } from '../../../main/office-graphics/colors'
 
 export interface Palette {
   isDark: boolean
@@ -80,16 +80,6 @@ function shiftUntilReadable(background: Rgb, color: Rgb): string {
     shifted = fromHsl({ hue, saturation, lightness: shiftedLightness })
   }
   return `#${rgbHex(shifted)}`
-}
-
-function contrast(one: Rgb, other: Rgb): number {
-  const [light, dark] = [luminance(one), luminance(other)].toSorted((a, b) => b - a)
-  return (light! + 0.05) / (dark! + 0.05)
-}
-
-function luminance([red, green, blue]: Rgb): number {
-  const part = (value: number): number => (value <= 10 ? value / 3294 : ((value / 255 + 0.055) / 1.055) ** 2.4)
-  return 0.2126 * part(red) + 0.7152 * part(green) + 0.0722 * part(blue)
 }
 
 function rgbOf(color: string): Rgb {

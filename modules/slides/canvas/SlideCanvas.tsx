@@ -14,6 +14,7 @@ import { AnimationMarks } from './AnimationMarks'
 import { CropOverlay } from './CropOverlay'
 import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
+import { holdKeys } from './held-keys'
 import { pressKey, writeInSelected } from './keys'
 import { nodeAt } from './frames'
 import { insertDropped } from '../deck/inserting'
@@ -53,6 +54,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     return () => observer.disconnect()
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
+  useEffect(() => holdKeys(editor, field.current!), [editor])
   useEffect(() => editor.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id

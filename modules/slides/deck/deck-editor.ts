@@ -22,6 +22,8 @@ export interface DeckView {
   themeColours: readonly string[]
   /** Why the host has refused the last change. */
   refusal: string | undefined
+  /** Slides and elements that are on their way, and will be shown or selected when they are there. */
+  coming: number
 }
 
 const NOTHING: readonly string[] = []
@@ -57,6 +59,7 @@ export class DeckEditor {
       selected: NOTHING,
       themeColours: NOTHING,
       refusal: undefined,
+      coming: 0,
     })
     void this.readTheme()
     this.#fonts = new PrivateFonts(api)
@@ -72,6 +75,12 @@ export class DeckEditor {
   get shown(): ShownSlide | undefined {
     const { drawings, slideId } = this.snapshot
     return slideId === undefined ? undefined : drawings.get(slideId)
+  }
+
+  /** False while what is shown or selected is about to change. Keys wait until then, since they are meant for what comes. */
+  get isThere(): boolean {
+    const { coming, slideId } = this.snapshot
+    return coming === 0 && (slideId === undefined || this.shown !== undefined)
   }
 
   get selection(): FoundNode[] {
@@ -130,6 +139,16 @@ export class DeckEditor {
     else this.showSlide(next)
   }
 
+  /** `run` makes something, and shows or selects it. */
+  async bring<Result>(run: () => Promise<Result>): Promise<Result> {
+    this.store.change({ coming: this.snapshot.coming + 1 })
+    try {
+      return await run()
+    } finally {
+      this.store.change({ coming: this.snapshot.coming - 1 })
+    }
+  }
+
   select(names: readonly string[]): void {
     const { selected } = this.snapshot
     if (names.length !== selected.length || names.some((name, at) => name !== selected[at])) this.store.change({ selected: names })
@@ -150,10 +169,12 @@ export class DeckEditor {
     return this.#inTurn(() => this.#send({ ops, step, isolation }))
   }
 
-  /** For operations that are made of what the slide shows once all earlier edits are there. */
-  editShown(make: (shown: ShownSlide) => EditOp[], step?: string): Promise<EditResult> {
+  /** For operations that are made of what the slide on the canvas holds once all earlier edits are there. It may have been left by then. */
+  editShown(make: (shown: ShownSlide) => EditOp[] | Promise<EditOp[]>, step?: string): Promise<EditResult> {
+    const { slideId } = this.snapshot
     return this.#inTurn(async () => {
-      const ops = this.shown ? make(this.shown) : []
+      const shown = slideId === undefined ? undefined : this.snapshot.drawings.get(slideId)
+      const ops = shown ? await make(shown) : []
       return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
     })
   }

@@ -1,6 +1,7 @@
 // New elements. Each is selected when it is there, and a text box is ready to be written in.
 
-import type { EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
+import type { EditOp, EditResult } from '../../../main/slides/host/channels'
+import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
 import { errorText } from '../../../common'
 import { dataUrlOf, keptPicture } from '../../shared'
@@ -13,7 +14,20 @@ import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import type { DeckEditor } from './deck-editor'
-import { coversMiddle, emuRect, isTitle, isUnfilled, nameOf, ownNodes, targetOf, toEmu, type Rect } from './nodes'
+import {
+  boxOnSlide,
+  coversMiddle,
+  emuRect,
+  hasText,
+  isEmpty,
+  isTitle,
+  isUnfilled,
+  nameOf,
+  ownNodes,
+  targetOf,
+  toEmu,
+  type Rect,
+} from './nodes'
 import { editSelected } from './text-formats'
 
 /** On a slide that is 1280 pixels wide. */
@@ -33,8 +47,16 @@ const NEW_FILL = '#D9E2EF'
 const NEW_TEXT = '#17212C'
 const TEXT_BOX_PT = 18
 
+const WHITE: Rgb = [255, 255, 255]
+/** Of large letters on what is behind them. */
+const LEAST_CONTRAST = 3
+
 /** Between two points, or in a usual size at the first one. */
-export async function insertDrawn({ editor, text }: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
+export function insertDrawn(desk: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
+  return desk.editor.bring(() => draw(desk, tool, from, to))
+}
+
+async function draw({ editor, text }: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
   const { shown } = editor
   if (!shown) return
   const { slide, id } = shown
@@ -137,9 +159,23 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind,
   }))
 }
 
-/** Of more than eight items the first eight are shown. */
+/** Of more than eight items the first eight are shown. The colours are those of the theme on which white letters can be read. */
 export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
-  await insertInMiddle(desk, layout === 'process' ? STEPS : DIAGRAM, offset => ({ op: 'addSmartArt', layout, items, offset }))
+  const { editor } = desk
+  const step = editor.newStep()
+  const size = layout === 'process' ? STEPS : DIAGRAM
+  await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), step)
+  const accents = editor.snapshot.themeColours
+    .slice(4)
+    .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
+  const [group] = editor.selection
+  if (accents.length === 0 || group?.node.type !== 'group') return
+  const boxes = group.node.children.filter(node => hasText(node) && !isEmpty(node))
+  await editor.editShown(
+    ({ id }) =>
+      boxes.map((node, at) => ({ op: 'setFill', ...targetOf(id, { node, group: group.node }), fill: accents[at % accents.length] })),
+    step,
+  )
 }
 
 /** A line that was drawn by hand. It is not selected, since the next one follows. */
@@ -206,15 +242,21 @@ async function insertInMiddle(
   const { shown } = editor
   if (!shown) return undefined
   text.close()
-  const box = middleOf(shown, size)
+  const middle = centred(size, { x: 0, y: 0, w: shown.slide.widthPx, h: shown.slide.heightPx })
   // It takes the place that the layout keeps for it, which would lie under it unseen.
-  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node) && coversMiddle(box, node))
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node) && coversMiddle(middle, node))
+  const box = place ? centred(size, boxOnSlide({ node: place })) : middle
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
-  const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
-  editor.selectCreated(result)
-  return result
+  return editor.bring(async () => {
+    const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
+    editor.selectCreated(result)
+    return result
+  })
 }
 
-function middleOf({ slide: { widthPx, heightPx } }: ShownSlide, { w, h }: Pick<Rect, 'w' | 'h'>): Rect {
-  return { x: (widthPx - w) / 2, y: Math.max(0, (heightPx - h) / 2), w, h }
+/** Made smaller where there is too little room. */
+function centred({ w, h }: Pick<Rect, 'w' | 'h'>, room: Rect): Rect {
+  const factor = Math.min(1, room.w / w, room.h / h)
+  const [width, height] = [w * factor, h * factor]
+  return { x: room.x + (room.w - width) / 2, y: room.y + (room.h - height) / 2, w: width, h: height }
 }

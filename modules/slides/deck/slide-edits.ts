@@ -8,9 +8,11 @@ import type { DeckEditor } from './deck-editor'
 export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
   const { slideId } = editor.snapshot
   if (slideId === undefined) return addFirstSlide(editor, layoutPath)
-  const path = layoutPath ?? (await nextLayout(editor, slideId))
-  const op = path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }
-  await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
+  await editor.bring(async () => {
+    const path = layoutPath ?? (await nextLayout(editor, slideId))
+    const op = path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }
+    await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
+  })
 }
 
 /** A title slide, unless another layout is wanted. The editor shows it by itself. */
@@ -127,10 +129,12 @@ export async function addSection(editor: DeckEditor, name: string): Promise<void
 }
 
 /** The new slide stands behind `id`. */
-async function editAndShow(editor: DeckEditor, id: string, op: EditOp): Promise<void> {
-  const { applied } = await editor.edit([op])
-  if (!applied) return
-  const { slides } = editor.snapshot.deck
-  const next = slides[slides.findIndex(slide => slide.id === id) + 1]
-  if (next) editor.showSlide(next.id)
+function editAndShow(editor: DeckEditor, id: string, op: EditOp): Promise<void> {
+  return editor.bring(async () => {
+    const { applied } = await editor.edit([op])
+    if (!applied) return
+    const { slides } = editor.snapshot.deck
+    const next = slides[slides.findIndex(slide => slide.id === id) + 1]
+    if (next) editor.showSlide(next.id)
+  })
 }

@@ -3,10 +3,11 @@
 import { ListVideo, Play, Plus, Spline, Trash2 } from 'lucide-react'
 import { useRef, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react'
 import type { SlideAnimation } from '../../../main/slides/host/channels'
+import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, Field, IconButton, NumberField, PanelRow, dragThumbnails } from '../../../page/ui'
 import { SidePanel, useStore } from '../../shared'
-import { hasText, nameOf, ownNodes, paragraphsOf, plainText } from '../deck/nodes'
+import { findNode, hasText, nameOf, ownNodes, paragraphsOf, plainText } from '../deck/nodes'
 import { useSlideDetails } from '../deck/use-details'
 import { motionPathOf } from '../ink/strokes'
 import { clickOf } from '../show/steps'
@@ -64,10 +65,15 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
         ? plainText(node)
         : (paragraphsOf(node)[animation.paragraph] ?? '')
       : ''
-    return text.slice(0, 40) || t(kindOf(node))
+    return (text.length > 28 ? `${text.slice(0, 27).trimEnd()}…` : text) || t(kindOf(node))
   }
-  const set = (items: readonly SlideAnimation[]): void => void editor.edit([{ op: 'setAnimations', target: { slide: shown.id }, items }])
-  const change = (at: number, part: Partial<SlideAnimation>): void => set(animations.with(at, { ...animations[at]!, ...part }))
+  /** Whoever clicks fast is ahead of what this panel shows. */
+  const set = (make: (now: readonly SlideAnimation[], slide: RenderSlide) => readonly SlideAnimation[]): void =>
+    void editor.editShown(async ({ id, slide }) => {
+      const now = (await editor.api.readSlideDetails(id))?.animations ?? []
+      return [{ op: 'setAnimations', target: { slide: id }, items: make(now, slide) }]
+    })
+  const change = (at: number, part: Partial<SlideAnimation>): void => set(now => now.with(at, { ...now[at]!, ...part }))
   const chosen = nodes.find(node => nameOf(node) === selected[0])
   const isChosen = (animation: SlideAnimation): boolean => chosen !== undefined && chosen.sourceId === animation.sourceId
   const open = picked !== undefined && animations[picked] && isChosen(animations[picked]) ? picked : animations.findIndex(isChosen)
@@ -81,7 +87,7 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
     const to = place > at ? place - 1 : place
     if (to === at || to < 0 || to >= animations.length) return
     setPicked(to)
-    set(animations.toSpliced(at, 1).toSpliced(to, 0, animations[at]!))
+    set(now => now.toSpliced(at, 1).toSpliced(to, 0, now[at]!))
   }
   const drawPath = (at: number): void =>
     canvas.change({
@@ -157,14 +163,14 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
                       <Button
                         size="small"
                         onClick={() => {
-                          const each = paragraphsOf(chosen).flatMap((text, paragraph) => (text === '' ? [] : { ...animation, paragraph }))
-                          set(animations.toSpliced(at, 1, ...each))
+                          const written = paragraphsOf(chosen).flatMap((text, paragraph) => (text === '' ? [] : paragraph))
+                          set(now => now.toSpliced(at, 1, ...written.map(paragraph => ({ ...now[at]!, paragraph }))))
                         }}
                       >
                         {t('eachParagraph')}
                       </Button>
                     )}
-                    <IconButton size="small" icon={<Trash2 />} label={t('deleteWord')} onClick={() => set(animations.toSpliced(at, 1))} />
+                    <IconButton size="small" icon={<Trash2 />} label={t('deleteWord')} onClick={() => set(now => now.toSpliced(at, 1))} />
                   </div>
                 </>
               )}
@@ -175,7 +181,15 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
       )}
       {chosen && (
         <div className="slide-animations">
-          <Button size="small" onClick={() => set([...animations, { sourceId: chosen.sourceId, ...NEW }])}>
+          <Button
+            size="small"
+            onClick={() =>
+              set((now, slide) => {
+                const node = findNode(slide, editor.nameNow(nameOf(chosen)))?.node ?? chosen
+                return [...now, { sourceId: node.sourceId, ...NEW }]
+              })
+            }
+          >
             <Plus aria-hidden />
             {t('animate', { name: nameFor(chosen) })}
           </Button>

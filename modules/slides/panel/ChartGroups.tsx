@@ -22,7 +22,7 @@ import {
   PanelRow,
   Segments,
 } from '../../../page/ui'
-import { nameOf } from '../deck/nodes'
+import { findNode, nameOf, targetOf } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { useAnswer } from '../deck/use-answer'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
@@ -38,6 +38,8 @@ const LEGENDS: [string, SlidesKey][] = [
   ['t', 'legendAbove'],
   ['l', 'legendLeft'],
 ]
+
+type Series = ChartElementData['series'][number]
 
 /** A number in the data. */
 interface DataPlace {
@@ -55,6 +57,13 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
   if (!chart) return null
   const { kind, barDir = 'col', legendPos = 'none', dataLabels, gridlines, catAxisTitle, valAxisTitle, gapWidthPct } = node.styleInfo ?? {}
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })
+  /** Whoever types fast is ahead of what this panel shows. */
+  const editData = (change: (now: ChartElementData) => object): void =>
+    void editor.editShown(async ({ id, slide }) => {
+      const found = findNode(slide, editor.nameNow(nameOf(node), id))
+      const now = found && (await api.readChart(id, nameOf(found.node)))
+      return now ? [{ op: 'setChart', patch: change(now), ...targetOf(id, found) }] : []
+    })
   const kindNow = CHART_KINDS.findIndex(row => row.kind === kind && (row.barDir ?? barDir) === barDir)
   const pickKind = (index: number): void => {
     const { kind: picked, barDir: direction } = CHART_KINDS[index]!
@@ -92,7 +101,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
         </div>
         {text('chartTitle', chart.title, 'title')}
       </PanelGroup>
-      <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={edit} />
+      <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={editData} />
       <PanelGroup title={t('chartLook')}>
         <Field label={t('colours')}>
           <Dropdown
@@ -170,37 +179,35 @@ interface ChartDataProps {
   chart: ChartElementData
   place: DataPlace
   onPlace: (place: DataPlace) => void
-  onEdit: (patch: object) => void
+  onEdit: (change: (now: ChartElementData) => object) => void
 }
 
-function ChartData({ chart: { categories, series, pointColors }, place, onPlace, onEdit }: ChartDataProps) {
+function ChartData({ chart: { categories, series }, place, onPlace, onEdit }: ChartDataProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const setSeries = (at: number, change: Partial<(typeof series)[number]>): void =>
-    onEdit({ categories, series: series.with(at, { ...series[at]!, ...change }) })
-  const valuesOf = (one: (typeof series)[number]): number[] => categories.map((_, row) => one.values[row] ?? 0)
+  const setSeries = (at: number, change: (one: Series, now: ChartElementData) => Partial<Series>): void =>
+    onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
   const addRow = (): void =>
-    onEdit({
-      categories: [...categories, t('categoryName', { number: categories.length + 1 })],
-      series: series.map(one => ({ ...one, values: [...valuesOf(one), 0] })),
+    onEdit(now => ({
+      categories: [...now.categories, t('categoryName', { number: now.categories.length + 1 })],
+      series: now.series.map(one => ({ ...one, values: [...valuesOf(one, now), 0] })),
+    }))
+  const addColumn = (): void =>
+    onEdit(now => {
+      const added = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
+      return { categories: now.categories, series: [...now.series, added] }
     })
-  const addColumn = (): void => {
-    const added = { name: t('seriesName', { number: series.length + 1 }), values: categories.map(() => 0) }
-    onEdit({ categories, series: [...series, added] })
-  }
-  /** Colours of single columns stay with them when something before them goes. */
-  const coloursWithout = (gone: Partial<DataPlace>): object => {
-    const before = (at: number, goneAt = Infinity): number => (at < goneAt ? at : at + 1)
-    const ofRow = (at: number) => (_: string, row: number) => [row, pointColors[before(at, gone.series)]?.[before(row, gone.row)] ?? null]
-    return Object.fromEntries(series.map((_, at) => [at, Object.fromEntries(categories.map(ofRow(at)))]))
-  }
   const deleteRow = (): void =>
-    onEdit({
-      categories: categories.toSpliced(place.row, 1),
-      series: series.map(one => ({ ...one, values: valuesOf(one).toSpliced(place.row, 1) })),
-      pointColors: coloursWithout({ row: place.row }),
-    })
+    onEdit(now => ({
+      categories: now.categories.toSpliced(place.row, 1),
+      series: now.series.map(one => ({ ...one, values: valuesOf(one, now).toSpliced(place.row, 1) })),
+      pointColors: coloursWithout(now, { row: place.row }),
+    }))
   const deleteColumn = (): void =>
-    onEdit({ categories, series: series.toSpliced(place.series, 1), pointColors: coloursWithout({ series: place.series }) })
+    onEdit(now => ({
+      categories: now.categories,
+      series: now.series.toSpliced(place.series, 1),
+      pointColors: coloursWithout(now, { series: place.series }),
+    }))
   return (
     <PanelGroup title={t('chartData')}>
       <div className="chart-data" style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}>
@@ -211,7 +218,7 @@ function ChartData({ chart: { categories, series, pointColors }, place, onPlace,
             aria-label={t('seriesName', { number: at + 1 })}
             value={one.name}
             onFocus={() => onPlace({ ...place, series: at })}
-            onApply={name => setSeries(at, { name })}
+            onApply={name => setSeries(at, () => ({ name }))}
           />
         ))}
         {categories.map((category, row) => [
@@ -220,7 +227,7 @@ function ChartData({ chart: { categories, series, pointColors }, place, onPlace,
             aria-label={t('categoryName', { number: row + 1 })}
             value={category}
             onFocus={() => onPlace({ ...place, row })}
-            onApply={name => onEdit({ categories: categories.with(row, name), series })}
+            onApply={name => onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))}
           />,
           ...series.map((one, at) => (
             <NumberField
@@ -228,7 +235,7 @@ function ChartData({ chart: { categories, series, pointColors }, place, onPlace,
               aria-label={t('valueOf', { series: one.name, category })}
               value={one.values[row] ?? 0}
               onFocus={() => onPlace({ series: at, row })}
-              onApply={value => setSeries(at, { values: valuesOf(one).with(row, value) })}
+              onApply={value => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, value) }))}
             />
           )),
         ])}
@@ -261,11 +268,22 @@ function ChartData({ chart: { categories, series, pointColors }, place, onPlace,
           </MenuItem>
         </MenuButton>
       </PanelRow>
-      <Button size="small" onClick={() => onEdit({ switchRowCol: true })}>
+      <Button size="small" onClick={() => onEdit(() => ({ switchRowCol: true }))}>
         {t('swapRowsAndColumns')}
       </Button>
     </PanelGroup>
   )
+}
+
+function valuesOf({ values }: Series, { categories }: ChartElementData): number[] {
+  return categories.map((_, row) => values[row] ?? 0)
+}
+
+/** Colours of single columns stay with them when something before them goes. */
+function coloursWithout({ categories, series, pointColors }: ChartElementData, gone: Partial<DataPlace>): object {
+  const before = (at: number, goneAt = Infinity): number => (at < goneAt ? at : at + 1)
+  const ofRow = (at: number) => (_: string, row: number) => [row, pointColors[before(at, gone.series)]?.[before(row, gone.row)] ?? null]
+  return Object.fromEntries(series.map((_, at) => [at, Object.fromEntries(categories.map(ofRow(at)))]))
 }
 
 function Swatches({ colours }: { colours: readonly string[] }) {

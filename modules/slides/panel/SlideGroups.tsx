@@ -71,7 +71,11 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
     await editor.openLayouts()
   }
   const setFooter = (change: Partial<typeof headerFooter>): void =>
-    void editor.edit([{ op: 'applyHeaderFooter', settings: { ...headerFooter, ...change } }])
+    void editor.editShown(async ({ id }) => {
+      // Leaving the field of the footer by a click on "Date" changes both.
+      const now = (await api.readSlideDetails(id))?.headerFooter ?? headerFooter
+      return [{ op: 'applyHeaderFooter', settings: { ...now, ...change } }]
+    })
   const { date, dateAuto = false } = headerFooter
   return (
     <>

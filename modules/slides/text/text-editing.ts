@@ -70,7 +70,13 @@ export class TextEditing {
   #step = ''
   #lastChange = 0
 
-  constructor(readonly editor: DeckEditor) {}
+  constructor(readonly editor: DeckEditor) {
+    // A text is left with its slide.
+    editor.store.watch(
+      ({ slideId }) => slideId,
+      slideId => this.#focus?.slideId !== slideId && this.close(),
+    )
+  }
 
   get focus(): Focus | undefined {
     return this.#focus

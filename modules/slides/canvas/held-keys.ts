@@ -1,0 +1,73 @@
+// Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
+
+import type { DeckEditor } from '../deck/deck-editor'
+
+/** What an input method or a dead key hands over comes as text. */
+type Held = KeyboardEvent | string
+
+/** The clipboard answers only to keys that were really pressed. */
+const CLIPBOARD_KEYS = /^[cvx]$/i
+/** A slide that never comes takes no keys for good. */
+const PATIENCE_MS = 5_000
+
+/** `field` has the keys of the canvas. Answers what ends it. */
+export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => void {
+  const held: Held[] = []
+  let isPressing = false
+  let patience: ReturnType<typeof setTimeout> | undefined
+
+  const mustWait = ({ target, isTrusted }: Event): boolean => isTrusted && target === field && (held.length > 0 || !editor.isThere)
+  const hold = (what: Held): void => {
+    held.push(what)
+    patience ??= setTimeout(() => pressAgain(() => true), PATIENCE_MS)
+  }
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const { key, ctrlKey, metaKey, isComposing } = event
+    if (!mustWait(event) || isComposing || key === 'Process' || key === 'Dead' || ((ctrlKey || metaKey) && CLIPBOARD_KEYS.test(key))) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    hold(event)
+  }
+  const onText = (event: Event): void => {
+    if (!mustWait(event)) return
+    event.stopImmediatePropagation()
+    if (event.type === 'compositionupdate' || (event as InputEvent).isComposing) return
+    const text = event instanceof CompositionEvent ? event.data : field.value
+    field.value = ''
+    if (text !== '') hold(text)
+  }
+  const pressAgain = (mayPress = () => editor.isThere): void => {
+    if (isPressing) return
+    isPressing = true
+    while (held.length > 0 && mayPress()) {
+      const next = held.shift()!
+      if (typeof next === 'string') write(next)
+      else if (field.dispatchEvent(new KeyboardEvent('keydown', next)) && isLetter(next)) write(next.key)
+    }
+    isPressing = false
+    if (held.length > 0) return
+    clearTimeout(patience)
+    patience = undefined
+  }
+  const write = (text: string): void => {
+    field.value = text
+    field.dispatchEvent(new InputEvent('input', { data: text, bubbles: true }))
+  }
+
+  const texts = ['input', 'compositionupdate', 'compositionend']
+  // Before commands hear of them.
+  window.addEventListener('keydown', onKeyDown, true)
+  for (const type of texts) window.addEventListener(type, onText, true)
+  const endWatch = editor.store.subscribe(() => pressAgain())
+  return () => {
+    endWatch()
+    clearTimeout(patience)
+    window.removeEventListener('keydown', onKeyDown, true)
+    for (const type of texts) window.removeEventListener(type, onText, true)
+  }
+}
+
+/** AltGr counts as Control and Alt at once. */
+function isLetter({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return /^.$/u.test(key) && !metaKey && ctrlKey === altKey
+}
