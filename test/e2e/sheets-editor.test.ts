@@ -14,6 +14,7 @@ import { buildXlsx } from '../fakes/xlsx'
 const userData = mkdtempSync(join(tmpdir(), 'sheets-editor-test-'))
 const path = join(userData, 'fees.xlsx')
 const charts = join(userData, 'charts.xlsx')
+const statement = join(userData, 'statement.csv')
 const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
 let program: StartedProgram
 
@@ -31,6 +32,7 @@ beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
+  writeFileSync(statement, 'Date;Amount\r\n31/12/2026;1.234,50\r\n')
   program = await start()
 })
 
@@ -101,11 +103,23 @@ test('a chart and a table made of selected cells, and changed beside them, are s
   expect(await zip.text('xl/tables/table1.xml')).toContain('ref="A1:A3"')
 })
 
+test('a text file stays one, but whoever writes formulas into it is asked first', async () => {
+  const page = await open(statement, 3)
+  await expect.poll(() => activeCell(page)).toBe('Date, A1')
+  await press('ArrowDown', 'Tab', 'Tab')
+  await type('=A2+B2*2')
+  await press('Enter')
+  await press('Control+s')
+  await program.window.getByRole('button', { name: 'Continue as CSV' }).click()
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect(readFileSync(statement, 'utf8')).toBe('Date;Amount;\r\n31/12/2026;1.234,50;48856\r\n')
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
-  const opened = await open(long, 3)
+  const opened = await open(long, 4)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await type('77')
   await press('Enter')

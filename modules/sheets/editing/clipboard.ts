@@ -1,6 +1,6 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
-import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
+import type { CellArea } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
@@ -65,7 +65,7 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
       return { cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' }
     })
     lines.push(shown.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
-    rows.push(`<tr>${shown.map(({ cell, text }) => `<td${cell ? cssOf(cell.style) : ''}>${escaped(text)}</td>`).join('')}</tr>`)
+    rows.push(`<tr>${shown.map(({ cell, text }) => `<td${cell ? cssOf(cell) : ''}>${escaped(text)}</td>`).join('')}</tr>`)
   }
   const isWhole = places.length > area.endRow - area.startRow
   const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
@@ -210,7 +210,10 @@ function readLines(text: string): string[][] {
   return rows
 }
 
-function cssOf({ bold, italic, underline, fontColor, fillColor, horizontalAlignment }: CellStyle): string {
+function cssOf({ value, style }: Cell): string {
+  const { bold, italic, underline, fontColor, fillColor } = style
+  // Documents would show amounts at the left.
+  const horizontalAlignment = style.horizontalAlignment ?? (typeof value === 'number' ? 'right' : undefined)
   const css = [
     bold && 'font-weight:700',
     italic && 'font-style:italic',

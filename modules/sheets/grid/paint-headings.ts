@@ -1,7 +1,7 @@
 // Letters above the columns and numbers beside the rows.
 
 import { columnToLetters } from '../../../main/xlsx/package'
-import { filtersOf } from '../features/filters/filters-now'
+import { countHidden, filtersOf } from '../features/filters/filters-now'
 import type { Selection } from '../selection/selection'
 import type { Pane } from './layout'
 import { paintOutline } from './paint-outline'
@@ -24,7 +24,7 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
   const numbers = isMirrored ? side : gutterWidth
   const numberWidth = headingWidth - gutterWidth
   paintOutline(scene)
-  const filters = filtersOf(book, sheet).filter(({ conditions }) => conditions)
+  const filters = filtersOf(book, sheet).filter(filter => countHidden({ book, sheet }, filter) > 0)
   const isSelectedColumn = (column: number): boolean => ranges.some(range => column >= range.startColumn && column <= range.endColumn)
   const isSelectedRow = (row: number): boolean => ranges.some(range => row >= range.startRow && row <= range.endRow)
   const write = (text: string, x: number, y: number, isSelected: boolean, color = palette.muted): void => {

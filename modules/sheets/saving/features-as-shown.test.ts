@@ -20,7 +20,7 @@ import { shapeLook } from '../features/drawings/new-shape'
 import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
 import { filterColumn, toggleFilter } from '../features/filters/filtering'
-import { filtersOf } from '../features/filters/filters-now'
+import { countHidden, filtersOf } from '../features/filters/filters-now'
 import { definedNames } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
 import { addPivot, changePivot } from '../features/pivot-tables/place-pivot'
@@ -116,7 +116,9 @@ test('the filter of a table hides its rows for other programs too, and from char
   const saved = await openSheetsEditor(desk, path)
   const { rows } = sheetLines(saved.book, saved.sheet, { digitPx: 7 })
   expect([1, 2, 3, 4, 5].map(row => rows.sizeOf(row) > 0)).toEqual([false, false, true, true, true])
-  expect(filtersOf(saved.book, saved.sheet)).toEqual([{ table: 'Fees', range: CELLS }])
+  const inFile = { table: 'Fees', range: CELLS }
+  expect(filtersOf(saved.book, saved.sheet)).toEqual([inFile])
+  expect(countHidden(saved, inFile)).toBe(2)
   await toggleFilter(saved)
   await saveSheetsEditor(saved)
   const shown = await openSheetsEditor(desk, path)
@@ -140,7 +142,9 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
   await sortSelection(editor, false)
   expect(await amounts()).toEqual(['Amount', 10, 7, 35, 20])
   selectRows(1, 4)
-  expect((await copyCells(editor, false))?.copied.text).toBe('7\n20')
+  const { copied, html } = (await copyCells(editor, false))!
+  expect(copied.text).toBe('7\n20')
+  expect(html).toContain('<td style="text-align:right">20</td>')
   expect(await figuresOf(editor, () => true)).toMatchObject({ count: 2, sum: 27 })
   await clearContents(editor)
   expect(await amounts()).toEqual(['Amount', 10, null, 35, null])

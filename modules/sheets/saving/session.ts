@@ -143,7 +143,7 @@ export class SheetsSession {
     const { record } = editor.file
     const plain = saveRequest(workbook, editor.file)
     const isText = record.csvPath !== undefined && !isSaveAs && this.work.state.path?.toLowerCase().endsWith('.csv') === true
-    if (isText && !this.#staysText && LOST_IN_TEXT.some(name => plain[name].length > 0)) {
+    if (isText && !this.#staysText && losesInText(plain)) {
       const choice = await api.askCsvFormat()
       if (choice === 'cancel') return { ok: false }
       if (choice === 'xlsx') return this.#save(workbook, { path: this.work.state.path, isSaveAs: true })
@@ -206,6 +206,11 @@ export class SheetsSession {
       ...(targetPath !== undefined && { targetPath }),
     })
   }
+}
+
+/** Formats of numbers come with many an entry, so they alone ask nobody anything. */
+function losesInText(request: WorkbookSaveRequest): boolean {
+  return LOST_IN_TEXT.some(name => request[name].length > 0) || request.edits.some(({ formula }) => formula !== undefined)
 }
 
 const MAX_NAME = 40

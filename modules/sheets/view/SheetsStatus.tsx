@@ -6,7 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
-import { filtersOf } from '../features/filters/filters-now'
+import { countHidden, filtersOf } from '../features/filters/filters-now'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
@@ -42,12 +42,15 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
 
 function FilteredRows({ desk: { editor } }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { sheetId } = useStore(editor, ({ workbook, sheetId: id }) => ({ workbook, sheetId: id }))
-  const filter = filtersOf(editor.book, editor.book.sheet(sheetId)).find(({ conditions }) => conditions?.columns.length)
-  if (!filter?.conditions) return null
-  const count = filter.range.endRow - filter.range.startRow
+  // Rows that the file hides are known once it has been read.
+  const { sheetId } = useStore(editor, ({ workbook, sheetId: id, arrivals }) => ({ workbook, sheetId: id, arrivals }))
+  const here = { book: editor.book, sheet: editor.book.sheet(sheetId) }
+  const filters = filtersOf(here.book, here.sheet).map(filter => ({ ...filter, hidden: countHidden(here, filter) }))
+  const found = filters.find(({ conditions, hidden }) => hidden > 0 || conditions?.columns.length)
+  if (!found) return null
+  const count = found.range.endRow - found.range.startRow
   const shown = (value: number): string => formatValue(value, '#,##0', editor.format)
-  return <span role="status">{t('rowsShown', { shown: shown(count - filter.conditions.hiddenRows.size), count: shown(count) })}</span>
+  return <span role="status">{t('rowsShown', { shown: shown(count - found.hidden), count: shown(count) })}</span>
 }
 
 function SelectionFigures({ desk: { editor } }: { desk: Desk }) {

@@ -3,6 +3,7 @@
 import { valueAt } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { withFeature } from '../../model/edits/features'
+import type { FileSheet } from '../../model/feature'
 import { followerOf, type Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { filteredRange, type SheetTable } from '../tables/state'
@@ -40,16 +41,38 @@ export function filteredOut(book: Book, sheet: Sheet): ((row: number) => boolean
   const hidden = filters.flatMap(({ conditions }) => (conditions?.hiddenRows.size ? conditions.hiddenRows : []))
   // The file tells of a filter only which rows are hidden.
   const fixed = filters.flatMap(({ conditions, range }) => (conditions ? [] : range))
-  const hiddenInFile = (fixed.length > 0 ? (book.fileSheet(sheet)?.rows ?? []) : []).flatMap(({ startRow, endRow, hidden: isHidden }) =>
-    isHidden ? { start: startRow, end: endRow, value: true } : [],
-  )
-  if (hidden.length + hiddenInFile.length === 0) return undefined
+  const spans = (fixed.length > 0 ? hiddenInFile(book, sheet) : []).map(({ startRow, endRow }) => ({
+    start: startRow,
+    end: endRow,
+    value: true,
+  }))
+  if (hidden.length + spans.length === 0) return undefined
   return row => {
     const id = sheet.rows.idAt(row)
     if (hidden.some(rows => rows.has(id))) return true
     const isInside = fixed.some(({ startRow, endRow }) => row > startRow && row <= endRow)
-    return isInside && (valueAt(sheet.rowLooks, id)?.isHidden ?? valueAt(hiddenInFile, id) ?? false)
+    return isInside && (valueAt(sheet.rowLooks, id)?.isHidden ?? valueAt(spans, id) ?? false)
   }
+}
+
+/** How many rows a filter hides; the file tells of its own only that they are hidden. */
+export function countHidden({ book, sheet }: { book: Book; sheet: Sheet }, { conditions, range }: RowFilter): number {
+  if (conditions) return conditions.hiddenRows.size
+  return hiddenInFile(book, sheet).reduce((count, { startRow, endRow }) => {
+    const first = sheet.rows.placeOf(startRow) ?? -1
+    return first > range.startRow && first <= range.endRow ? count + endRow - startRow + 1 : count
+  }, 0)
+}
+
+const hiddenRows = new WeakMap<FileSheet, FileSheet['rows']>()
+
+/** Kept, because headings ask whenever they are painted. */
+function hiddenInFile(book: Book, sheet: Sheet): FileSheet['rows'] {
+  const inFile = book.fileSheet(sheet)
+  if (!inFile) return []
+  const known = hiddenRows.get(inFile) ?? inFile.rows.filter(({ hidden }) => hidden)
+  hiddenRows.set(inFile, known)
+  return known
 }
 
 export function withConditions(workbook: Workbook, book: Book, sheet: Sheet, filter: RowFilter, conditions: FilterConditions): Workbook {
