@@ -112,7 +112,7 @@ test('a text file stays one, but whoever writes formulas into it is asked first'
   await press('Control+s')
   await program.window.getByRole('button', { name: 'Continue as CSV' }).click()
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
-  expect(readFileSync(statement, 'utf8')).toBe('Date;Amount;\r\n31/12/2026;1.234,50;48856\r\n')
+  expect(readFileSync(statement, 'utf8')).toBe('Date;Amount\r\n31/12/2026;1.234,50;48856\r\n')
 })
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
