@@ -100,6 +100,28 @@ test('the view follows the cursor onto the next page', async () => {
   await expect.poll(isSeen).toBe(true)
 })
 
+test('a long document scrolls far away from its cursor without a pause', async () => {
+  const long = join(userData, 'long-scroll.docx')
+  writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(8)).repeat(3000)))
+  const page = await open(long, 2)
+  await page.getByText(/ of \d{2,}/).waitFor()
+  await page.getByText('The lessee').first().click()
+  const pauses = await page.evaluate(async () => {
+    const canvas = document.querySelector('.docs-canvas')!
+    const found: number[] = []
+    for (const part of [0.5, 0.9, 0.95]) {
+      const start = performance.now()
+      canvas.scrollTop = canvas.scrollHeight * part
+      for (let frames = 0; frames < 3; frames++) await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+      found.push(performance.now() - start)
+    }
+    return found
+  })
+  // It took several seconds.
+  expect(Math.max(...pauses)).toBeLessThan(1500)
+  await program.window.keyboard.press('Control+w')
+})
+
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
   const page = await program.page('docs')
   const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'

@@ -250,7 +250,7 @@ export class PagedView {
     const { selection, doc } = state
     const { starts, near } = pagesOf(state)
     const [from, to] = [starts[near[0]]?.at ?? 0, starts[near[1]]?.at ?? bodyOf(doc).content.size]
-    const isWide = !selection.empty && !storyAt(selection.$head) && (selection.from < from || selection.to > to)
+    const isWide = !storyAt(selection.$head) && (selection.from < from || selection.to > to)
     this.#view.dom.toggleAttribute('data-wide', isWide)
   }
 
