@@ -213,6 +213,13 @@ async function editAtRandom({ base64, seed }: { base64: string; seed: number }):
       () => tr.delete(border, border + doc.nodeAt(border)!.nodeSize),
       () => tr.setNodeMarkup(at, null, { ...doc.nodeAt(at)!.attrs, format: { pageBreakBefore: true } }),
       () => tr.insert(border, schema.node('paragraph', { list: { numId: '1', ilvl: 0 } }, schema.text('An item'))),
+      () => {
+        const { sections } = editor.shown
+        const { lastBlockIndex, settings } = sections[random(sections.length)]!
+        const startType = ['continuous', 'nextPage', 'oddPage'][random(3)]!
+        const change = { startType, settings: { ...settings, columns: 1 + random(2), marginLeft: 1000 + 500 * random(3) } }
+        tr.setDocAttribute('sections', { ...doc.attrs.sections, [lastBlockIndex]: change })
+      },
     ]
     edits[random(edits.length)]!()
     if (tr.doc.childCount > 0) view.dispatch(tr)

@@ -8,7 +8,7 @@ import { EditorState, NodeSelection, Plugin, Selection, type Command, type Trans
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
-import type { DocSection, ParsedDocx, RevisionInfo, SectionSettings } from '../../../main/docx'
+import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
@@ -18,13 +18,14 @@ import { ListNumbers } from '../layout/list-numbers'
 import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
-import { Sections, lastSection, type SectionPart } from '../layout/sections'
+import { Sections, type SectionPart } from '../layout/sections'
 import { Stories } from '../layout/stories'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
 import { People } from '../look/people'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
+import { bodyOf, storyAt } from '../model/stories'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
 import { followReferences } from '../references/follow'
@@ -43,6 +44,7 @@ import { pictureHandle } from './picture-handle'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
+import { setSection } from './sections'
 import { formatOf, keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracked-changes'
 
@@ -295,22 +297,18 @@ export class DocsEditor {
     return protection
   }
 
-  /** The last section: what is set for pages belongs to it. */
-  get section(): DocSection {
-    return lastSection(this.shown, this.view.state.doc)
-  }
-
   /** The one with the cursor. */
   get sectionHere(): SectionPart {
-    return this.paged.cursorPage().frame.part
+    const { doc, selection } = this.view.state
+    if (storyAt(selection.$head)) return this.paged.cursorPage().frame.part
+    return this.paged.sections.at(bodyOf(doc), selection.$head.index(0))
   }
 
-  get isInLastSection(): boolean {
-    return this.sectionHere.index === this.shown.sections.length - 1
-  }
-
-  setPage(page: SectionSettings): void {
-    this.view.dispatch(this.view.state.tr.setDocAttribute('page', page))
+  /** What is set for pages belongs to the section with the cursor. */
+  setSectionHere(change: SectionEdit): void {
+    const { tr } = this.view.state
+    setSection(tr, this.sectionHere.section.lastBlockIndex, change)
+    this.view.dispatch(tr.scrollIntoView())
   }
 
   get settings(): DocumentSettings {
@@ -383,7 +381,7 @@ export class DocsEditor {
 
   /** What holds for all of the document stands in its attributes, also after an undo. */
   #followAttributes({ attrs: old }: Node): void {
-    const { styling, settings } = this.view.state.doc.attrs
+    const { styling, settings, sections } = this.view.state.doc.attrs
     if (styling !== old.styling) {
       const now = this.#styling?.result ?? this.#fileStyling
       putStyling(this.shown, now)
@@ -393,7 +391,7 @@ export class DocsEditor {
       // Only with other views does the text draw what has not changed.
       this.view.setProps({ nodeViews: nodeViews() })
       this.paged.renew()
-    } else if (settings !== old.settings) {
+    } else if (settings !== old.settings || sections !== old.sections) {
       if (this.freedom === 'tracked') this.#changed({ isRecording: true })
       this.paged.redrawPapers()
     }

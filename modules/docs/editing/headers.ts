@@ -9,7 +9,7 @@ import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
 import type { Sections } from '../layout/sections'
-import { allStories, storyAt, storyOf } from '../model/stories'
+import { allStories, bodyOf, storyAt, storyOf } from '../model/stories'
 import { addStory } from './notes'
 
 export interface HeaderPlace {
@@ -36,7 +36,7 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
     addStory(tr, view.state.schema.node('story', { key }, paragraph))
     // Later sections show what the first one has.
     const type = sections.headerType(part, pageOfSection, number)
-    setReference(tr, { kind, type, lastBlockIndex: sections.firstBlockIndex, story: key })
+    setReference(tr, { kind, type, lastBlockIndex: sections.atPlace(bodyOf(view.state.doc), 0).section.lastBlockIndex, story: key })
   }
   const story = storyOf(tr.doc, key)!
   const end = Selection.near(tr.doc.resolve(story.at + story.node.nodeSize - 1), -1)
@@ -58,10 +58,10 @@ export function headerChoices(doc: Node): HeaderChoices {
   return (doc.attrs.headers as HeaderChoices | null) ?? NOTHING
 }
 
-/** Whether first pages (of the last section) and even pages have their own. */
-export function setHeaderChoices(change: Partial<Pick<HeaderChoices, 'firstPage' | 'evenPages'>>): Command {
+/** Whether even pages have their own. */
+export function setEvenPages(evenPages: boolean): Command {
   return (state, dispatch) => {
-    dispatch?.(state.tr.setDocAttribute('headers', { ...headerChoices(state.doc), ...change }))
+    dispatch?.(state.tr.setDocAttribute('headers', { ...headerChoices(state.doc), evenPages } satisfies HeaderChoices))
     return true
   }
 }

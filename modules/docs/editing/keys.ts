@@ -2,7 +2,6 @@
 
 import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { Selection, TextSelection, type Command } from 'prosemirror-state'
-import type { SectionSettings } from '../../../main/docx'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
 import { partAt } from '../model/stories'
 import { changeLevel, outOfList } from './lists'
@@ -82,20 +81,6 @@ export const insertPageBreak: Command = (state, dispatch) => {
     dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
   }
   return true
-}
-
-/** The text goes on in a section of its own, whose pages can be set apart. `settings` are those of the section at the cursor. */
-export function insertSectionBreak(settings: SectionSettings): Command {
-  return (state, dispatch) => {
-    const { $from } = state.selection
-    if (!$from.parent.isTextblock || $from.depth > 1) return false
-    const tr = state.tr.deleteSelection()
-    const at = tr.selection.from
-    tr.split(at)
-    tr.setNodeAttribute(tr.doc.resolve(at).before(), 'sectionEnd', { ...settings })
-    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
-    return true
-  }
 }
 
 /** The browser only knows the blocks near the screen, so the far ends are ours. */

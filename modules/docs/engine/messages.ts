@@ -19,7 +19,6 @@ import type {
   RevisionRecord,
   RowEdit,
   SaveImage,
-  SectionSettings,
   StoryKey,
   StyleUpsert,
   Styling,
@@ -29,6 +28,7 @@ import type {
 } from '../../../main/docx'
 import type { ChartModel } from '../../../main/office-graphics/charts'
 import type { Bookmark } from '../model/bookmarks'
+import type { SectionEdits } from '../model/sections'
 
 /**
  * Names an element of the file: "12" is the body's element 12, "12/3/0/1" the second part (a paragraph or a table) of the first cell
@@ -68,10 +68,8 @@ export interface SavedParagraph extends SavedChange {
   /** Those that came or went; all others stay on their words. */
   bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
   inks?: readonly NewInk[]
-  /** A new section ends here, with these pages; all else is that of the section around it. */
-  sectionEnd?: SectionSettings
-  /** The same with all else, as the worker finds it. */
-  sectionXml?: string
+  /** A new section with this name ends here. */
+  sectionEnd?: number
   /** Those that begin here and end in another paragraph, and the reverse. */
   comments?: { starts: string[]; ends: string[] }
 }
@@ -130,8 +128,6 @@ export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPictu
 
 /** What the user changed of which headers and footers there are. */
 export interface HeaderChoices {
-  /** The first page of the last section has its own. */
-  firstPage?: boolean
   /** Even pages have their own, in all sections. */
   evenPages?: boolean
   /** In the place of those that the sections show. */
@@ -141,16 +137,7 @@ export interface HeaderChoices {
 /** What the user set for the document as a whole. What is missing is as the file has it. */
 export type DocumentSettings = Pick<
   DocxSaveOptions,
-  | 'sectionStartType'
-  | 'pgNumType'
-  | 'pageColor'
-  | 'watermark'
-  | 'protection'
-  | 'writeProtection'
-  | 'removePersonalInfo'
-  | 'isNameless'
-  | 'inks'
-  | 'sources'
+  'pageColor' | 'watermark' | 'protection' | 'writeProtection' | 'removePersonalInfo' | 'isNameless' | 'inks' | 'sources'
 >
 
 /** What the user changed of styles, of lists that the file has, and of the theme. */
@@ -170,8 +157,7 @@ export interface SavedDocument {
   styling?: StyleEdits
   /** All of them, when one was added or deleted. */
   comments?: CommentRecord[]
-  /** Of the last section. */
-  section?: SectionSettings
+  sections?: SectionEdits
   /** Headers, footers and notes that were changed or are new. Null for a note that is gone. */
   stories?: Partial<Record<StoryKey, SavedBlock[] | null>>
   headers?: HeaderChoices

@@ -1,7 +1,6 @@
 // The page's blocks made into those that the engine saves. Elements that the page names as kept are never read again.
 
 import {
-  applySectionSettings,
   buildAnchoredTextboxParagraphXml,
   editCell,
   editDrawing,
@@ -13,16 +12,19 @@ import {
   generateParagraphXml,
   generateTableModelXml,
   rawPPrOf,
+  readSections,
   saveDocx,
   settleRevisions,
   tablePartsOf,
   withWholeFormat,
   withSectionEnd,
   withTableParts,
+  withoutReferences,
   withoutSectionEnd,
   type DocBlock,
   type DocRun,
   type FinalBlock,
+  type HeaderReference,
   type ParagraphBlock,
   type ParsedDocx,
   type TablePart,
@@ -31,6 +33,7 @@ import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ShownRun } from '../model/runs'
+import { referencesLeft } from '../model/sections'
 import { BOX_BORDER } from '../model/made-blocks'
 import type {
   NewInk,
@@ -54,14 +57,13 @@ const FIRST_INK_ID = 100_000_000
 const ID_RANGE = 1_000_000_000
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
-  const { blocks, settled, styling, numbering, comments, section, settings, headers } = saved
+  const { blocks, settled, styling, numbering, comments, sections, settings, headers } = saved
   const elements = new SourceElements(document, settled)
-  const final = withNewSections(blocks, elements).map(block => finalBlock(block, elements))
+  const final = withNewSections(blocks, elements)
   const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
     stories: Object.fromEntries(stories),
-    headerReferences: headers?.references,
-    titlePg: headers?.firstPage,
+    headerReferences: headerReferences(document, saved),
     evenAndOddHeaders: headers?.evenPages,
     ...settings,
     styleUpserts: styling?.styles,
@@ -69,24 +71,40 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     themeColors: styling?.themeColors,
     numbering: numbering || styling ? { ...numbering, levels: styling?.levels } : undefined,
     comments,
-    section,
+    sections,
     settledRevisions: settled,
   })
 }
 
-/** A new section says what the one around it says, but for its pages. Properties of that one stand at its end. */
-function withNewSections(blocks: readonly SavedBlock[], elements: SourceElements): SavedBlock[] {
+/** A new section begins with what the one around it says; its own pages and headers come by its name. Properties stand at the end. */
+function withNewSections(blocks: readonly SavedBlock[], elements: SourceElements): FinalBlock[] {
   const { blocks: all } = elements.document
   let around = firstElement(all.at(-1)?.originalXml ?? '', 'w:sectPr') ?? '<w:sectPr/>'
   return blocks
     .toReversed()
     .map(block => {
-      if (block.kind === 'paragraph' && block.sectionEnd) return { ...block, sectionXml: applySectionSettings(around, block.sectionEnd) }
-      const isOfFile = 'source' in block && block.source !== undefined && !block.source.includes('/')
-      if (isOfFile) around = firstElement(elements.block(block.source!).originalXml, 'w:sectPr') ?? around
-      return block
+      const final = finalBlock(block, elements)
+      if (block.kind === 'paragraph' && block.sectionEnd && final.kind === 'generated') {
+        const rawPPr = withSectionEnd(final.block.rawPPr ?? '', withoutReferences(around))
+        return { ...final, block: { ...final.block, rawPPr }, newSection: block.sectionEnd }
+      }
+      const source = bodySource(block)
+      if (source !== undefined) around = firstElement(elements.block(source).originalXml, 'w:sectPr') ?? around
+      return final
     })
     .toReversed()
+}
+
+/** Of a block that stands for an element of the body. */
+function bodySource(block: SavedBlock): Source | undefined {
+  return 'source' in block && !('isCopy' in block) && block.source?.includes('/') === false ? block.source : undefined
+}
+
+function headerReferences(document: ParsedDocx, { blocks, headers }: SavedDocument): HeaderReference[] {
+  const sections = readSections(document)
+  const ends = new Set(blocks.flatMap(block => ('sectionEnd' in block ? [] : (bodySource(block) ?? []))))
+  const last = sections.at(-1)!.lastBlockIndex
+  return referencesLeft(sections, headers?.references ?? [], name => name === last || ends.has(String(name)))
 }
 
 /** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
@@ -184,13 +202,12 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
 }
 
 function paragraphBlock(
-  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionXml }: SavedParagraph,
+  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [] }: SavedParagraph,
   elements: SourceElements,
 ): ParagraphBlock {
   const runs = [...given.map(run => withEditedDrawing(withWholeFormat(run))), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
-  const properties = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
-  const rawPPr = sectionXml ? withSectionEnd(properties, sectionXml) : properties
+  const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
   const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }

@@ -1,14 +1,12 @@
-// Paper, margins, columns, border, direction, and how the section begins.
+// Paper, margins, columns, border, direction and start of the section with the cursor.
 
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
-import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import { TWIPS_PER_CM } from '../view/lengths'
 import type { GroupProps } from './group'
-import { LastSection } from './LastSection'
 
 /** Upright, in twips. */
 const PAPERS: Record<string, [width: number, height: number]> = {
@@ -35,24 +33,27 @@ const STARTS = {
 } as const
 
 export function PageState({ desk: { editor } }: GroupProps) {
-  return useStore(editor, () => paperOf(editor.section.settings) ?? sizeInCm(editor.section.settings))
+  return useStore(editor, () => {
+    const { settings } = editor.sectionHere.section
+    return paperOf(settings) ?? sizeInCm(settings)
+  })
 }
 
 export function PageGroup({ desk }: GroupProps) {
   const { editor } = desk
   const t = useStrings(DOCS_STRINGS)
-  const page = useStore(editor, () => editor.section.settings)
-  const startType = useStore(editor, () => editor.section.startType)
+  const page = useStore(editor, () => editor.sectionHere.section.settings)
+  const startType = useStore(editor, () => editor.sectionHere.section.startType)
   const { pageWidth, pageHeight, columns, pageBorder = false, bidi = false } = page
   const paper = paperOf(page)
   const orientation = pageWidth > pageHeight ? 'landscape' : 'portrait'
-  const set = (change: Partial<SectionSettings>): void => editor.setPage({ ...page, ...change })
+  const set = (change: Partial<SectionSettings>): void => editor.setSectionHere({ settings: { ...page, ...change } })
   const setSize = ([short = 0, long = 0]: readonly number[], next: SectionSettings['orientation']): void => {
     const [width, height] = next === 'landscape' ? [long, short] : [short, long]
     set({ pageWidth: width, pageHeight: height, orientation: next })
   }
   return (
-    <LastSection desk={desk}>
+    <>
       <PanelRow>
         <Field label={t('paperSize')}>
           <Dropdown
@@ -113,7 +114,7 @@ export function PageGroup({ desk }: GroupProps) {
               Object.entries(STARTS).map(([value, key]) => ({ value, label: t(key) })),
               startType,
             )}
-            onPick={value => editor.setSettings({ sectionStartType: value })}
+            onPick={value => editor.setSectionHere({ startType: value })}
           />
         </Field>
       </PanelRow>
@@ -125,7 +126,7 @@ export function PageGroup({ desk }: GroupProps) {
         <Checkbox checked={bidi} onChange={event => set({ bidi: event.target.checked })} />
         {t('pageRightToLeft')}
       </Option>
-    </LastSection>
+    </>
   )
 }
 
@@ -138,7 +139,7 @@ function paperOf(page: SectionSettings): string | undefined {
   return Object.keys(PAPERS).find(name => PAPERS[name]!.every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
 }
 
-function sizeInCm(page: DocsEditor['section']['settings']): string {
+function sizeInCm(page: SectionSettings): string {
   return uprightSize(page)
     .map(length => (length / TWIPS_PER_CM).toFixed(1))
     .join(' × ')

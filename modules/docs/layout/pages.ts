@@ -67,7 +67,10 @@ export function pagesPlugin(
         const markers = markersOf(body)
         const notes = noteNumbers(body)
         const touched = (): Range | undefined =>
-          joinedRange(touchedRange(bodyOf(tr.before), body, pages.markers, markers), touchedByNotes(tr.before, tr.doc, pages.notes))
+          // Other sections may share their pages now.
+          tr.before.attrs.sections !== tr.doc.attrs.sections
+            ? { from: 0, to: body.content.size }
+            : joinedRange(touchedRange(bodyOf(tr.before), body, pages.markers, markers), touchedByNotes(tr.before, tr.doc, pages.notes))
         const starts = change?.starts ?? movedStarts(tr, pages.starts, touched())
         const isSameRange = near === pages.near || near.join() === pages.near.join()
         if (

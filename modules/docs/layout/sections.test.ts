@@ -1,26 +1,61 @@
 import { expect, test } from 'vitest'
-import { parseDocx, readSections } from '../../../main/docx'
+import { parseDocx, readSections, type SectionEdit } from '../../../main/docx'
 import type { Command } from 'prosemirror-state'
-import { openFile } from '../../../test/fakes/docs-file'
-import { insertSectionBreak } from '../editing/keys'
+import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { setReference } from '../editing/headers'
+import { insertSectionBreak, setOwnHeaders, setSection } from '../editing/sections'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
-import { savedBytes } from '../engine/saved-document'
+import { bodyOf, storyOf } from '../model/stories'
 import { nextFrame, type PageFrame } from './next-frame'
 import { Sections, type SectionPart } from './sections'
 
-test('the page that was set is that of the last section, on the screen and in the file', async () => {
-  const { shown, state } = await testDocument()
-  const page = { ...shown.sections[0]!.settings, pageWidth: 7500, pageHeight: 15_000, marginLeft: 1500 }
-  const sections = new Sections(shown)
-  const { doc } = state('one')
-  const old = sections.at(doc, 0).box
-  expect(sections.at(state('one').tr.setDocAttribute('page', page).doc, 0).box).toMatchObject({ width: 500, height: 1000, left: 100 })
-  expect(sections.at(doc, 0).box).toEqual(old)
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const t = (text: string, pPr = ''): string => `<w:p>${pPr && `<w:pPr>${pPr}</w:pPr>`}<w:r><w:t>${text}</w:t></w:r></w:p>`
+const sectPr = (content: string): string => `<w:sectPr>${content}</w:sectPr>`
+const SIZE = '<w:pgSz w:w="12000" w:h="15000"/>'
 
-  const file = await parseDocx(await docxBytes('<w:p/><w:sectPr><w:titlePg/></w:sectPr>'))
-  const saved = await parseDocx(await savedBytes(file, { blocks: [{ kind: 'kept', source: '0' }], section: page }))
-  expect(readSections(saved)).toMatchObject([{ titlePg: true, settings: { pageWidth: 7500, marginLeft: 1500 } }])
+const set =
+  (name: number, change: SectionEdit): Command =>
+  ({ tr }, dispatch) => {
+    setSection(tr, name, change)
+    dispatch?.(tr)
+    return true
+  }
+
+/** Two sections with a header, and what they show. */
+async function withHeaders(body: string): Promise<{ file: OpenedFile; shown: (bytes: Uint8Array) => Promise<string[]> }> {
+  const relationships = ['a', 'b'].map(id => `<Relationship Id="${id}" Type="${R}/header" Target="${id}.xml"/>`)
+  const header = (text: string): string => `<w:hdr xmlns:w="W">${t(text)}</w:hdr>`
+  const parts = { 'word/a.xml': header('A'), 'word/b.xml': header('B') }
+  const bytes = await docxBytes(body, {
+    'word/_rels/document.xml.rels': `<Relationships>${relationships.join('')}</Relationships>`,
+    ...parts,
+  })
+  const shown = async (saved: Uint8Array): Promise<string[]> => {
+    const document = await parseDocx(saved)
+    return readSections(document).map(({ headers }) => document.hfParts.get(headers.default ?? '')?.text ?? '-')
+  }
+  return { file: await openFile(bytes), shown }
+}
+
+test('what is set for pages holds for its section alone, on the screen and in the file', async () => {
+  const first = `${SIZE}<w:titlePg/>`
+  const file = await openFile(await docxBytes(t('one', sectPr(first)) + t('two') + t('three', sectPr(SIZE)) + t('four') + sectPr(SIZE)))
+  const { settings } = readSections(await parseDocx(await file.save()))[0]!
+  const boxes = (): number[] => [0, 1, 2, 3].map(block => new Sections(file.editor.shown).at(file.state.doc, block).box.width)
+  file.run(
+    set(0, { titlePg: false, pageNumbers: { start: 3 } }),
+    set(2, { settings: { ...settings, pageWidth: 15_000, pageHeight: 12_000 } }),
+  )
+  expect(boxes()).toEqual([800, 1000, 1000, 800])
+  const turned = SIZE.replace('12000', '15000').replace('"15000"/', '"12000"/')
+  const margins = '<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/>'
+  const expected = file.xml.replace(first, `${SIZE}<w:pgNumType w:start="3"/>`).split(sectPr(SIZE))
+  expect((await file.reopened()).xml).toBe(`${expected[0]}${sectPr(turned + margins)}${expected.slice(1).join(sectPr(SIZE))}`)
+
+  file.run(set(4, { startType: 'continuous' }), set(2, { settings }))
+  expect(boxes()).toEqual([800, 800, 800, 800])
 })
 
 test('a section that begins on an odd or even page leaves the one before it empty where it must', async () => {
@@ -55,21 +90,51 @@ test('a section that goes on below another leaves room for the notes of both', a
   expect(below(410)).toMatchObject({ isNewPage: true, topPx: 0, notesPx: 0 })
 })
 
-test('a section break keeps the pages before it as they are, also when those behind it change', async () => {
-  const t = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
-  const file = await openFile(await docxBytes(`${t('one')}${t('two')}<w:sectPr><w:pgSz w:w="12000" w:h="15000"/><w:titlePg/></w:sectPr>`))
-  const { settings } = readSections(await parseDocx(await file.save()))[0]!
-  const turn: Command = ({ tr }, dispatch) => {
-    dispatch?.(tr.setDocAttribute('page', { ...settings, pageWidth: 15_000, pageHeight: 12_000 }))
-    return true
-  }
-  file.run(insertSectionBreak(settings), turn)
+test('a section break keeps pages and headers before it as they are, also when those behind it change', async () => {
+  const { file, shown } = await withHeaders(
+    t('one') + t('two') + sectPr(`<w:headerReference w:type="default" r:id="a"/>${SIZE}<w:titlePg/>`),
+  )
+  const { settings } = file.editor.shown.sections[0]!
   const sections = new Sections(file.editor.shown)
+  file.run(insertSectionBreak(sections), set(2, { settings: { ...settings, pageWidth: 15_000, pageHeight: 12_000 }, titlePg: false }))
+  file.run(({ tr }, dispatch) => {
+    setReference(tr, { kind: 'header', type: 'default', lastBlockIndex: 2, story: 'header:b' })
+    dispatch?.(tr)
+    return true
+  })
   expect([0, 1, 2].map(block => sections.at(file.state.doc, block).box.width)).toEqual([800, 1000, 1000])
+  expect([0, 1].map(place => sections.headersOf(file.state.doc, 'headers', place).default)).toEqual(['header:a', 'header:b'])
 
-  const saved = readSections(await parseDocx(await file.save()))
-  expect(saved).toMatchObject([
+  const saved = await file.save()
+  expect(readSections(await parseDocx(saved))).toMatchObject([
     { titlePg: true, lastBlockIndex: 0, settings: { pageWidth: 12_000 } },
-    { titlePg: true, settings: { pageWidth: 15_000 } },
+    { titlePg: false, settings: { pageWidth: 15_000 } },
   ])
+  expect(await shown(saved)).toEqual(['A', 'B'])
+})
+
+test('text keeps its header when its section has lost its end', async () => {
+  const body = t('one') + t('two', sectPr('<w:headerReference w:type="default" r:id="a"/>')) + t('three') + sectPr(SIZE)
+  const { file, shown } = await withHeaders(body)
+  file.run(({ tr }, dispatch) => {
+    dispatch?.(tr.delete(5, 10))
+    return true
+  })
+  expect(new Sections(file.editor.shown).headersOf(file.state.doc, 'headers', 0)).toEqual({ default: 'header:a' })
+  expect(await shown(await file.save())).toEqual(['A'])
+})
+
+test('a section gets headers of its own, which begin as copies, and goes back to those before it', async () => {
+  const body = t('one', sectPr('<w:headerReference w:type="default" r:id="a"/>')) + t('two') + sectPr(SIZE)
+  const { file, shown } = await withHeaders(body)
+  const sections = new Sections(file.editor.shown)
+  const own = (isOwn: boolean): Command => setOwnHeaders(sections, sections.at(bodyOf(file.state.doc), 1), isOwn)
+  file.run(own(true), ({ doc, tr }, dispatch) => {
+    dispatch?.(tr.insertText(' too', storyOf(doc, sections.headersOf(bodyOf(doc), 'headers', 1).default!)!.at + 3))
+    return true
+  })
+  expect(await shown(await file.save())).toEqual(['A', 'A too'])
+  file.run(own(false))
+  expect(sections.headersOf(bodyOf(file.state.doc), 'headers', 1)).toEqual({ default: 'header:a' })
+  expect(await shown(await file.save())).toEqual(['A', 'A'])
 })

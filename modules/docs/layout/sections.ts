@@ -1,91 +1,78 @@
-// Which section a block belongs to. A section ends with the block that ends it in the file; when that block is deleted, its text
-// joins the section after it.
+// Which section a block belongs to, and with which others its text shares columns. A section ends with the block that ends it in the
+// file, or with the paragraph before a new section break.
 
 import type { Node } from 'prosemirror-model'
-import type { DocSection, HfType, SectionSettings, StoryKey } from '../../../main/docx'
-import type { DocumentSettings, HeaderChoices, ShownDocument } from '../engine/messages'
+import type { DocSection, HeaderReference, HfType, StoryKey } from '../../../main/docx'
+import type { HeaderChoices, ShownDocument } from '../engine/messages'
+import { sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
 import { columnsOf, pageBoxOf, textWidth, type Columns, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
 export interface SectionPart {
   section: DocSection
   box: PageBox
-  /** Index after the last block that may follow on the same pages. */
-  end: number
+  columns: Columns
+  /** Among the sections of the document. */
+  place: number
+  /** Index after its last block. */
+  sectionEnd: number
+  /** Sections whose text goes on in the same columns have the rest in common. This is the place of the first. */
+  index: number
   /** Index of the first block. */
   start: number
-  /** Of `sections`. */
-  index: number
-  columns: Columns
+  /** Index after the last block that may follow on the same pages. */
+  end: number
   /** Begins below the section before it, on the same page. */
   goesOn: boolean
 }
 
-/** The only one that the user can change. */
-export function lastSection({ sections }: Pick<ShownDocument, 'sections'>, { attrs }: Node): DocSection {
-  const last = sections.at(-1)!
-  const { sectionStartType, pgNumType } = attrs.settings as DocumentSettings
-  return {
-    ...last,
-    settings: attrs.page ?? last.settings,
-    startType: sectionStartType ?? last.startType,
-    ...(pgNumType && { pageNumberStart: pgNumType.start, pageNumberFormat: pgNumType.fmt }),
-  }
-}
+type Kind = 'headers' | 'footers'
 
 export class Sections {
   readonly #shown: ShownDocument
-  #boxes: readonly PageBox[]
-  /** What the user set for the last section, when that was. */
-  #page: SectionSettings | null = null
-  #settings: DocumentSettings = {}
-  #headers: HeaderChoices | null = null
-  /** The last one with what the user set for it. */
-  #sections: readonly DocSection[]
   #doc: Node | undefined
-  #parts: SectionPart[] = []
+  #parts: readonly SectionPart[] = []
 
   constructor(shown: ShownDocument) {
     this.#shown = shown
-    this.#sections = shown.sections
-    this.#boxes = shown.sections.map(pageBoxOf)
   }
 
   /** The page of most of the document; others are centred on it. */
   get mainBox(): PageBox {
-    return this.#boxes.at(-1)!
+    return this.#parts.at(-1)!.box
   }
 
   get maxWidth(): number {
-    return Math.max(...this.#boxes.map(box => box.width), ...this.#parts.map(({ box }) => box.width))
+    return Math.max(...this.#parts.map(({ box }) => box.width))
   }
 
   /** Text stands in several columns, or in as many as the page has room for. */
   hasColumns(doc: Node): boolean {
-    if (this.#doc !== doc) this.#read(doc)
-    return this.#parts.some(({ columns, goesOn }) => columns.count > 1 || goesOn)
+    return this.#of(doc).some(({ columns, goesOn }) => columns.count > 1 || goesOn)
   }
 
   /** The next section goes on below this one. */
   isFollowed(doc: Node, part: SectionPart): boolean {
-    if (this.#doc !== doc) this.#read(doc)
-    return this.#parts.find(({ start }) => start === part.end)?.goesOn === true
-  }
-
-  /** By which the file names the first section. */
-  get firstBlockIndex(): number {
-    return this.#shown.sections[0]!.lastBlockIndex
+    return this.#of(doc).find(({ start }) => start === part.end)?.goesOn === true
   }
 
   /** Of the page that begins at this place. */
   ofPage(doc: Node, start: PagePlace): SectionPart {
-    return this.at(doc, this.#isSingle(doc) ? 0 : startOfPlace(doc, start).block)
+    return this.at(doc, this.#of(doc).length === 1 ? 0 : startOfPlace(doc, start).block)
+  }
+
+  at(doc: Node, block: number): SectionPart {
+    const parts = this.#of(doc)
+    return parts.find(part => block < part.sectionEnd) ?? parts.at(-1)!
+  }
+
+  atPlace(doc: Node, place: number): SectionPart {
+    return this.#of(doc)[place]!
   }
 
   /** How far the text of a block stands off the main page's on both sides, as a style for it; empty for most. */
   shiftOf(doc: Node, block: number): string {
     const { box, columns } = this.at(doc, block)
-    if (this.#isSingle(doc) && columns.count === 1) return ''
     const main = this.mainBox
     const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
     const [left, end] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
@@ -94,109 +81,97 @@ export class Sections {
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
   }
 
-  #isSingle(doc: Node): boolean {
-    if (this.#doc !== doc) this.#read(doc)
-    return this.#parts.length === 1
-  }
-
-  at(doc: Node, block: number): SectionPart {
-    if (this.#doc !== doc) this.#read(doc)
-    return this.#parts.find(part => block < part.end) ?? this.#parts.at(-1)!
-  }
-
   /** The story that the page shows; nothing when it has none. */
-  header(kind: 'headers' | 'footers', part: SectionPart, pageOfSection: number, pageNumber: number): StoryKey | undefined {
-    return this.#headerOf(kind, part.index, this.headerType(part, pageOfSection, pageNumber))
+  header(kind: Kind, part: SectionPart, pageOfSection: number, pageNumber: number): StoryKey | undefined {
+    return this.#headerOf(kind, part.place, this.headerType(part, pageOfSection, pageNumber))
   }
 
-  /** That of most pages of the section, which may come from one before it. */
-  usualHeader(doc: Node, kind: 'headers' | 'footers', index: number): StoryKey | undefined {
-    if (this.#doc !== doc) this.#read(doc)
-    return this.#headerOf(kind, index, 'default')
+  /** All that pages of the section show, by the kind of page. Some may come from sections before it. */
+  headersOf(doc: Node, kind: Kind, place: number): Partial<Record<HfType, StoryKey>> {
+    this.#of(doc)
+    const types = (['default', 'first', 'even'] as const).map(type => [type, this.#headerOf(kind, place, type)] as const)
+    return Object.fromEntries(types.filter(([, story]) => story !== undefined))
   }
 
-  headerType({ index, section }: SectionPart, pageOfSection: number, pageNumber: number): HfType {
-    const { sections, evenAndOddHeaders } = this.#shown
-    const { firstPage, evenPages = evenAndOddHeaders } = this.#headers ?? {}
-    const hasFirst = index === sections.length - 1 ? (firstPage ?? section.titlePg) : section.titlePg
-    return pageOfSection === 0 && hasFirst ? 'first' : evenPages && pageNumber % 2 === 0 ? 'even' : 'default'
+  headerType({ section }: SectionPart, pageOfSection: number, pageNumber: number): HfType {
+    const { evenPages = this.#shown.evenAndOddHeaders } = (this.#doc?.attrs.headers ?? {}) as Partial<HeaderChoices>
+    return pageOfSection === 0 && section.titlePg ? 'first' : evenPages && pageNumber % 2 === 0 ? 'even' : 'default'
   }
 
   /** A section that names none shows that of the one before it. */
-  #headerOf(kind: 'headers' | 'footers', section: number, type: HfType): StoryKey | undefined {
-    for (let at = section; at >= 0; at--) {
-      const { lastBlockIndex, [kind]: stored } = this.#shown.sections[at]!
-      const chosen = this.#headers?.references.find(
-        reference => reference.lastBlockIndex === lastBlockIndex && `${reference.kind}s` === kind && reference.type === type,
-      )
-      if (chosen) return chosen.story
-      if (stored[type] !== undefined) return `header:${stored[type]}`
-    }
-    return undefined
+  #headerOf(kind: Kind, place: number, type: HfType): StoryKey | undefined {
+    const id = this.#parts.slice(0, place + 1).findLast(({ section }) => section[kind][type] !== undefined)?.section[kind][type]
+    return id === undefined ? undefined : `header:${id}`
   }
 
-  #read(doc: Node): void {
-    this.#doc = doc
-    this.#headers = doc.attrs.headers
-    if (this.#page !== doc.attrs.page || this.#settings !== doc.attrs.settings) {
-      this.#page = doc.attrs.page
-      this.#settings = doc.attrs.settings
-      const last = lastSection(this.#shown, doc)
-      this.#sections = this.#shown.sections.with(-1, last)
-      this.#boxes = this.#boxes.with(-1, pageBoxOf(last))
+  #of(doc: Node): readonly SectionPart[] {
+    if (this.#doc !== doc) {
+      this.#doc = doc
+      this.#parts = partsOf(sectionsOf(doc, this.#shown.sections))
     }
-    const sections = this.#sections
-    this.#parts = []
-    let start = 0
-    let first = 0
-    const breaks = newSectionEnds(doc)
-    const put = (section: DocSection, box: PageBox, end: number, index: number, goesOn: boolean): void => {
-      this.#parts.push({ section, box, start, end, index, columns: columnsOf(section, box), goesOn })
-      start = end
-    }
-    const add = (index: number, end: number): void => {
-      const section = sections[index]!
-      let goesOn = this.#goesOn(first)
-      for (const { at, settings } of breaks.filter(one => one.at >= start && one.at < end)) {
-        const old = { ...section, settings }
-        put(old, pageBoxOf(old), at + 1, index, goesOn)
-        goesOn = section.startType === 'continuous'
-      }
-      put(section, this.#boxes[index]!, end, index, goesOn)
-      first = index + 1
-    }
-    if (sections.length > 1) {
-      const last = new Map(sections.slice(0, -1).map(({ lastBlockIndex }, index) => [String(lastBlockIndex), index]))
-      doc.forEach((node, _, block) => {
-        const index = last.get(node.attrs.source)
-        if (index === undefined) return
-        // A paragraph that was split ends its section with its last piece.
-        if (block + 1 < doc.childCount && doc.child(block + 1).attrs.source === node.attrs.source) return
-        if (this.#joins(index)) return
-        add(index, block + 1)
-      })
-    }
-    add(sections.length - 1, doc.childCount)
-  }
-
-  /** The next section goes on where this one ends, and its text is as wide. */
-  #joins(index: number): boolean {
-    const [columns, next] = [index, index + 1].map(at => columnsOf(this.#sections[at]!, this.#boxes[at]!)) as [Columns, Columns]
-    return this.#goesOn(index + 1) && columns.count === next.count && columns.gapPx === next.gapPx
-  }
-
-  #goesOn(index: number): boolean {
-    const [before, box] = [this.#boxes[index - 1], this.#boxes[index]!]
-    return this.#sections[index]!.startType === 'continuous' && before?.width === box.width && before.height === box.height
+    return this.#parts
   }
 }
 
-/** Of the pieces of a paragraph that was split since, the last one ends the section. */
-function newSectionEnds(doc: Node): { at: number; settings: SectionSettings }[] {
-  const ends: { at: number; settings: SectionSettings }[] = []
-  doc.forEach((node, _, at) => {
-    const settings = node.attrs.sectionEnd as SectionSettings | null | undefined
-    if (settings && doc.maybeChild(at + 1)?.attrs.sectionEnd !== settings) ends.push({ at, settings })
+interface SectionPlace {
+  section: DocSection
+  /** Index after its last block. */
+  end: number
+}
+
+function sectionsOf(doc: Node, stored: readonly DocSection[]): SectionPlace[] {
+  const edits = doc.attrs.sections as SectionEdits
+  const references: readonly HeaderReference[] = (doc.attrs.headers as HeaderChoices | null)?.references ?? []
+  const ends = [...sectionEnds(doc, stored), { name: stored.at(-1)!.lastBlockIndex, end: doc.childCount }]
+  const names = new Set(ends.map(({ name }) => name))
+  const left = new Map(sectionsLeft(stored, references, name => names.has(name)).map(section => [section.lastBlockIndex, section]))
+  return ends.map(({ name, end }) => {
+    const section = left.get(name) ?? withReferences({ ...stored.at(-1)!, lastBlockIndex: name, headers: {}, footers: {} }, references)
+    return { section: withEdit(section, edits[name]), end }
+  })
+}
+
+/** Without that of the last section. */
+function sectionEnds(doc: Node, stored: readonly DocSection[]): { name: number; end: number }[] {
+  const names = new Map(stored.slice(0, -1).map(({ lastBlockIndex }) => [String(lastBlockIndex), lastBlockIndex]))
+  const ends: { name: number; end: number; block: Node }[] = []
+  doc.forEach((block, _, index) => {
+    const { source, sectionEnd } = block.attrs
+    const next = doc.maybeChild(index + 1)?.attrs
+    // A paragraph that was split ends its section with its last piece.
+    if (sectionEnd && next?.sectionEnd !== sectionEnd) return void ends.push({ name: sectionEnd, end: index + 1, block })
+    const name = names.get(source)
+    if (name === undefined || next?.source === source) return
+    const known = ends.findIndex(one => one.name === name)
+    // A copy ends nothing.
+    if (known >= 0 && ends[known]!.block.eq(block)) return
+    if (known >= 0) ends.splice(known, 1)
+    ends.push({ name, end: index + 1, block })
   })
   return ends
+}
+
+function partsOf(sections: readonly SectionPlace[]): SectionPart[] {
+  const boxes = sections.map(({ section }) => pageBoxOf(section))
+  const columns = sections.map(({ section }, place) => columnsOf(section, boxes[place]!))
+  const goesOn = (place: number): boolean => {
+    const [before, box] = [boxes[place - 1], boxes[place]!]
+    return sections[place]!.section.startType === 'continuous' && before?.width === box.width && before.height === box.height
+  }
+  const isJoined = (place: number): boolean => {
+    const [before, here] = [columns[place - 1], columns[place]!]
+    const isAsWide = before?.widthPx === here.widthPx && boxes[place - 1]!.left === boxes[place]!.left
+    return goesOn(place) && isAsWide && before.count === here.count
+  }
+  const parts: SectionPart[] = []
+  for (const [place, { section, end: sectionEnd }] of sections.entries()) {
+    const own = { section, box: boxes[place]!, columns: columns[place]!, place, sectionEnd }
+    const before = parts.at(-1)
+    if (before && isJoined(place)) parts.push({ ...before, ...own })
+    else parts.push({ ...own, index: place, start: before?.sectionEnd ?? 0, end: sectionEnd, goesOn: goesOn(place) })
+  }
+  // Those that are joined end together.
+  for (const [place, part] of [...parts.entries()].toReversed())
+    if (parts[place + 1]?.index === part.index) part.end = parts[place + 1]!.end
+  return parts
 }

@@ -1,7 +1,7 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, SectionSettings, StoryKey } from '../../../main/docx'
+import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
 import type {
   DocumentSettings,
   HeaderChoices,
@@ -15,6 +15,7 @@ import type {
 import { tabStopsText } from '../layout/tabs'
 import type { MadeBlock } from './made-blocks'
 import { NO_BOOKMARKS } from './bookmarks'
+import type { SectionEdits } from './sections'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
@@ -70,14 +71,15 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
     nodes: {
       /**
        * `comments` are all those of the document once one was added or deleted; null while they are those of the file. `settled` tells
-       * whether all tracked changes of the file were accepted or rejected, `page` is what the user set for the last section, and
-       * `headers` what was changed of which headers and footers there are. `settings` and `styling` are what was set for the whole document.
+       * whether all tracked changes of the file were accepted or rejected, `sections` is what the user set for pages, by the names of
+       * sections (see sections.ts), and `headers` what was changed of which headers and footers there are. `settings` and `styling` are
+       * what was set for the whole document.
        */
       doc: {
         content: 'block+ stories?',
         attrs: {
           comments: { default: null },
-          page: { default: null },
+          sections: { default: {} as SectionEdits },
           headers: { default: null as HeaderChoices | null },
           /** How the file wants the numbers of its notes to be written. */
           noteNumbers: { default: {} as NonNullable<ShownDocument['noteNumberFormats']> },
@@ -110,8 +112,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           bookmarks: { default: NO_BOOKMARKS },
           /** Drawn by hand since the document was opened. */
           inks: { default: NO_INKS },
-          /** A section that the user has made ends here, with these pages. */
-          sectionEnd: { default: null as SectionSettings | null },
+          /** The name of a section that the user has made, and that ends here. */
+          sectionEnd: { default: null as number | null },
           /** The next paragraph goes on in its line. */
           runsIn: { default: false },
           /** As the file has them; they say nothing of the paragraph as it is now. */

@@ -5,7 +5,7 @@ import { parseDocx } from '../../../main/docx'
 import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
-import { insertPageNumber, setHeaderChoices, setReference } from '../editing/headers'
+import { insertPageNumber, setEvenPages, setReference } from '../editing/headers'
 import { copiedText, plainText } from '../editing/copied-text'
 import { addStory, insertNote, noteCopies } from '../editing/notes'
 import { insertPicture } from '../editing/pictures'
@@ -126,7 +126,7 @@ test('pictures bring their files along, into headers and out of them', async () 
   expect(await copied('word/_rels/document.xml.rels')).toMatch(new RegExp(`Id="${id}"[^>]*Target="media/qelmar1.png"`))
 })
 
-test('a section gets the new header that was made for it, and first pages their own', async () => {
+test('a section gets the new footer that was made for its first page', async () => {
   const make: Command = (state, dispatch) => {
     const { schema, tr } = state
     addStory(tr, schema.node('story', { key: 'header:new-0' }, schema.node('paragraph', null, schema.text('Mine'))))
@@ -134,10 +134,10 @@ test('a section gets the new header that was made for it, and first pages their 
     dispatch!(tr)
     return true
   }
-  const part = await saved({}, make, setHeaderChoices({ firstPage: true, evenPages: true }))
+  const part = await saved({}, make, setEvenPages(true))
   expect(inner(await part('word/footer1.xml'))).toBe(p(t('Mine')))
   const [, id] = /Id="(rId\d+)"[^>]*Target="footer1.xml"/.exec(await part('word/_rels/document.xml.rels'))!
-  expect(await part('word/document.xml')).toContain(`<w:sectPr><w:footerReference w:type="first" r:id="${id}"/><w:titlePg/></w:sectPr>`)
+  expect(await part('word/document.xml')).toContain(`<w:sectPr><w:footerReference w:type="first" r:id="${id}"/></w:sectPr>`)
   expect(await part('word/settings.xml')).toContain('<w:evenAndOddHeaders/>')
 })
 

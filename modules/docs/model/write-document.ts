@@ -51,13 +51,13 @@ const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'co
 
 export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
   const writer = new Writer(doc, file)
-  const { comments, page, headers, settled, settings, styling } = doc.attrs
+  const { comments, sections, headers, settled, settings, styling } = doc.attrs
   return {
     blocks: writer.blocks(bodyOf(doc), 0),
     stories: changedStories(doc, file, writer),
     numbering: file.lists.editsFor(listsIn(doc)),
     comments: comments ?? undefined,
-    section: page ?? undefined,
+    sections,
     headers: headers ?? undefined,
     settled: settled ?? undefined,
     settings,

@@ -12,7 +12,6 @@ import { enterHeader, insertPageNumber } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
-import { textWidth } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
@@ -100,8 +99,7 @@ export function createActions(options: ActionOptions) {
       (direction: 1 | -1): Command =>
       (state, dispatch, view) =>
         changeLevel(direction)(state, dispatch, view) || changeIndent(direction)(state, dispatch, view),
-    insertTable: (rows: number, columns: number): Command =>
-      insertTable(rows, columns, textWidth(editor.paged.sections.mainBox) * TWIPS_PER_PX),
+    insertTable: (rows: number, columns: number): Command => insertTable(rows, columns, editor.sectionHere.columns.widthPx * TWIPS_PER_PX),
     /** And opens it, so that it can be filled at once. */
     insertObject: (command: Command) => {
       if (editor.run(command)) view.change({ dialog: 'object' })

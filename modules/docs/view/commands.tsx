@@ -43,9 +43,10 @@ import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } f
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
 import { insertPageNumber } from '../editing/headers'
-import { insertInline, insertPageBreak, insertSectionBreak } from '../editing/keys'
+import { insertInline, insertPageBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
+import { insertSectionBreak } from '../editing/sections'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { settleChanges } from '../editing/tracked-changes'
 import { insertBibliography } from '../contents/sources'
@@ -256,7 +257,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     'insert-section-break': {
       text: 'sectionBreak',
       isUsable: now => now.canEdit && now.isInText,
-      run: () => actions.run(insertSectionBreak(editor.sectionHere.section.settings)),
+      run: () => actions.run(insertSectionBreak(editor.paged.sections)),
     },
     'insert-column-break': edit('columnBreak', insertInline('break', { kind: 'column' }), { isUsable: now => now.canEdit && now.isInText }),
 

@@ -5,23 +5,26 @@ import { MATH_NS, R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
 import { findElements, firstTag, openTag, rawAttr } from '../../../office-graphics/markup'
-import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg } from '../../parts/sections'
 import { retargetImageBlip } from '../drawing/picture'
 import { generateParagraphXml } from '../paragraph/paragraph'
 import { blockRevisionXml } from '../revisions/record-block'
 import { DocxSaveError } from './errors'
 import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
-import type { DocxSaveOptions, FinalBlock } from './options'
+import type { DocxSaveOptions, FinalBlock, SectionEdit } from './options'
 import type { PackageEdit } from './package-edit'
+import { addReferences, editSection, sectionKey, UNTOLD_SECTION } from './sections'
 import { settledRuns } from './settled-runs'
 import { indexOf, withWholeControls } from './split-controls'
-
-const REFERENCE = /<w:(?:header|footer)Reference(?:\s[^<>]*)?\/>/g
 
 interface BodyTools {
   edit: PackageEdit
   media: SaveMedia
+  references: NewReferences
+}
+
+interface SectionChanges {
+  edits: ReadonlyMap<number, SectionEdit>
   references: NewReferences
 }
 
@@ -36,18 +39,20 @@ export async function writeMainPart(
   const head = documentXml.slice(0, bodyInnerStart)
   const hasEmptyBody = /<w:body[^<>]*\/>$/.test(head)
   const pieces = [hasEmptyBody ? openTag(head) : head]
+  const edits = new Map(Object.entries(options.sections ?? {}).map(([name, edit]) => [sectionKey(document, Number(name)), edit]))
+  const changes = { edits, references: tools.references }
   let previous: number | undefined
   const add = (xml: string, index: number | undefined): void => {
     pieces.push(textBetween(document, previous, index), xml)
     previous = index
   }
   for (const [position, block] of withWholeControls(document, blocks).entries()) {
-    const sectioned = withReferences(await blockXml(document, block, tools), indexOf(block), options, tools.references)
+    const sectioned = withSection(await blockXml(document, block, tools), block.newSection ?? indexOf(block), options, changes)
     add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
   }
   const hidden = document.blocks.filter(block => block.hidden)
-  for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, tools.references), block.docxIndex)
-  if (hidden.length === 0) pieces.push(lastSectionXml('', undefined, options, tools.references))
+  for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)
+  if (hidden.length === 0) pieces.push(lastSectionXml('', UNTOLD_SECTION, options, changes))
   if (hasEmptyBody) pieces.push('</w:body>')
   return withNamespaces(pieces.join('') + documentXml.slice(bodyInnerEnd))
 }
@@ -84,9 +89,9 @@ async function blockXml(document: ParsedDocx, block: FinalBlock, { edit, media }
   }
 }
 
-function withReferences(xml: string, index: number | undefined, options: DocxSaveOptions, references: NewReferences): string {
+function withSection(xml: string, key = UNTOLD_SECTION, options: DocxSaveOptions, { edits, references }: SectionChanges): string {
   if (!xml.includes('<w:sectPr')) return xml
-  const own = addReferences(xml, references.sections.get(index ?? -1))
+  const own = addReferences(editSection(xml, edits.get(key) ?? {}), references.sections.get(key))
   if (!options.hfAllSections) return own
   const splices = findElements(own, 'w:sectPr').flatMap(({ from, to, contentFrom }) =>
     /^\s*<w:(?:header|footer)Reference[\s/]/.test(own.slice(contentFrom, to))
@@ -94,22 +99,6 @@ function withReferences(xml: string, index: number | undefined, options: DocxSav
       : [{ from, to, insert: addReferences(own.slice(from, to), references.document) }],
   )
   return applySplices(own, splices)
-}
-
-/** References come first in the properties of a section, one of each kind and type. */
-function addReferences(xml: string, references: string | undefined): string {
-  const [sectPr] = references ? findElements(xml, 'w:sectPr') : []
-  if (!sectPr) return xml
-  const { from, contentFrom, contentTo, to } = sectPr
-  const endTag = contentTo === to ? '</w:sectPr>' : ''
-  const added = new Set(Array.from(references!.matchAll(REFERENCE), ([tag]) => referenceKind(tag)))
-  const content = xml.slice(contentFrom, to).replace(REFERENCE, tag => (added.has(referenceKind(tag)) ? '' : tag))
-  return xml.slice(0, from) + openTag(xml.slice(from, contentFrom)) + references + endTag + content + xml.slice(to)
-}
-
-function referenceKind(tag: string): string {
-  const type = rawAttr(tag, 'w:type') ?? 'default'
-  return `${tag.startsWith('<w:header') ? 'header' : 'footer'}/${type === 'odd' ? 'default' : type}`
 }
 
 /** Given ink is all the ink there is. On anything but a paragraph it has no place. */
@@ -122,15 +111,12 @@ function withInk(xml: string, position: number, { inks }: DocxSaveOptions, media
 }
 
 /** A body without properties for its last section gets them as soon as there is something to say. */
-function lastSectionXml(stored: string, index: number | undefined, options: DocxSaveOptions, references: NewReferences): string {
+function lastSectionXml(stored: string, key: number, options: DocxSaveOptions, { edits, references }: SectionChanges): string {
   if (stored && !stored.includes('<w:sectPr')) return stored
   const { section, sectionStartType, pgNumType, titlePg } = options
-  let xml = stored || '<w:sectPr/>'
-  if (section) xml = applySectionSettings(xml, section)
-  if (sectionStartType !== undefined) xml = applySectionStartType(xml, sectionStartType)
-  if (pgNumType) xml = applyPageNumType(xml, pgNumType.fmt, pgNumType.start)
-  if (titlePg !== undefined) xml = applyTitlePg(xml, titlePg)
-  xml = addReferences(xml, references.document + (references.sections.get(index ?? -1) ?? ''))
+  const single = { settings: section, startType: sectionStartType, pageNumbers: pgNumType, titlePg }
+  const edited = editSection(editSection(stored || '<w:sectPr/>', single), edits.get(key) ?? {})
+  const xml = addReferences(edited, references.document + (references.sections.get(key) ?? ''))
   return xml === '<w:sectPr/>' ? stored : xml
 }
 

@@ -21,7 +21,11 @@ import type { SettingsEdits } from './settings'
 import type { StyleUpsert } from './style-upserts'
 
 /** One entry of the new body. `revision` records the whole block as inserted or deleted. */
-export type FinalBlock = { revision?: RevisionRecord } & (
+export type FinalBlock = {
+  revision?: RevisionRecord
+  /** Names a section that the document did not have, when its properties stand in this block. No block of the document has this number. */
+  newSection?: number
+} & (
   | { kind: 'original'; docxIndex: number }
   | { kind: 'generated'; block: ParagraphBlock }
   /** One or more elements of the body; `replaceImage` takes the place of the first picture in them. */
@@ -37,11 +41,21 @@ export interface SectionHfEdit {
   hf: HfEdit
 }
 
+/** What is said anew of the pages of a section; what is undefined stays. */
+export interface SectionEdit {
+  settings?: SectionSettings
+  /** Such as "continuous" or "nextPage". */
+  startType?: string
+  pageNumbers?: { fmt?: string; start?: number }
+  /** The first page has a header and footer of its own. */
+  titlePg?: boolean
+}
+
 /** A section shows this story as its header or footer, in the place of the one that it showed. */
 export interface HeaderReference {
   kind: HfKind
   type: 'default' | 'first' | 'even'
-  /** The section, named by the block that ends it. */
+  /** The section, named by the block that ends it, or by its number when it is a new one. */
   lastBlockIndex: number
   /** One that the document has, or a new one that is given among the stories. */
   story: StoryKey
@@ -49,23 +63,23 @@ export interface HeaderReference {
 
 /**
  * An option that is there counts, also when it is false, empty or null; one that is undefined changes nothing. Lists of notes,
- * comments, sources and ink are complete: what they lack goes. Page and header options are about the last section.
+ * comments, sources and ink are complete: what they lack goes. Single page and header options are about the last section.
  */
 export interface DocxSaveOptions extends SettingsEdits {
   /** What became of the tracked changes in notes, headers and footers; the blocks come with theirs. */
   settledRevisions?: 'accepted' | 'rejected'
   section?: SectionSettings
-  /** Such as "continuous" or "nextPage". */
-  sectionStartType?: string
-  pgNumType?: { fmt?: string; start?: number }
+  sectionStartType?: SectionEdit['startType']
+  pgNumType?: SectionEdit['pageNumbers']
   header?: HfEdit
   footer?: HfEdit
   headerFirst?: HfEdit
   footerFirst?: HfEdit
   headerEven?: HfEdit
   footerEven?: HfEdit
-  /** The first page has a header and footer of its own. */
   titlePg?: boolean
+  /** Of any section, named as in `headerReferences`. */
+  sections?: Readonly<Record<number, SectionEdit>>
   sectionHf?: readonly SectionHfEdit[]
   /**
    * Headers, footers and notes, block by block as the body; "original" names the element of the story, and charts have no place
@@ -98,7 +112,7 @@ export interface DocxSaveOptions extends SettingsEdits {
 /** On their own, these ask for nothing. */
 const PASSIVE_OPTIONS = ['savedAt', 'hfAllSections']
 /** Without an entry, these ask for nothing either. */
-const COLLECTIONS = ['sectionHf', 'stories', 'headerReferences', 'styleUpserts', 'partXml', 'partBinary']
+const COLLECTIONS = ['sections', 'sectionHf', 'stories', 'headerReferences', 'styleUpserts', 'partXml', 'partBinary']
 
 /** Whether the blocks are those of the document in their order, and no option asks for a change. */
 export function isUnchanged(document: ParsedDocx, blocks: readonly FinalBlock[], options: DocxSaveOptions): boolean {

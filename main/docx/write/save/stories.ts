@@ -13,10 +13,9 @@ import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
+import { sectionKey } from './sections'
 import { settledRuns, type RunOwner } from './settled-runs'
 import { withWholeControls } from './split-controls'
-
-const NO_BLOCK = -1
 
 /** Answers the references of sections to the headers and footers that they are to show. */
 export async function writeStories(
@@ -32,8 +31,7 @@ export async function writeStories(
   for (const { kind, type, lastBlockIndex, story } of headerReferences) {
     const part = headers.get(story) ?? storedPart(edit, story) ?? newPart(edit, kind)
     headers.set(story, part)
-    // A body that says nothing of its last section has no block for it.
-    const section = document.blocks[lastBlockIndex]?.originalXml.includes('<w:sectPr') ? lastBlockIndex : NO_BLOCK
+    const section = sectionKey(document, lastBlockIndex)
     const reference = element(`w:${kind}Reference`, { 'w:type': type, 'r:id': part.id })
     sections.set(section, (sections.get(section) ?? '') + reference)
   }

@@ -33,7 +33,6 @@ export const AR: FormatStrings = {
   textAt: 'موضع النص',
   startAgain: 'البدء من جديد هنا',
 
-  lastSectionOnly: 'تخص هذه الإعدادات القسم الأخير. ضع المؤشر هناك لتغييرها.',
   columns: 'الأعمدة',
   sectionStart: 'يبدأ هذا القسم',
   startNextPage: 'في صفحة جديدة',

@@ -33,7 +33,6 @@ export const DE: FormatStrings = {
   textAt: 'Text bei',
   startAgain: 'Hier neu beginnen',
 
-  lastSectionOnly: 'Diese Einstellungen gehören zum letzten Abschnitt. Setzen Sie den Cursor dorthin, um sie zu ändern.',
   columns: 'Spalten',
   sectionStart: 'Dieser Abschnitt beginnt',
   startNextPage: 'Auf einer neuen Seite',

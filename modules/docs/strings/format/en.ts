@@ -31,7 +31,6 @@ export const EN = {
   textAt: 'Text at',
   startAgain: 'Start again here',
 
-  lastSectionOnly: 'These settings belong to the last section. Put the cursor there to change them.',
   columns: 'Columns',
   sectionStart: 'This section begins',
   startNextPage: 'On a new page',

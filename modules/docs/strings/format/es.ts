@@ -33,7 +33,6 @@ export const ES: FormatStrings = {
   textAt: 'Texto en',
   startAgain: 'Volver a empezar aquí',
 
-  lastSectionOnly: 'Estos ajustes pertenecen a la última sección. Coloque el cursor allí para cambiarlos.',
   columns: 'Columnas',
   sectionStart: 'Esta sección empieza',
   startNextPage: 'En una página nueva',

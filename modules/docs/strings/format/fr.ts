@@ -33,7 +33,6 @@ export const FR: FormatStrings = {
   textAt: 'Texte à',
   startAgain: 'Recommencer ici',
 
-  lastSectionOnly: 'Ces réglages appartiennent à la dernière section. Placez-y le curseur pour les modifier.',
   columns: 'Colonnes',
   sectionStart: 'Cette section commence',
   startNextPage: 'Sur une nouvelle page',

@@ -33,7 +33,6 @@ export const HE: FormatStrings = {
   textAt: 'מיקום הטקסט',
   startAgain: 'להתחיל כאן מחדש',
 
-  lastSectionOnly: 'ההגדרות האלה שייכות למקטע האחרון. יש להציב שם את הסמן כדי לשנות אותן.',
   columns: 'עמודות',
   sectionStart: 'המקטע הזה מתחיל',
   startNextPage: 'בעמוד חדש',

@@ -33,7 +33,6 @@ export const HI: FormatStrings = {
   textAt: 'पाठ का स्थान',
   startAgain: 'यहाँ फिर से शुरू करें',
 
-  lastSectionOnly: 'ये सेटिंग अंतिम भाग की हैं। इन्हें बदलने के लिए कर्सर वहाँ रखें।',
   columns: 'स्तंभ',
   sectionStart: 'यह भाग शुरू होता है',
   startNextPage: 'नए पृष्ठ पर',

@@ -33,7 +33,6 @@ export const ID: FormatStrings = {
   textAt: 'Posisi teks',
   startAgain: 'Mulai lagi di sini',
 
-  lastSectionOnly: 'Setelan ini milik bagian terakhir. Letakkan kursor di sana untuk mengubahnya.',
   columns: 'Kolom',
   sectionStart: 'Bagian ini dimulai',
   startNextPage: 'Di halaman baru',

@@ -33,7 +33,6 @@ export const IT: FormatStrings = {
   textAt: 'Testo a',
   startAgain: 'Ricomincia da qui',
 
-  lastSectionOnly: 'Queste impostazioni appartengono all’ultima sezione. Posizionarvi il cursore per modificarle.',
   columns: 'Colonne',
   sectionStart: 'Questa sezione inizia',
   startNextPage: 'Su una nuova pagina',

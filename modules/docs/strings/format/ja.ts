@@ -33,7 +33,6 @@ export const JA: FormatStrings = {
   textAt: '本文の位置',
   startAgain: 'ここから振り直す',
 
-  lastSectionOnly: 'これらの設定は最後のセクションのものです。変更するには、そこにカーソルを置いてください。',
   columns: '段組み',
   sectionStart: 'このセクションの開始位置',
   startNextPage: '新しいページ',

@@ -33,7 +33,6 @@ export const KO: FormatStrings = {
   textAt: '텍스트 위치',
   startAgain: '여기서 다시 시작',
 
-  lastSectionOnly: '이 설정은 마지막 구역에 속합니다. 변경하려면 그곳에 커서를 놓으세요.',
   columns: '단',
   sectionStart: '이 구역의 시작 위치',
   startNextPage: '새 페이지',

@@ -33,7 +33,6 @@ export const MS: FormatStrings = {
   textAt: 'Kedudukan teks',
   startAgain: 'Mula semula di sini',
 
-  lastSectionOnly: 'Tetapan ini milik bahagian terakhir. Letakkan kursor di sana untuk mengubahnya.',
   columns: 'Lajur',
   sectionStart: 'Bahagian ini bermula',
   startNextPage: 'Pada halaman baharu',

@@ -33,7 +33,6 @@ export const NL: FormatStrings = {
   textAt: 'Tekst op',
   startAgain: 'Hier opnieuw beginnen',
 
-  lastSectionOnly: 'Deze instellingen horen bij de laatste sectie. Zet de cursor daar om ze te wijzigen.',
   columns: 'Kolommen',
   sectionStart: 'Deze sectie begint',
   startNextPage: 'Op een nieuwe pagina',

@@ -33,7 +33,6 @@ export const PL: FormatStrings = {
   textAt: 'Tekst w',
   startAgain: 'Zacznij tu od nowa',
 
-  lastSectionOnly: 'Te ustawienia należą do ostatniej sekcji. Umieść tam kursor, aby je zmienić.',
   columns: 'Kolumny',
   sectionStart: 'Ta sekcja zaczyna się',
   startNextPage: 'Na nowej stronie',

@@ -33,7 +33,6 @@ export const PT: FormatStrings = {
   textAt: 'Texto em',
   startAgain: 'Recomeçar aqui',
 
-  lastSectionOnly: 'Estas definições pertencem à última secção. Coloque o cursor lá para as alterar.',
   columns: 'Colunas',
   sectionStart: 'Esta secção começa',
   startNextPage: 'Numa página nova',

@@ -33,7 +33,6 @@ export const RU: FormatStrings = {
   textAt: 'Текст на',
   startAgain: 'Начать здесь заново',
 
-  lastSectionOnly: 'Эти параметры относятся к последнему разделу. Чтобы изменить их, поставьте туда курсор.',
   columns: 'Колонки',
   sectionStart: 'Этот раздел начинается',
   startNextPage: 'С новой страницы',

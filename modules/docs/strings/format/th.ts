@@ -33,7 +33,6 @@ export const TH: FormatStrings = {
   textAt: 'ข้อความอยู่ที่',
   startAgain: 'เริ่มใหม่ที่นี่',
 
-  lastSectionOnly: 'การตั้งค่าเหล่านี้เป็นของส่วนสุดท้าย วางเคอร์เซอร์ที่นั่นเพื่อเปลี่ยน',
   columns: 'คอลัมน์',
   sectionStart: 'ส่วนนี้เริ่ม',
   startNextPage: 'ในหน้าใหม่',

@@ -33,7 +33,6 @@ export const ZH_TW: FormatStrings = {
   textAt: '文字位置',
   startAgain: '從這裡重新開始',
 
-  lastSectionOnly: '這些設定屬於最後一節。將游標放在該處即可變更。',
   columns: '欄數',
   sectionStart: '本節起始位置',
   startNextPage: '新頁',

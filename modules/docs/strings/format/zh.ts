@@ -33,7 +33,6 @@ export const ZH: FormatStrings = {
   textAt: '文本位置',
   startAgain: '从此处重新开始',
 
-  lastSectionOnly: '这些设置属于最后一节。将光标置于该处即可更改。',
   columns: '栏数',
   sectionStart: '本节起始位置',
   startNextPage: '新页',

@@ -1,0 +1,77 @@
+// Sections: new ones, what is set for their pages, and whether they have headers and footers of their own or show those before them.
+
+import type { Fragment, Node } from 'prosemirror-model'
+import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
+import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
+import type { SectionPart, Sections } from '../layout/sections'
+import { newSectionName, type SectionEdits } from '../model/sections'
+import { allStories, bodyOf, storyOf } from '../model/stories'
+import { setReference } from './headers'
+import { addStory, withoutSources } from './notes'
+
+const KINDS = ['header', 'footer'] as const
+
+/** The text goes on on a new page, in a section of its own whose pages can be set apart. */
+export function insertSectionBreak(sections: Sections): Command {
+  return (state, dispatch) => {
+    const { $from } = state.selection
+    if (!$from.parent.isTextblock || $from.depth > 1) return false
+    const doc = bodyOf(state.doc)
+    const { place, section } = sections.at(doc, $from.index(0))
+    const { lastBlockIndex, settings, startType, titlePg, pageNumberStart: start, pageNumberFormat: fmt } = section
+    const name = newSectionName(state.doc.attrs.sections)
+    const tr = state.tr.deleteSelection()
+    const at = tr.selection.from
+    tr.split(at)
+    tr.setNodeAttribute(tr.doc.resolve(at).before(), 'sectionEnd', name)
+    setSection(tr, name, { settings, startType, titlePg, pageNumbers: { fmt, start } })
+    if (startType === 'continuous') setSection(tr, lastBlockIndex, { startType: 'nextPage' })
+    for (const kind of KINDS) {
+      const shown = Object.entries(sections.headersOf(doc, `${kind}s`, place)) as [HeaderReference['type'], StoryKey][]
+      for (const [type, story] of shown) setReference(tr, { kind, type, lastBlockIndex: name, story })
+    }
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
+    return true
+  }
+}
+
+export function setSection(tr: Transaction, name: number, change: SectionEdit): void {
+  const edits = tr.doc.attrs.sections as SectionEdits
+  tr.setDocAttribute('sections', { ...edits, [name]: { ...edits[name], ...change } } satisfies SectionEdits)
+}
+
+export function hasOwnHeaders(sections: Sections, doc: Node, { place }: SectionPart): boolean {
+  const shown = (at: number): string => JSON.stringify(KINDS.map(kind => sections.headersOf(bodyOf(doc), `${kind}s`, at)))
+  return place > 0 && shown(place) !== shown(place - 1)
+}
+
+/** New ones begin as copies of those that the section has shown so far. */
+export function setOwnHeaders(sections: Sections, { place, section }: SectionPart, isOwn: boolean): Command {
+  return ({ doc, schema, tr }, dispatch) => {
+    const newStory = (content?: Fragment): StoryKey => {
+      const key: StoryKey = `header:new-${allStories(tr.doc).length}`
+      addStory(tr, schema.node('story', { key }, content ?? schema.node('paragraph')))
+      return key
+    }
+    for (const kind of KINDS) {
+      const [earlier, shown] = [place - 1, place].map(at => sections.headersOf(bodyOf(doc), `${kind}s`, at)) as [Headers, Headers]
+      for (const type of ['default', 'first', 'even'] as const) {
+        const show = ({ lastBlockIndex }: typeof section, story: StoryKey): void => setReference(tr, { kind, type, lastBlockIndex, story })
+        const old = shown[type]
+        if (isOwn) {
+          if (old || type === 'default') show(section, newStory(old && withoutSources(storyOf(doc, old)!.node.content)))
+        } else if (earlier[type]) show(section, earlier[type])
+        else if (old) {
+          // Nothing at all cannot be said of a section: both show the same empty one.
+          const empty = newStory()
+          show(sections.atPlace(bodyOf(doc), place - 1).section, empty)
+          show(section, empty)
+        }
+      }
+    }
+    dispatch?.(tr)
+    return true
+  }
+}
+
+type Headers = ReturnType<Sections['headersOf']>
