@@ -1,7 +1,7 @@
 // The keys of a page that belong to the program's menus: they are taken before the page sees them. What is left over never
 // reaches the browser, which would open tabs, print or go back.
 
-import { chordsOf, isTextEditing } from './shortcuts'
+import { OWN_SHORTCUT, chordsOf, isTextEditing } from './shortcuts'
 
 /**
  * Reports each press of an active shortcut, and "Alt" and "F10" for the menu bar. The answered function replaces the active
@@ -24,6 +24,8 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
       }
       event.preventDefault()
       event.stopImmediatePropagation()
+      // On its way round through the menus the next key would overtake it.
+      if (!page.dispatchEvent(new CustomEvent(OWN_SHORTCUT, { cancelable: true, detail: event }))) return
       // A held key must not open ten documents.
       if (!event.repeat || REPEATABLE.test(chord)) report(chord)
     },

@@ -1,6 +1,7 @@
 // The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
 
 import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { OWN_SHORTCUT } from '../../../runtime/shortcuts'
 import { useStrings } from '../../../page/strings'
 import { Toolbar } from '../../../page/ui'
 import { runByKey, type Commands } from '../commands/commands'
@@ -29,18 +30,26 @@ export interface EditorFrameProps {
 export function EditorFrame({ toolbar, rows, message, side, status, commands, focusContent, children }: EditorFrameProps) {
   const t = useStrings(EDITOR_STRINGS)
   const onFocusContent = useEffectEvent(() => focusContent?.())
+  const runOwn = useEffectEvent(
+    (event: KeyboardEvent) => commands !== undefined && !document.querySelector('.ui-dialog') && runByKey(commands, event),
+  )
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (!commands || document.querySelector('.ui-dialog') || !runByKey(commands, event)) return
+    if (!runOwn(event)) return
     event.preventDefault()
     event.stopPropagation()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent): void => onKeyDown(event)
+    const onShortcut = (event: Event): void => {
+      if (runOwn((event as CustomEvent<KeyboardEvent>).detail)) event.preventDefault()
+    }
     // Before the document sees the key: editing libraries have uses of their own for some.
     document.addEventListener('keydown', listener, true)
+    window.addEventListener(OWN_SHORTCUT, onShortcut)
     const endFocus = keepFocusInContent(() => onFocusContent())
     return () => {
       document.removeEventListener('keydown', listener, true)
+      window.removeEventListener(OWN_SHORTCUT, onShortcut)
       endFocus()
     }
   }, [])
