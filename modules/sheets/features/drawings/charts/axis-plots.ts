@@ -237,22 +237,20 @@ function paintLine(plot: Plot, index: number): void {
 }
 
 function paintArea(plot: Plot, index: number): void {
-  const { pen, chart, box, scales, spans, count } = plot
+  const { pen, chart } = plot
   const { context } = pen
-  const scale = scales[index]!
-  const step = box.width / Math.max(1, count - 1)
-  const at = (place: number, value: number): [number, number] => [box.x + place * step, box.y + box.height * (1 - clamp(scale.at(value)))]
   context.beginPath()
-  for (const [place, [, to]] of spans[index]!.entries()) context.lineTo(...at(place, to))
-  for (const [place, [from]] of [...spans[index]!.entries()].toReversed()) context.lineTo(...at(place, from))
+  for (const point of pointsOf(plot, index)) context.lineTo(...point)
+  for (const point of pointsOf(plot, index, 0).toReversed()) context.lineTo(...point)
   context.closePath()
   context.fillStyle = withAlpha(colorOf(chart.series[index]!, index, pen), chart.grouping === 'stacked' ? 1 : 0.7)
   context.fill()
 }
 
-function pointsOf({ box, scales, spans, count }: Plot, index: number): [number, number][] {
+/** Above the names of their categories. `end` tells where each value begins or ends. */
+function pointsOf({ box, scales, spans, count }: Plot, index: number, end: 0 | 1 = 1): [number, number][] {
   const step = box.width / count
-  return spans[index]!.map(([, to], at) => [box.x + (at + 0.5) * step, box.y + box.height * (1 - clamp(scales[index]!.at(to)))])
+  return spans[index]!.map((span, at) => [box.x + (at + 0.5) * step, box.y + box.height * (1 - clamp(scales[index]!.at(span[end])))])
 }
 
 function categoriesOf({ series, categoryAxisFormat }: ChartInfo, pen: Pen): string[] {
