@@ -14,6 +14,7 @@ import { buildXlsx } from '../fakes/xlsx'
 const userData = mkdtempSync(join(tmpdir(), 'sheets-editor-test-'))
 const path = join(userData, 'fees.xlsx')
 const charts = join(userData, 'charts.xlsx')
+const mirrored = join(userData, 'mirrored.xlsx')
 const statement = join(userData, 'statement.csv')
 const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
 let program: StartedProgram
@@ -32,6 +33,8 @@ beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
+  const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
+  writeFileSync(mirrored, await buildXlsx({ sheets: { Fees: `${view}<sheetData>${ROWS}</sheetData>` } }))
   writeFileSync(statement, 'Date;Amount\r\n31/12/2026;1.234,50\r\n')
   program = await start()
 })
@@ -115,11 +118,25 @@ test('a text file stays one, but whoever writes formulas into it is asked first'
   expect(readFileSync(statement, 'utf8')).toBe('Date;Amount\r\n31/12/2026;1.234,50;48856\r\n')
 })
 
+test('a sheet that begins at the right shows its first cell there', async () => {
+  const page = await open(mirrored, 4)
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1')
+  const [grid, cell] = ['.grid-scroller', '.grid .cm-content'].map(part => page.locator(part))
+  const end = (await grid!.boundingBox())!
+  const gapPx = async (): Promise<number> => {
+    const { x, width } = (await cell!.boundingBox())!
+    return end.x + end.width - x - width
+  }
+  // The numbers of the rows stand between.
+  await expect.poll(gapPx).toBeGreaterThan(0)
+  expect(await gapPx()).toBeLessThan(100)
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
-  const opened = await open(long, 4)
+  const opened = await open(long, 5)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await type('77')
   await press('Enter')

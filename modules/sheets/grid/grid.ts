@@ -50,6 +50,7 @@ export class Grid {
   #widthUnit: WidthUnit | undefined
   #frameRequest = 0
   #sheetId = ''
+  #wasMirrored = false
   #ratio = 1
 
   constructor(root: HTMLElement, editor: SheetsEditor) {
@@ -157,8 +158,7 @@ export class Grid {
     const { options } = this.layout
     if (x === options.scrollX && y === options.scrollY) return
     this.#makeRoom(x, y)
-    const { isMirrored } = options
-    this.#scroller.scrollLeft = isMirrored ? this.#scroller.scrollWidth - this.#scroller.clientWidth - x : x
+    if (!options.isMirrored) this.#scroller.scrollLeft = x
     this.#scroller.scrollTop = y / this.#ratio
     this.invalidate()
   }
@@ -188,12 +188,17 @@ export class Grid {
     this.#scroller.remove()
   }
 
+  get #isMirrored(): boolean {
+    const { sheet, book } = this.#editor
+    return book.fileSheet(sheet)?.record.rightToLeft ?? false
+  }
+
   #newLayout(): Layout {
     const { sheet, book, snapshot } = this.#editor
     const { zoom } = snapshot
     const { rows, columns, rowGroups, columnGroups } = this.linesOf(this.preview ?? sheet)
     const { frozenRows, frozenColumns, showHeadings } = book.feature(sheet, 'view')
-    const isMirrored = book.fileSheet(sheet)?.record.rightToLeft ?? false
+    const isMirrored = this.#isMirrored
     const { clientWidth: width, clientHeight: height, scrollLeft, scrollTop, scrollWidth } = this.#scroller
     return new Layout({
       rows,
@@ -257,10 +262,12 @@ export class Grid {
     this.#editor.shown(this.layout.panes.map(({ cells }) => cells))
   }
 
-  /** Each sheet keeps its place. */
+  /** Each sheet keeps its place, also when the file tells only later that it begins at the right. */
   #changeSheet(): void {
     const { sheetId } = this.#editor.snapshot
-    if (sheetId === this.#sheetId) return
+    const isMirrored = this.#isMirrored
+    if (sheetId === this.#sheetId && isMirrored === this.#wasMirrored) return
+    this.#wasMirrored = isMirrored
     if (this.#sheetId) this.#scrolls.set(this.#sheetId, { x: this.layout.options.scrollX, y: this.layout.options.scrollY })
     this.#sheetId = sheetId
     this.layout = this.#newLayout()
@@ -271,7 +278,7 @@ export class Grid {
   /** The scroll bars reach a little further than the cells that hold something, and further on when one has come there. */
   #makeRoom(x: number, y: number): void {
     const { sheet, book } = this.#editor
-    const { rows, columns, frozenRows, frozenColumns, width, height, zoom } = this.layout.options
+    const { rows, columns, frozenRows, frozenColumns, width, height, zoom, isMirrored } = this.layout.options
     const used = book.usedArea(sheet)
     const extent = (lines: Lines, last: number, frozen: number, scroll: number, viewport: number): number => {
       const ofCells = lines.startOf(Math.min(lines.count, last + 1)) * zoom
@@ -283,6 +290,8 @@ export class Grid {
     this.#ratio = Math.max(1, scrolledHeight / MAX_SCROLL_PX)
     this.#room.style.width = `${Math.round(this.layout.frozenX + scrolledWidth)}px`
     this.#room.style.height = `${Math.round(this.layout.frozenY + scrolledHeight / this.#ratio)}px`
+    // Such a sheet begins where the room ends. A scroll bar that has just come makes it narrower.
+    if (isMirrored) this.#scroller.scrollLeft = this.#scroller.scrollWidth - this.#scroller.clientWidth - x
   }
 
   #measureDigits(): WidthUnit {
