@@ -22,7 +22,14 @@ export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: No
   const content = withNoteNumbers(liveContent(slice.content, shown, markers), markers, noteNumbers(state.doc))
   const most = Slice.maxOpen(content)
   const open = [Math.min(slice.openStart, most.openStart), Math.min(slice.openEnd, most.openEnd)] as const
-  return { slice: new Slice(content, ...open), markers }
+  return { slice: new Slice(open[1] > 0 ? withoutLastEnd(content) : content, ...open), markers }
+}
+
+/** The mark of the last paragraph, which may end a section, is not copied with a part of its text. */
+function withoutLastEnd(content: Fragment): Fragment {
+  const last = content.lastChild
+  if (!last?.attrs.sectionEnd) return content
+  return content.replaceChild(content.childCount - 1, last.type.create({ ...last.attrs, sectionEnd: null }, last.content))
 }
 
 /** A paragraph a line, and a row of a table too, with tabs between its cells. */

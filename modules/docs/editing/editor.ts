@@ -44,7 +44,7 @@ import { pictureHandle } from './picture-handle'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
-import { setSection } from './sections'
+import { sectionEnds, setSection } from './sections'
 import { formatOf, keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracked-changes'
 
@@ -147,6 +147,7 @@ export class DocsEditor {
         ),
         repair,
         noteCopies(),
+        sectionEnds(),
         followReferences(this.clauses),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),

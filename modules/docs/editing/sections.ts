@@ -1,7 +1,8 @@
 // Sections: new ones, what is set for their pages, and whether they have headers and footers of their own or show those before them.
 
 import type { Fragment, Node } from 'prosemirror-model'
-import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
+import { Plugin, TextSelection, type Command, type Transaction } from 'prosemirror-state'
+import { Mapping, ReplaceStep, StepMap } from 'prosemirror-transform'
 import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
 import type { SectionPart, Sections } from '../layout/sections'
 import { newSectionName, type SectionEdits } from '../model/sections'
@@ -33,6 +34,33 @@ export function insertSectionBreak(sections: Sections): Command {
     dispatch?.(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
     return true
   }
+}
+
+/** A section ends with the mark of its last paragraph: it goes along when that is split or joined with the one before, and goes with it. */
+export function sectionEnds(): Plugin {
+  return new Plugin({
+    appendTransaction(transactions, before, { doc, tr }) {
+      const steps = transactions.flatMap(one => one.steps)
+      if (transactions.some(one => one.getMeta('history$')) || !steps.some(step => step instanceof ReplaceStep)) return null
+      // Other steps only change how paragraphs look.
+      const way = new Mapping(steps.map(step => (step instanceof ReplaceStep ? step.getMap() : StepMap.empty)))
+      const paragraphAt = (place: number): number | undefined => {
+        const { depth, parent } = doc.resolve(place)
+        return depth === 1 && parent.isTextblock ? doc.resolve(place).before() : undefined
+      }
+      bodyOf(before.doc).forEach((block, at) => {
+        const name = block.isTextblock ? (block.attrs.sectionEnd as number | null) : null
+        if (name === null) return
+        const mark = way.mapResult(at + block.nodeSize - 1, 1)
+        const last = mark.deletedAfter ? undefined : paragraphAt(mark.pos)
+        const first = paragraphAt(way.map(at + 1, -1))
+        if (first !== undefined && first !== last && doc.nodeAt(first)!.attrs.sectionEnd === name)
+          tr.setNodeAttribute(first, 'sectionEnd', null)
+        if (last !== undefined && doc.nodeAt(last)!.attrs.sectionEnd !== name) tr.setNodeAttribute(last, 'sectionEnd', name)
+      })
+      return tr.docChanged ? tr : null
+    },
+  })
 }
 
 export function setSection(tr: Transaction, name: number, change: SectionEdit): void {

@@ -68,8 +68,8 @@ export interface SavedParagraph extends SavedChange {
   /** Those that came or went; all others stay on their words. */
   bookmarks?: { added: readonly Bookmark[]; removed: readonly string[] }
   inks?: readonly NewInk[]
-  /** A new section with this name ends here. */
-  sectionEnd?: number
+  /** The section with this name ends here now, or none; what is not named stays with its source. */
+  sectionEnd?: number | null
   /** Those that begin here and end in another paragraph, and the reverse. */
   comments?: { starts: string[]; ends: string[] }
 }

@@ -33,7 +33,7 @@ import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ShownRun } from '../model/runs'
-import { referencesLeft } from '../model/sections'
+import { isNewSection, referencesLeft } from '../model/sections'
 import { BOX_BORDER } from '../model/made-blocks'
 import type {
   NewInk,
@@ -59,7 +59,7 @@ const ID_RANGE = 1_000_000_000
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, sections, settings, headers } = saved
   const elements = new SourceElements(document, settled)
-  const final = withNewSections(blocks, elements)
+  const final = withSectionEnds(blocks, elements)
   const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
     stories: Object.fromEntries(stories),
@@ -77,34 +77,35 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
 }
 
 /** A new section begins with what the one around it says; its own pages and headers come by its name. Properties stand at the end. */
-function withNewSections(blocks: readonly SavedBlock[], elements: SourceElements): FinalBlock[] {
+function withSectionEnds(blocks: readonly SavedBlock[], elements: SourceElements): FinalBlock[] {
   const { blocks: all } = elements.document
-  let around = firstElement(all.at(-1)?.originalXml ?? '', 'w:sectPr') ?? '<w:sectPr/>'
+  const propertiesOf = ({ originalXml }: DocBlock): string | undefined => firstElement(originalXml, 'w:sectPr')
+  let around = propertiesOf(all.at(-1)!) ?? '<w:sectPr/>'
   return blocks
     .toReversed()
     .map(block => {
       const final = finalBlock(block, elements)
-      if (block.kind === 'paragraph' && block.sectionEnd && final.kind === 'generated') {
-        const rawPPr = withSectionEnd(final.block.rawPPr ?? '', withoutReferences(around))
-        return { ...final, block: { ...final.block, rawPPr }, newSection: block.sectionEnd }
-      }
-      const source = bodySource(block)
-      if (source !== undefined) around = firstElement(elements.block(source).originalXml, 'w:sectPr') ?? around
-      return final
+      const name = endOf(block)
+      if (name !== undefined && !isNewSection(name)) around = propertiesOf(elements.block(String(name))) ?? around
+      if (block.kind !== 'paragraph' || !block.sectionEnd || final.kind !== 'generated') return final
+      const sectPr = isNewSection(block.sectionEnd) ? withoutReferences(around) : around
+      const rawPPr = withSectionEnd(final.block.rawPPr ?? '', sectPr)
+      return { ...final, block: { ...final.block, rawPPr }, section: block.sectionEnd }
     })
     .toReversed()
 }
 
-/** Of a block that stands for an element of the body. */
-function bodySource(block: SavedBlock): Source | undefined {
-  return 'source' in block && !('isCopy' in block) && block.source?.includes('/') === false ? block.source : undefined
+/** The name of the section that ends with this block, if one does. */
+function endOf(block: SavedBlock): number | undefined {
+  if (block.kind === 'paragraph' && block.sectionEnd !== undefined) return block.sectionEnd ?? undefined
+  const isOfBody = 'source' in block && !('isCopy' in block) && block.source?.includes('/') === false
+  return isOfBody ? Number(block.source) : undefined
 }
 
 function headerReferences(document: ParsedDocx, { blocks, headers }: SavedDocument): HeaderReference[] {
   const sections = readSections(document)
-  const ends = new Set(blocks.flatMap(block => ('sectionEnd' in block ? [] : (bodySource(block) ?? []))))
-  const last = sections.at(-1)!.lastBlockIndex
-  return referencesLeft(sections, headers?.references ?? [], name => name === last || ends.has(String(name)))
+  const ends = new Set([...blocks.map(endOf), sections.at(-1)!.lastBlockIndex])
+  return referencesLeft(sections, headers?.references ?? [], name => ends.has(name))
 }
 
 /** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
@@ -202,12 +203,12 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
 }
 
 function paragraphBlock(
-  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [] }: SavedParagraph,
+  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionEnd }: SavedParagraph,
   elements: SourceElements,
 ): ParagraphBlock {
   const runs = [...given.map(run => withEditedDrawing(withWholeFormat(run))), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
-  const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
+  const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
   const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { parseDocx, readSections, type SectionEdit } from '../../../main/docx'
-import type { Command } from 'prosemirror-state'
+import type { Command, Transaction } from 'prosemirror-state'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { setReference } from '../editing/headers'
-import { insertSectionBreak, setOwnHeaders, setSection } from '../editing/sections'
+import { insertSectionBreak, sectionEnds, setOwnHeaders, setSection } from '../editing/sections'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { bodyOf, storyOf } from '../model/stories'
@@ -36,7 +36,7 @@ async function withHeaders(body: string): Promise<{ file: OpenedFile; shown: (by
     const document = await parseDocx(saved)
     return readSections(document).map(({ headers }) => document.hfParts.get(headers.default ?? '')?.text ?? '-')
   }
-  return { file: await openFile(bytes), shown }
+  return { file: await openFile(bytes, [sectionEnds()]), shown }
 }
 
 test('what is set for pages holds for its section alone, on the screen and in the file', async () => {
@@ -113,15 +113,29 @@ test('a section break keeps pages and headers before it as they are, also when t
   expect(await shown(saved)).toEqual(['A', 'B'])
 })
 
-test('text keeps its header when its section has lost its end', async () => {
+test('a section ends with the mark of its last paragraph, and text that has lost it keeps its header', async () => {
   const body = t('one') + t('two', sectPr('<w:headerReference w:type="default" r:id="a"/>')) + t('three') + sectPr(SIZE)
-  const { file, shown } = await withHeaders(body)
-  file.run(({ tr }, dispatch) => {
-    dispatch?.(tr.delete(5, 10))
-    return true
-  })
-  expect(new Sections(file.editor.shown).headersOf(file.state.doc, 'headers', 0)).toEqual({ default: 'header:a' })
-  expect(await shown(await file.save())).toEqual(['A'])
+  // Places: |one| is 1 to 4, |two| 6 to 9, |three| 11 to 16.
+  const rows: [edit: (tr: Transaction) => Transaction, ends: string, headers: string[]][] = [
+    [tr => tr.delete(4, 6), 'onetwo/ three', ['A', 'A']],
+    [tr => tr.split(7), 'one t wo/ three', ['A', 'A']],
+    [tr => tr.delete(9, 11), 'one twothree', ['A']],
+    [tr => tr.delete(5, 10), 'one three', ['A']],
+    [tr => tr.delete(2, 14), 'oee', ['A']],
+  ]
+  for (const [edit, ends, headers] of rows) {
+    const { file, shown } = await withHeaders(body)
+    const sections = new Sections(file.editor.shown)
+    file.run(({ tr }, dispatch) => {
+      dispatch?.(edit(tr))
+      return true
+    })
+    const text = bodyOf(file.state.doc)
+    expect(text.children.map(({ textContent, attrs }) => textContent + (attrs.sectionEnd === null ? '' : '/')).join(' ')).toBe(ends)
+    expect(headers.map((_, place) => sections.headersOf(text, 'headers', place).default)).toEqual(headers.map(() => 'header:a'))
+    const saved = await file.save()
+    expect([ends, (await shown(saved))[0], readSections(await parseDocx(saved)).length]).toEqual([ends, 'A', headers.length])
+  }
 })
 
 test('a section gets headers of its own, which begin as copies, and goes back to those before it', async () => {

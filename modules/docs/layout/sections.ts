@@ -134,19 +134,10 @@ function sectionsOf(doc: Node, stored: readonly DocSection[]): SectionPlace[] {
 /** Without that of the last section. */
 function sectionEnds(doc: Node, stored: readonly DocSection[]): { name: number; end: number }[] {
   const names = new Map(stored.slice(0, -1).map(({ lastBlockIndex }) => [String(lastBlockIndex), lastBlockIndex]))
-  const ends: { name: number; end: number; block: Node }[] = []
+  const ends: { name: number; end: number }[] = []
   doc.forEach((block, _, index) => {
-    const { source, sectionEnd } = block.attrs
-    const next = doc.maybeChild(index + 1)?.attrs
-    // A paragraph that was split ends its section with its last piece.
-    if (sectionEnd && next?.sectionEnd !== sectionEnd) return void ends.push({ name: sectionEnd, end: index + 1, block })
-    const name = names.get(source)
-    if (name === undefined || next?.source === source) return
-    const known = ends.findIndex(one => one.name === name)
-    // A copy ends nothing.
-    if (known >= 0 && ends[known]!.block.eq(block)) return
-    if (known >= 0) ends.splice(known, 1)
-    ends.push({ name, end: index + 1, block })
+    const name = block.isTextblock ? (block.attrs.sectionEnd as number | null) : names.get(block.attrs.source)
+    if (typeof name === 'number') ends.push({ name, end: index + 1 })
   })
   return ends
 }

@@ -16,17 +16,22 @@ export type Originals = ReadonlyMap<Source, Node>
 const TEXT_WIDTH = 9360
 
 export function readDocument(
-  { blocks, stories, noteNumberFormats = {} }: Pick<ShownDocument, 'blocks' | 'stories' | 'noteNumberFormats'>,
+  { blocks, stories, sections, noteNumberFormats = {} }: Pick<ShownDocument, 'blocks' | 'stories' | 'sections' | 'noteNumberFormats'>,
   schema: DocsSchema,
 ): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()
+  const sectionEnds = new Set(sections.slice(0, -1).map(({ lastBlockIndex }) => lastBlockIndex))
   const keep = (node: Node): Node => {
     if (node.attrs.source !== null) originals.set(node.attrs.source, node)
     return node
   }
   const read = (content: readonly ShownBlock[], story: Source): Node[] => {
     const comments = wideComments(content)
-    const nodes = content.map(block => keep(new BlockReader(block, schema, keep, story, comments.get(block.docxIndex)).read()))
+    const nodes = content.map(block => {
+      const node = new BlockReader(block, schema, keep, story, comments.get(block.docxIndex)).read()
+      const endsSection = story === '' && node.isTextblock && sectionEnds.has(block.docxIndex)
+      return keep(endsSection ? node.type.create({ ...node.attrs, sectionEnd: block.docxIndex }, node.content) : node)
+    })
     return nodes.length > 0 ? nodes : [schema.node('paragraph')]
   }
   const beside = Array.from(stories, ([key, content], index) => {

@@ -112,7 +112,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           bookmarks: { default: NO_BOOKMARKS },
           /** Drawn by hand since the document was opened. */
           inks: { default: NO_INKS },
-          /** The name of a section that the user has made, and that ends here. */
+          /** The name of the section that ends with this paragraph's mark (see sections.ts). */
           sectionEnd: { default: null as number | null },
           /** The next paragraph goes on in its line. */
           runsIn: { default: false },

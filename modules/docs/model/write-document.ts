@@ -1,7 +1,7 @@
 // The editor's document made into what the engine saves. A node that still equals the one that was read is only named; of all
 // others just the part that changed is written.
 
-import type { Node, ResolvedPos } from 'prosemirror-model'
+import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type {
   CellEdit,
@@ -171,6 +171,8 @@ class Writer {
     const runs = this.#comments.narrow(runsOf(node.content))
     const comments = this.#comments.at(at)
     const bookmarks = this.#bookmarkEdit(node, at)
+    const { sectionEnd } = node.attrs
+    const oldEnd = (this.#isHeir(node, at) && this.#original(node)?.attrs.sectionEnd) || null
     return {
       kind: 'paragraph',
       ...this.#origin(node, at),
@@ -179,7 +181,7 @@ class Writer {
       ...(comments && { comments }),
       ...(bookmarks && { bookmarks }),
       ...(node.attrs.inks.length > 0 && { inks: node.attrs.inks }),
-      ...(endsSection(node, this.#doc.resolve(at)) && { sectionEnd: node.attrs.sectionEnd }),
+      ...(sectionEnd !== oldEnd && { sectionEnd }),
     }
   }
 
@@ -311,11 +313,6 @@ class Writer {
 function withoutOld(formatChange: FormatChange): RevisionInfo {
   const { old: _, ...change } = formatChange
   return change
-}
-
-/** The last piece of a paragraph that was split. */
-function endsSection({ attrs }: Node, place: ResolvedPos): boolean {
-  return attrs.sectionEnd !== null && place.parent.maybeChild(place.index() + 1)?.attrs.sectionEnd !== attrs.sectionEnd
 }
 
 function sourceOf(cell: Node): { source?: Source } {

@@ -47,7 +47,7 @@ export async function writeMainPart(
     previous = index
   }
   for (const [position, block] of withWholeControls(document, blocks).entries()) {
-    const sectioned = withSection(await blockXml(document, block, tools), block.newSection ?? indexOf(block), options, changes)
+    const sectioned = withSection(await blockXml(document, block, tools), block.section ?? indexOf(block), options, changes)
     add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
   }
   const hidden = document.blocks.filter(block => block.hidden)

@@ -23,8 +23,8 @@ import type { StyleUpsert } from './style-upserts'
 /** One entry of the new body. `revision` records the whole block as inserted or deleted. */
 export type FinalBlock = {
   revision?: RevisionRecord
-  /** Names a section that the document did not have, when its properties stand in this block. No block of the document has this number. */
-  newSection?: number
+  /** Names the section whose properties stand in this block, when that is another than in the document. New ones have numbers of no block. */
+  section?: number
 } & (
   | { kind: 'original'; docxIndex: number }
   | { kind: 'generated'; block: ParagraphBlock }
