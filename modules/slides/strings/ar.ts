@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const AR: Partial<SlidesStrings> = {
+export const AR: SlidesStrings = {
   newSlide: 'شريحة جديدة',
   slide: 'شريحة',
   slides: 'الشرائح',

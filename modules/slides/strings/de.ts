@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const DE: Partial<SlidesStrings> = {
+export const DE: SlidesStrings = {
   newSlide: 'Neue Folie',
   slide: 'Folie',
   slides: 'Folien',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ES: Partial<SlidesStrings> = {
+export const ES: SlidesStrings = {
   newSlide: 'Nueva diapositiva',
   slide: 'Diapositiva',
   slides: 'Diapositivas',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const FR: Partial<SlidesStrings> = {
+export const FR: SlidesStrings = {
   newSlide: 'Nouvelle diapositive',
   slide: 'Diapositive',
   slides: 'Diapositives',

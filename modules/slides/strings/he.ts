@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const HE: Partial<SlidesStrings> = {
+export const HE: SlidesStrings = {
   newSlide: 'שקופית חדשה',
   slide: 'שקופית',
   slides: 'שקופיות',

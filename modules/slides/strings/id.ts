@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ID: Partial<SlidesStrings> = {
+export const ID: SlidesStrings = {
   newSlide: 'Slide baru',
   slide: 'Slide',
   slides: 'Slide',

@@ -1,6 +1,6 @@
 // The words of the presentation editor's page in every language.
 
-import { joinTables, makeTables, type Lang } from '../../../common'
+import { joinTables, type StringTables } from '../../../common'
 import { EDITOR_STRINGS, type EditorKey } from '../../shared'
 import { AR } from './ar'
 import { DE } from './de'
@@ -24,7 +24,8 @@ import { ZH_TW } from './zh-tw'
 
 export type SlidesKey = EditorKey | keyof SlidesStrings
 
-const TRANSLATED: Record<Exclude<Lang, 'en'>, Partial<SlidesStrings>> = {
+const OWN_STRINGS: StringTables<keyof SlidesStrings> = {
+  en: EN,
   pt: PT,
   ru: RU,
   zh: ZH,
@@ -44,7 +45,5 @@ const TRANSLATED: Record<Exclude<Lang, 'en'>, Partial<SlidesStrings>> = {
   he: HE,
   hi: HI,
 }
-
-const OWN_STRINGS = makeTables<keyof SlidesStrings>(lang => (lang === 'en' ? EN : { ...EN, ...TRANSLATED[lang] }))
 
 export const SLIDES_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const IT: Partial<SlidesStrings> = {
+export const IT: SlidesStrings = {
   newSlide: 'Nuova diapositiva',
   slide: 'Diapositiva',
   slides: 'Diapositive',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const JA: Partial<SlidesStrings> = {
+export const JA: SlidesStrings = {
   newSlide: '新しいスライド',
   slide: 'スライド',
   slides: 'スライド',

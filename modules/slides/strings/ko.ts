@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const KO: Partial<SlidesStrings> = {
+export const KO: SlidesStrings = {
   newSlide: '새 슬라이드',
   slide: '슬라이드',
   slides: '슬라이드',

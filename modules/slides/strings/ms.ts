@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const MS: Partial<SlidesStrings> = {
+export const MS: SlidesStrings = {
   newSlide: 'Slaid baharu',
   slide: 'Slaid',
   slides: 'Slaid',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const NL: Partial<SlidesStrings> = {
+export const NL: SlidesStrings = {
   newSlide: 'Nieuwe dia',
   slide: 'Dia',
   slides: 'Dia’s',

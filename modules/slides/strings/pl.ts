@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const PL: Partial<SlidesStrings> = {
+export const PL: SlidesStrings = {
   newSlide: 'Nowy slajd',
   slide: 'Slajd',
   slides: 'Slajdy',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const PT: Partial<SlidesStrings> = {
+export const PT: SlidesStrings = {
   newSlide: 'Novo diapositivo',
   slide: 'Diapositivo',
   slides: 'Diapositivos',

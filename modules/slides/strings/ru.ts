@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const RU: Partial<SlidesStrings> = {
+export const RU: SlidesStrings = {
   newSlide: 'Создать слайд',
   slide: 'Слайд',
   slides: 'Слайды',

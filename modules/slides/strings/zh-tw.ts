@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ZH_TW: Partial<SlidesStrings> = {
+export const ZH_TW: SlidesStrings = {
   newSlide: '新增投影片',
   slide: '投影片',
   slides: '投影片',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ZH: Partial<SlidesStrings> = {
+export const ZH: SlidesStrings = {
   newSlide: '新建幻灯片',
   slide: '幻灯片',
   slides: '幻灯片',
