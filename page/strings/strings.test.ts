@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest'
-import { LANGS, createI18n, type Lang } from '../../common'
+import { createI18n, type Lang } from '../../common'
+import { wrongPlaceholders } from '../../test/fakes/placeholders'
 import { SHELL_STRINGS, type ShellKey } from '.'
 
 test('a translation has the placeholders of the English text and no other', () => {
   // One file is written as a word there.
-  const withoutNumber = new Set(['ar fileCountOne', 'he fileCountOne'])
-  const placeholders = (text: string): string[] => [...new Set(text.match(/\{\w+\}/g))].toSorted()
-  const wrong = LANGS.flatMap(lang =>
-    (Object.keys(SHELL_STRINGS.en) as ShellKey[])
-      .filter(key => !withoutNumber.has(`${lang} ${key}`))
-      .filter(key => placeholders(SHELL_STRINGS[lang][key]).join() !== placeholders(SHELL_STRINGS.en[key]).join())
-      .map(key => `${lang} ${key}`),
-  )
-  expect(wrong).toEqual([])
+  expect(wrongPlaceholders(SHELL_STRINGS)).toEqual(['ar fileCountOne', 'he fileCountOne'])
 })
 
 test('the shell shows its own words in every language, and the service in those of the brand', () => {
