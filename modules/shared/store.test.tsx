@@ -21,12 +21,23 @@ test('a component is drawn again only when what it reads has changed', () => {
   expect([drawn, screen.getByRole('paragraph').textContent]).toEqual([2, '2 true'])
 })
 
-test('a component that reads a map is drawn again when another map takes its place', () => {
+test('a component shows what it reads now, also when a map or its own properties change', () => {
   const store = new Store({ pages: new Map<number, string>() })
-  function Page() {
-    return <p>{useStore(store, ({ pages }) => pages).get(1)}</p>
+  function Page({ number }: { number: number }) {
+    const known = useStore(store, ({ pages }) => pages)
+    const page = useStore(store, ({ pages }) => pages.get(number))
+    return <p>{`${page} of ${known.size}`}</p>
   }
-  render(<Page />)
-  act(() => store.change({ pages: new Map([[1, 'first']]) }))
-  expect(screen.getByText('first')).toBeTruthy()
+  const { rerender } = render(<Page number={1} />)
+  act(() =>
+    store.change({
+      pages: new Map([
+        [1, 'first'],
+        [2, 'second'],
+      ]),
+    }),
+  )
+  expect(screen.getByRole('paragraph').textContent).toBe('first of 2')
+  rerender(<Page number={2} />)
+  expect(screen.getByRole('paragraph').textContent).toBe('second of 2')
 })

@@ -63,19 +63,20 @@ export function derived<State extends object, Value extends object>(
 }
 
 /**
- * What `read` takes from the snapshot alone: a plain value or a record of them. The component is drawn again only when that has
+ * What `read` takes from the snapshot: a plain value or a record of them. The component is drawn again only when that has
  * changed, so a key in the text does not cost a toolbar.
  */
 export function useStore<State extends object, Value>(store: Observed<State>, read: (snapshot: State) => Value): Value {
-  const last = useRef<{ snapshot: State; value: Value }>(undefined)
+  const last = useRef<{ snapshot: State; read: (snapshot: State) => Value; value: Value }>(undefined)
   return useSyncExternalStore(
     useCallback(listener => store.subscribe(listener), [store]),
     () => {
       const { snapshot } = store
-      if (last.current?.snapshot === snapshot) return last.current.value
+      // What is read may depend on the component's properties too.
+      if (last.current?.snapshot === snapshot && last.current.read === read) return last.current.value
       const value = read(snapshot)
       const known = last.current && isSame(last.current.value, value) ? last.current.value : value
-      last.current = { snapshot, value: known }
+      last.current = { snapshot, read, value: known }
       return known
     },
   )

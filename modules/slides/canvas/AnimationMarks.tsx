@@ -56,7 +56,7 @@ interface PreviewProps {
 
 /** Clicks come by themselves. Any key or press ends it. */
 function AnimationPreview({ desk: { editor, canvas }, slideId, animations }: PreviewProps) {
-  const script = useMemo(() => ({ steps: stepsOf(animations), transition: 'none' as const, advanceMs: null }), [animations])
+  const script = useMemo(() => ({ steps: stepsOf(animations), transition: 'none' as const, advanceMs: null, links: [] }), [animations])
   const [step, setStep] = useState(0)
   useEffect(() => {
     const end = (): void => canvas.change({ isPreviewing: false })

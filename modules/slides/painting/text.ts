@@ -77,6 +77,7 @@ function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): st
       stroke: outline?.color,
       'stroke-width': outline?.widthPx,
       filter: runFilter(run, definitions),
+      'data-link': run.link,
     },
     escapeXmlText(run.text),
   )

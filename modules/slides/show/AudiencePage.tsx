@@ -3,10 +3,9 @@
 import { useEffect, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
 import { DeckEditor } from '../deck/deck-editor'
-import { stepsOf } from './steps'
 import { InkPicture } from './ShowInk'
 import { ShownStep } from './ShownStep'
-import type { Hand, ShowState, SlideScript, Told } from './show'
+import { scriptFrom, type Hand, type ShowState, type SlideScript, type Told } from './show'
 
 const AHEAD = 4
 
@@ -29,9 +28,7 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
   useEffect(() => {
     if (slideId === undefined) return
     void api.readSlideDetails(slideId).then(details => {
-      if (!details) return
-      const { animations, transition, advanceMs } = details
-      setScripts(known => new Map([...known, [slideId, { steps: stepsOf(animations), transition, advanceMs }]]))
+      if (details) setScripts(known => new Map([...known, [slideId, scriptFrom(details)]]))
     })
   }, [api, slideId])
   // The next ones are there when they are wanted.

@@ -125,7 +125,15 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
       </header>
       <main>
         {slideId !== undefined && script && (
-          <ShownStep room="100vh - 290px" editor={editor} slideId={slideId} step={step} script={script} prefix="now-">
+          <ShownStep
+            room="100vh - 290px"
+            editor={editor}
+            slideId={slideId}
+            step={step}
+            script={script}
+            prefix="now-"
+            onFollow={link => show.follow(link)}
+          >
             <ShowInk show={show} slideId={slideId} />
           </ShownStep>
         )}

@@ -21,6 +21,8 @@ interface ShownStepProps {
   room?: string
   /** Previews stand still. */
   isStill?: boolean
+  /** A link was clicked, which then moves nothing else. */
+  onFollow?: (link: string) => void
   /** What lies over the slide. */
   children?: ReactNode
 }
@@ -36,7 +38,7 @@ const TRANSITIONS: Partial<Record<SlideScript['transition'], Keyframe>> = {
   zoom: { scale: '0.2', opacity: 0 },
 }
 
-export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false, children }: ShownStepProps) {
+export function ShownStep({ editor, slideId, step, script, prefix, room, isStill = false, onFollow, children }: ShownStepProps) {
   const root = useRef<HTMLDivElement>(null)
   const drawing = useStore(editor.store, ({ drawings }) => drawings.get(slideId))
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
@@ -53,6 +55,11 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
       const node = nodeOf(animation)
       const paragraph = animation.paragraph === undefined ? '' : ` [data-paragraph="${animation.paragraph}"]`
       return node ? root.current!.querySelector(`[data-node="${CSS.escape(node.id)}"]${paragraph}`) : null
+    }
+    for (const { elementId, target } of script.links) {
+      const node = nodes.find(({ sourceId }) => sourceId === elementId)
+      const element = node && root.current.querySelector<SVGElement>(`[data-node="${CSS.escape(node.id)}"]`)
+      if (element) element.dataset.link = target.kind === 'url' ? target.url : `slide:${target.slideIndex}`
     }
     const before = last.current
     last.current = { slideId, step }
@@ -77,7 +84,17 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
   }, [drawing, script, step, slideId, isStill, paints])
 
   return (
-    <div ref={root} className="shown-step" style={{ aspectRatio: `${cx} / ${cy}`, maxWidth: room && `calc((${room}) * ${cx / cy})` }}>
+    <div
+      ref={root}
+      className="shown-step"
+      style={{ aspectRatio: `${cx} / ${cy}`, maxWidth: room && `calc((${room}) * ${cx / cy})` }}
+      onClick={event => {
+        const link = (event.target as Element).closest<SVGElement>('[data-link]')?.dataset.link
+        if (link === undefined || !onFollow) return
+        event.stopPropagation()
+        onFollow(link)
+      }}
+    >
       {drawing && <PaintedSlide slide={drawing.slide} prefix={prefix} onPainted={onPainted} />}
       {children}
     </div>

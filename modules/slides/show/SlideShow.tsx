@@ -55,7 +55,15 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
       onClick={() => press(' ')}
     >
       {slideId !== undefined && !isBlack && (
-        <ShownStep room="100vh" editor={editor} slideId={slideId} step={step} script={show.scriptOf(slideId)} prefix="show-">
+        <ShownStep
+          room="100vh"
+          editor={editor}
+          slideId={slideId}
+          step={step}
+          script={show.scriptOf(slideId)}
+          prefix="show-"
+          onFollow={link => show.follow(link)}
+        >
           <ShowInk show={show} slideId={slideId} />
         </ShownStep>
       )}

@@ -1,5 +1,6 @@
 // Where a show is. Whoever presents moves it on; the windows of presenter and audience follow it.
 
+import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import type { SlideDetails } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import type { Point } from '../canvas/handles'
@@ -40,13 +41,15 @@ export interface SlideScript {
   steps: TimedAnimation[][]
   transition: SlideDetails['transition']
   advanceMs: number | null
+  /** Of whole elements. */
+  links: SlideDetails['links']
 }
 
 const NEXT = ['ArrowRight', 'ArrowDown', 'PageDown', ' ', 'n', 'Enter']
 const BACK = ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace']
 const TOOLS: Partial<Record<string, ShowTool>> = { p: 'pen', e: 'eraser', l: 'pointer' }
 
-const PLAIN: SlideScript = { steps: [[]], transition: 'none', advanceMs: null }
+const PLAIN: SlideScript = { steps: [[]], transition: 'none', advanceMs: null, links: [] }
 
 export class Show {
   readonly store: Store<ShowState>
@@ -113,6 +116,15 @@ export class Show {
     if (before !== undefined) void this.showSlide(before, 'end')
   }
 
+  /** To a slide, as "slide:0", or to an address, which opens outside of the program. */
+  follow(link: string): void {
+    const index = /^slide:(\d+)$/.exec(link)?.[1]
+    const slide = index === undefined ? undefined : this.editor.snapshot.deck.slides[Number(index)]
+    const address = safeExternalUrl(link, WEB_AND_MAIL)
+    if (slide) void this.showSlide(slide.id)
+    else if (address !== undefined) window.open(address, '_blank', 'noopener')
+  }
+
   toggleBlack(): void {
     this.store.change({ isBlack: !this.store.snapshot.isBlack })
   }
@@ -136,7 +148,10 @@ export class Show {
     if (this.#scripts.has(slideId)) return
     const details = await this.editor.api.readSlideDetails(slideId)
     if (!details) return
-    const { animations, transition, advanceMs } = details
-    this.#scripts.set(slideId, { steps: stepsOf(animations), transition, advanceMs })
+    this.#scripts.set(slideId, scriptFrom(details))
   }
+}
+
+export function scriptFrom({ animations, transition, advanceMs, links }: SlideDetails): SlideScript {
+  return { steps: stepsOf(animations), transition, advanceMs, links }
 }
