@@ -130,10 +130,11 @@ export class PrintSurface {
     const { startRow, endRow, startColumn, endColumn } = pages[index]!
     const isMirrored = this.#options.editor.book.fileSheet(this.#options.sheet)?.record.rightToLeft ?? false
     const roomWidth = this.width - (margins.left + margins.right) * PX_PER_INCH
-    let y = hasHeadings ? HEADING.height * zoom : 0
+    const [left, top] = hasHeadings ? [HEADING.width * zoom, HEADING.height * zoom] : [0, 0]
+    let y = top
     for (const [firstRow, lastRow] of spans(this.page.titleRows, startRow, endRow)) {
       const height = Math.round(rows.startOf(lastRow + 1) * zoom) - Math.round(rows.startOf(firstRow) * zoom)
-      let x = hasHeadings ? HEADING.width * zoom : 0
+      let x = left
       for (const [firstColumn, lastColumn] of spans(this.page.titleColumns, startColumn, endColumn)) {
         const width = Math.round(columns.startOf(lastColumn + 1) * zoom) - Math.round(columns.startOf(firstColumn) * zoom)
         svg.save()
@@ -141,7 +142,8 @@ export class PrintSurface {
         this.#paintBlock(
           svg,
           { startRow: firstRow, endRow: lastRow, startColumn: firstColumn, endColumn: lastColumn },
-          { width, height, isMirrored },
+          // Repeated rows and columns stand between the others and the headings.
+          { width, height, isMirrored, hasLetters: hasHeadings && y === top, hasNumbers: hasHeadings && x === left },
         )
         svg.restore()
         x += width
@@ -156,7 +158,7 @@ export class PrintSurface {
   #paintBlock(
     svg: SvgContext,
     cells: CellArea,
-    { width, height, isMirrored }: { width: number; height: number; isMirrored: boolean },
+    { width, height, isMirrored, ...headings }: { width: number; height: number; isMirrored: boolean } & Headings,
   ): void {
     const { editor, sheet, lines, measure } = this.#options
     const { book, format } = editor
@@ -188,7 +190,7 @@ export class PrintSurface {
     }
     const pane: Pane = { cells, clip: { x: 0, y: 0, width, height } }
     paintCells(scene, pane)
-    if (this.page.hasHeadings) paintHeadings(scene, cells, { width: HEADING.width * zoom, height: HEADING.height * zoom })
+    paintHeadings(scene, cells, headings, { width: HEADING.width * zoom, height: HEADING.height * zoom })
     svg.save()
     svg.beginPath()
     svg.rect(0, 0, width, height)
@@ -242,8 +244,19 @@ function heightOf(line: readonly HeaderPiece[]): number {
   return Math.max(10, ...line.map(({ size }) => size)) * PX_PER_POINT * 1.22
 }
 
-/** Beside the cells, not over them. */
-function paintHeadings({ context, layout, palette }: Scene, cells: CellArea, { width, height }: { width: number; height: number }): void {
+interface Headings {
+  /** Of the columns, above the cells. */
+  hasLetters: boolean
+  /** Of the rows, beside the cells. */
+  hasNumbers: boolean
+}
+
+function paintHeadings(
+  { context, layout, palette }: Scene,
+  cells: CellArea,
+  { hasLetters, hasNumbers }: Headings,
+  { width, height }: { width: number; height: number },
+): void {
   const { isMirrored, width: room } = layout.options
   const cell = (text: string, x: number, y: number, boxWidth: number, boxHeight: number): void => {
     if (boxWidth <= 0 || boxHeight <= 0) return
@@ -260,11 +273,11 @@ function paintHeadings({ context, layout, palette }: Scene, cells: CellArea, { w
     context.textAlign = 'start'
     context.textBaseline = 'alphabetic'
   }
-  for (let column = cells.startColumn; column <= cells.endColumn; column++) {
+  for (let column = cells.startColumn; hasLetters && column <= cells.endColumn; column++) {
     const box = layout.columnBox(column)
     cell(columnToLetters(column), box.x, -height, box.width, height)
   }
-  for (let row = cells.startRow; row <= cells.endRow; row++) {
+  for (let row = cells.startRow; hasNumbers && row <= cells.endRow; row++) {
     const box = layout.rowBox(row)
     cell(String(row + 1), isMirrored ? room : -width, box.y, width, box.height)
   }
