@@ -119,6 +119,38 @@ test('tables look as their style says, and those in cells stay inside', async ()
   expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
 })
 
+test('each column has the ground of its own lines when a paragraph goes on in the next', async () => {
+  const ground = '<w:p><w:pPr><w:shd w:val="clear" w:fill="DDEEFF"/></w:pPr>'
+  const shaded = CLAUSE.repeat(9).replaceAll('</w:p><w:p>', '').replace('<w:p>', ground)
+  const bytes = await docxBytes(
+    CLAUSE.repeat(4) + shaded + CLAUSE + '<w:sectPr><w:pgSz w:w="11906" w:h="8000"/><w:cols w:num="2"/></w:sectPr>',
+  )
+  const [others, edges] = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      await editor.paged.whole()
+      editor.canvas.style.height = `${editor.canvas.scrollHeight}px`
+      editor.setZoom(1)
+      const range = document.createRange()
+      const words = document.createTreeWalker(editor.view.dom.querySelector('[data-parted]')!, NodeFilter.SHOW_TEXT)
+      const lines: DOMRect[] = []
+      while (words.nextNode()) {
+        range.selectNodeContents(words.currentNode)
+        lines.push(...range.getClientRects())
+      }
+      const grounds = Array.from(document.querySelectorAll('.ground'), one => one.getBoundingClientRect())
+      const linesOn = (one: DOMRect): DOMRect[] =>
+        lines.filter(({ left, top }) => left >= one.left - 1 && left < one.right + 4 && top >= one.top - 1 && top < one.bottom)
+      const distances = grounds.flatMap(one => [
+        Math.min(...linesOn(one).map(({ top }) => top)) - one.top,
+        one.bottom - Math.max(...linesOn(one).map(({ bottom }) => bottom)),
+      ])
+      return [lines.length - grounds.flatMap(linesOn).length, distances.map(px => Math.round(px / 3))]
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect([others, edges]).toEqual([0, Array(10).fill(0)])
+})
+
 /** Each takes more than the half of a page that it may have there. */
 function withLongNotes(): Promise<Uint8Array> {
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'

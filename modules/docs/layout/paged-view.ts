@@ -10,6 +10,7 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
+import { partedGrounds } from './grounds'
 import { Notes } from './notes'
 import { notesOfRow, pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
@@ -110,6 +111,7 @@ export class PagedView {
   #tops: Geometry | undefined
   /** What is drawn on each is the same as long as all of `of` is. */
   readonly #papers = new Map<number, { element: HTMLElement; of: readonly unknown[] }>()
+  readonly #grounds = document.createElement('div')
   #waiting: (() => void)[] = []
   readonly #onScroll = (): void => this.#lookAround()
 
@@ -502,6 +504,7 @@ export class PagedView {
     // A gap of no height yet has a line around it, which goes when it grows: what is below is then a line too high.
     for (let round = 0; round < MAX_ROUNDS && this.#settle(); round++);
     this.#anchorBoxes()
+    this.#grounds.replaceChildren(...partedGrounds(text, holder, pages, this.#zoom))
     this.#showPapers()
   }
 
@@ -647,6 +650,8 @@ export class PagedView {
       paper.element.style.top = `${frame.top}px`
       paper.element.style.left = `${(this.#sections.maxWidth - frame.part.box.width) / 2}px`
     }
+    // Behind the text, and before all papers.
+    if (this.#book.papers.lastChild !== this.#grounds) this.#book.papers.append(this.#grounds)
     this.#placeStory(live)
   }
 

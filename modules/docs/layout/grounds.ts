@@ -1,0 +1,40 @@
+// The ground and the lines of paragraphs that go on on another page or in another column. Their own element reaches over all that lies
+// between, so it shows neither, and each part of them is drawn behind its text.
+
+import type { PageFrame } from './next-frame'
+
+const SHOWN = ['background-color', 'border-top', 'border-right', 'border-bottom', 'border-left'] as const
+
+/** `pages` tells where the text of each page stands that flows in one column (see paged-view.ts). Places count from `holder`. */
+export function partedGrounds(
+  text: HTMLElement,
+  holder: HTMLElement,
+  pages: readonly (Pick<PageFrame, 'column' | 'part'> & { down: number })[],
+  zoom: number,
+): HTMLElement[] {
+  const parted = [...text.querySelectorAll<HTMLElement>(':scope > p:has(> .page-gap)')]
+  for (const whole of text.querySelectorAll<HTMLElement>(':scope > [data-parted]')) if (!parted.includes(whole)) delete whole.dataset.parted
+  const origin = holder.getBoundingClientRect()
+  return parted.flatMap(paragraph => {
+    if (!SHOWN.some(name => paragraph.style.getPropertyValue(name))) return []
+    paragraph.dataset.parted = ''
+    const between = [...paragraph.querySelectorAll<HTMLElement>(':scope > .page-gap')]
+    const { top, bottom, left, width } = paragraph.getBoundingClientRect()
+    const ends = between.map(gap => gap.getBoundingClientRect())
+    const first = Number(between[0]!.dataset.page) - 1
+    return [top, ...ends.map(gap => gap.bottom)].map((from, index) => {
+      const [begin, here] = [pages[first]!, pages[first + index]!]
+      const part = document.createElement('div')
+      part.className = 'ground'
+      const isHidden = (name: string): boolean => (name === 'border-top' && index > 0) || (name === 'border-bottom' && index < ends.length)
+      for (const name of SHOWN) if (!isHidden(name)) part.style.setProperty(name, paragraph.style.getPropertyValue(name))
+      const { widthPx, gapPx } = here.part.columns
+      const aside = (here.column - begin.column) * (widthPx + gapPx)
+      part.style.left = `${(left - origin.left) / zoom + aside}px`
+      part.style.top = `${(from - origin.top) / zoom + begin.down - here.down}px`
+      part.style.width = `${width / zoom}px`
+      part.style.height = `${((ends[index]?.top ?? bottom) - from) / zoom}px`
+      return part
+    })
+  })
+}
