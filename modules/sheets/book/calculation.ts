@@ -169,6 +169,8 @@ export class Calculation {
         working(true)
         const { workbook } = book
         if (!showsSameRows(this.#file.workbook, workbook)) this.#countsShown = await this.#countsShownRows(workbook)
+        // Who has changed something meanwhile wants results of that.
+        if (book.workbook !== workbook) continue
         if (this.isAsInFile) for (const { done } of this.#wanted.splice(0)) done(true)
         if (!this.#hasWork()) break
         const [shown, wanted] = [this.#shown, this.#wanted]
@@ -312,8 +314,14 @@ function isSameFrame(base: Workbook, workbook: Workbook): boolean {
     base.steps === workbook.steps &&
     base.names === workbook.names &&
     base.sheets.length === workbook.sheets.length &&
-    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name))
+    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name)) &&
+    newTables(base) === newTables(workbook)
   )
+}
+
+/** Formulas may name them. Those of the file stay as long as it is open. */
+function newTables({ sheets }: Workbook): string {
+  return sheets.flatMap(({ features }) => (features.tables ?? []).flatMap(({ name, added }) => (added ? name : []))).join()
 }
 
 function showsSameRows(base: Workbook, workbook: Workbook): boolean {

@@ -83,6 +83,22 @@ test('a pivot table of a table reads its cells, and goes on doing so after it ha
   }
 })
 
+test('formulas can name the columns of a table that was just made', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('sums.xlsx', await startBook()))
+  const sheetId = editor.sheet.id
+  const sum = { row: 0, column: 5 }
+  // The engine has the workbook without the table by then.
+  for (const [text, result] of [
+    ['SUM(C2:C5)', 72],
+    ['SUM(Fees[Amount])+1', 73],
+  ] as const) {
+    editor.edit(workbook => editCells(workbook, sheetId, [{ ...sum, content: { value: null, formula: { text, steps: 0 } } }]))
+    await editor.calculation.settle([{ sheetId, area: { startRow: 0, endRow: 0, startColumn: 5, endColumn: 5 } }])
+    expect(editor.book.cell(editor.sheet, sum).value).toBe(result)
+    await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  }
+})
+
 test('a chart of a short list shows its amounts, not its dates', async () => {
   const invoices = '<row r="1"><c r="C1" t="str"><v>Fees</v></c><c r="D1" t="str"><v>Interest</v></c></row>'
   const rows = [2, 3].map(
