@@ -29,6 +29,9 @@ const IN_COLUMNS = [
   section(2),
 ].join('')
 
+/** One column is twice as wide as the other. */
+const IN_UNEVEN_COLUMNS = `${CLAUSE.repeat(30)}<w:sectPr><w:cols w:num="2" w:equalWidth="0"><w:col w:w="3000" w:space="360"/><w:col w:w="6000"/></w:cols></w:sectPr>`
+
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
@@ -38,11 +41,13 @@ test('pages after any edits are those of a document that was just opened', { tim
     const clauses = await docxBytes(CLAUSE.repeat(120))
     const headed = await docxBytes(HEADED.repeat(80))
     const columns = await docxBytes(IN_COLUMNS)
+    const uneven = await docxBytes(IN_UNEVEN_COLUMNS)
     const notes = await withLongNotes()
     const made = [
       ['clauses', clauses],
       ['headed clauses', headed],
       ['columns', columns],
+      ['uneven columns', uneven],
       ['long notes', notes],
     ] as const
     for (const [name, bytes] of [...made, ...documents]) {
@@ -55,24 +60,28 @@ test('pages after any edits are those of a document that was just opened', { tim
 })
 
 test('lines end alike on the screen, in print and in the PDF', { timeout: 240_000 }, async () => {
+  const files = [
+    ['uneven columns', await docxBytes(IN_UNEVEN_COLUMNS)] as const,
+    ...PRINTED.map(name => [name, readCorpusFile('docx', name)] as const),
+  ]
   const shown = await inDocsPage(async page => {
-    const documents: { screen: string[]; html: string }[] = []
-    for (const name of PRINTED) {
-      const html = await page.evaluate(printed, Buffer.from(readCorpusFile('docx', name)).toString('base64'))
-      documents.push({ html, screen: await page.evaluate(linesOnPage) })
+    const documents: { name: string; screen: string[]; html: string }[] = []
+    for (const [name, bytes] of files) {
+      const html = await page.evaluate(printed, Buffer.from(bytes).toString('base64'))
+      documents.push({ name, html, screen: await page.evaluate(linesOnPage) })
     }
     return documents
   })
   await inBrowserPage(undefined, async page => {
-    for (const [index, { screen, html }] of shown.entries()) {
+    for (const { name, screen, html } of shown) {
       await page.setContent(html)
       const paper = await page.evaluate(linesOnPage)
-      expect(paper, PRINTED[index]).toEqual(screen)
+      expect(paper, name).toEqual(screen)
       // Letters from the right stand in another order in the file.
-      if (PRINTED[index]!.startsWith('right-to-left')) continue
+      if (name.startsWith('right-to-left')) continue
       const inFile = linesOfPdf(await testPdfium(), await page.pdf({ preferCSSPageSize: true }))
       const others = paper.filter(line => /^[\u0020-\u024f]+$/.test(line) && !inFile.some(drawn => isWithin(line, drawn)))
-      expect(others, PRINTED[index]).toEqual([])
+      expect(others, name).toEqual([])
     }
   })
 })

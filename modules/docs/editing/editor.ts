@@ -139,12 +139,7 @@ export class DocsEditor {
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
-        pagesPlugin(
-          this.blocks,
-          doc => numbers.of(doc),
-          (doc, block) => sections.shiftOf(doc, block),
-          doc => sections.hasColumns(doc),
-        ),
+        pagesPlugin(this.blocks, doc => numbers.of(doc), sections),
         repair,
         noteCopies(),
         sectionEnds(),

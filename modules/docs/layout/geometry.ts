@@ -36,20 +36,33 @@ export function pageBoxOf({ settings }: DocSection): PageBox {
   }
 }
 
-/** Columns of text that stand beside each other, all of one width. */
-export interface Columns {
-  count: number
+export interface Column {
+  /** From the edge of the page's text. */
+  leftPx: number
   widthPx: number
-  gapPx: number
 }
 
 const MIN_COLUMN = 24
 
-export function columnsOf({ settings: { columns, colSpace } }: DocSection, box: PageBox): Columns {
+/** Beside each other, from the left. The widths that the file gives to single ones leave the same room between all. */
+export function columnsOf({ settings: { columns, colSpace, colWidths = [] } }: DocSection, box: PageBox): readonly Column[] {
   const width = textWidth(box)
-  const gapPx = pixels(Math.max(0, colSpace ?? 720))
-  const count = Math.max(1, Math.min(columns, Math.floor((width + gapPx) / (MIN_COLUMN + gapPx))))
-  return { count, widthPx: (width - (count - 1) * gapPx) / count, gapPx }
+  const given = colWidths.map(pixels)
+  const left = width - given.reduce((sum, one) => sum + one, 0)
+  const isGiven = given.length === columns && left >= 0 && given.every(one => one >= MIN_COLUMN)
+  const gapPx = isGiven ? left / Math.max(1, columns - 1) : pixels(Math.max(0, colSpace ?? 720))
+  const count = isGiven ? columns : Math.max(1, Math.min(columns, Math.floor((width + gapPx) / (MIN_COLUMN + gapPx))))
+  const widths = isGiven ? given : Array<number>(count).fill((width - (count - 1) * gapPx) / count)
+  let leftPx = 0
+  return widths.map(widthPx => {
+    const column = { leftPx, widthPx }
+    leftPx += widthPx + gapPx
+    return column
+  })
+}
+
+export function widestOf(columns: readonly Column[]): number {
+  return Math.max(...columns.map(({ widthPx }) => widthPx))
 }
 
 export function textWidth({ width, left, right }: PageBox): number {

@@ -1,7 +1,8 @@
 // The ground and the lines of paragraphs that go on on another page or in another column. Their own element reaches over all that lies
 // between, so it shows neither, and each part of them is drawn behind its text.
 
-import type { PageFrame } from './next-frame'
+import { widestOf } from './geometry'
+import { columnOf, type PageFrame } from './next-frame'
 
 const SHOWN = ['background-color', 'border-top', 'border-right', 'border-bottom', 'border-left'] as const
 
@@ -22,17 +23,18 @@ export function partedGrounds(
     const { top, bottom, left, width } = paragraph.getBoundingClientRect()
     const ends = between.map(gap => gap.getBoundingClientRect())
     const first = Number(between[0]!.dataset.page) - 1
+    // As wide as the paragraph's own element.
+    const widest = widestOf(pages.slice(first, first + ends.length + 1).map(columnOf))
     return [top, ...ends.map(gap => gap.bottom)].map((from, index) => {
       const [begin, here] = [pages[first]!, pages[first + index]!]
       const part = document.createElement('div')
       part.className = 'ground'
       const isHidden = (name: string): boolean => (name === 'border-top' && index > 0) || (name === 'border-bottom' && index < ends.length)
       for (const name of SHOWN) if (!isHidden(name)) part.style.setProperty(name, paragraph.style.getPropertyValue(name))
-      const { widthPx, gapPx } = here.part.columns
-      const aside = (here.column - begin.column) * (widthPx + gapPx)
-      part.style.left = `${(left - origin.left) / zoom + aside}px`
+      const [column, begun] = [columnOf(here), columnOf(begin)]
+      part.style.left = `${(left - origin.left) / zoom + column.leftPx - begun.leftPx}px`
       part.style.top = `${(from - origin.top) / zoom + begin.down - here.down}px`
-      part.style.width = `${width / zoom}px`
+      part.style.width = `${width / zoom + column.widthPx - widest}px`
       part.style.height = `${((ends[index]?.top ?? bottom) - from) / zoom}px`
       return part
     })

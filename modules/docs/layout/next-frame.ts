@@ -1,5 +1,6 @@
 // Where text goes on when a page or a column is full: into the next column, below on the same page, or on a new one with its number.
 
+import type { Column } from './geometry'
 import type { SectionPart } from './sections'
 
 /** A page, or one of the columns of text on it. */
@@ -25,6 +26,10 @@ export interface PageFrame {
   heightPx?: number
 }
 
+export function columnOf({ part, column }: Pick<PageFrame, 'part' | 'column'>): Column {
+  return part.columns[column]!
+}
+
 const FIRST_NUMBERS: Partial<Record<string, number>> = { oddPage: 1, evenPage: 0 }
 /** Less is left empty. */
 const LEAST_PX = 24
@@ -38,7 +43,7 @@ export function nextFrame(
   const isSame = before?.part.index === part.index
   if (before && !start.beginsPage) {
     const sheet = { ...before, part, isNewPage: false, isAfterBlank: false }
-    if (isSame && before.column + 1 < part.columns.count) return { ...sheet, column: before.column + 1 }
+    if (isSame && before.column + 1 < part.columns.length) return { ...sheet, column: before.column + 1 }
     const topPx = before.topPx + (start.usedPx ?? Infinity)
     const notesPx = before.notesPx + (start.notesPx ?? 0)
     if (!isSame && part.goesOn && topPx + LEAST_PX < start.textPx - notesPx) {

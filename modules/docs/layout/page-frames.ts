@@ -13,7 +13,7 @@ import type { Notes, PageNotes } from './notes'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
-import { nextFrame, type PageFrame } from './next-frame'
+import { columnOf, nextFrame, type PageFrame } from './next-frame'
 import { beginsPage, isInCells, type PagePlace } from './page-places'
 
 export interface PageFoot extends PageNotes {
@@ -107,7 +107,8 @@ export class PageFrames {
   }
 
   element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number, foot: PageFoot): HTMLElement {
-    const { box, section, columns } = frame.part
+    const { box, section } = frame.part
+    const column = columnOf(frame)
     const page = document.createElement('div')
     page.className = 'page'
     page.style.cssText = `width:${box.width}px;height:${box.height}px;--to-blank:${-box.height - PAGE_GAP}px`
@@ -126,7 +127,7 @@ export class PageFrames {
       (foot.topPx === undefined
         ? `bottom:${box.height - edges.bottom + (foot.belowPx ?? 0)}px`
         : `top:${edges.top + frame.topPx + foot.topPx}px`) + height
-    place(notes, notesCss, frame.column * (columns.widthPx + columns.gapPx), columns.widthPx)
+    place(notes, notesCss, column.leftPx, column.widthPx)
     // Another column on the same paper.
     page.toggleAttribute('data-column', !frame.isNewPage)
     if (!frame.isNewPage) return page

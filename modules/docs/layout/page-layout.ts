@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { areEndnotes, type Notes } from './notes'
-import type { PageFrame } from './next-frame'
+import { columnOf, type PageFrame } from './next-frame'
 import type { PageFrames } from './page-frames'
 import type { Sections } from './sections'
 import type { PageEnd, Sheet } from './sheet'
@@ -54,13 +54,13 @@ export class PageLayout {
     const { columns } = frame.part
     const isFollowed = this.#sections.isFollowed(doc, frame.part)
     if (!isFollowed) return this.#fill(doc, frame, start, height, carried)
-    if (frame.column > 0 || columns.count === 1) return this.#withUsed(this.#fill(doc, frame, start, height, carried))
+    if (frame.column > 0 || columns.length === 1) return this.#withUsed(this.#fill(doc, frame, start, height, carried))
     // Another section goes on below: the columns end alike, as high as they must be.
     let reach = 0
     const isEnough = (heightPx: number): boolean => {
       let place = start
-      for (let column = 0; column < columns.count; column++) {
-        const end = this.#fill(doc, frame, place, heightPx, carried)
+      for (let column = 0; column < columns.length; column++) {
+        const end = this.#fill(doc, { ...frame, column }, place, heightPx, carried)
         reach = Math.max(reach, end.reach)
         place = end.next
         if (place.block >= frame.part.end) return true
@@ -84,7 +84,7 @@ export class PageLayout {
   }
 
   #fill(doc: Node, frame: PageFrame, start: PageStart, heightPx: number, carried: NotesRest | undefined): LaidOutPage {
-    const { widthPx } = frame.part.columns
+    const { widthPx } = columnOf(frame)
     const end = this.#sheet.endOfPage({
       doc,
       start,
@@ -108,7 +108,7 @@ export class PageLayout {
 
   #roomOf(frame: PageFrame, carried: NotesRest | undefined, beside: number | undefined): string {
     const notes = carried ? [carried.leftPx, carried.skipPx, ...carried.keys] : []
-    return [frame.part.columns.widthPx, this.#frames.textHeight(frame), frame.column, beside ?? '', ...notes].join('/')
+    return [columnOf(frame).widthPx, this.#frames.textHeight(frame), frame.column, beside ?? '', ...notes].join('/')
   }
 }
 

@@ -9,13 +9,13 @@ import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
 import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
-import { PAGE_GAP, textWidth } from './geometry'
+import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
 import { Notes } from './notes'
 import { notesOfRow, pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { liveStory } from './live-story'
-import { nextFrame, type PageFrame } from './next-frame'
+import { columnOf, nextFrame, type PageFrame } from './next-frame'
 import { PageLayout } from './page-layout'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { RowHeadings, type RowHeading } from './row-headings'
@@ -399,7 +399,7 @@ export class PagedView {
       const notes = this.#notes.of(doc, end, end, rest)
       const next = nextFrame(frame, frame.part, { beginsPage: true, textPx: 0 })
       const edges = this.#frames.textEdges(next)
-      const fitted = this.#notes.fit(notes, next.part.columns.widthPx, edges.bottom - edges.top)
+      const fitted = this.#notes.fit(notes, columnOf(next).widthPx, edges.bottom - edges.top)
       const top = frame.top + frame.part.box.height + PAGE_GAP
       const foot: PageFoot = { ...notes, topPx: 0, ...(fitted.rest && { heightPx: fitted.heightPx }) }
       const place = { top, textTop: top + edges.top, textBottom: top + edges.bottom }
@@ -512,9 +512,11 @@ export class PagedView {
   #placeColumns([from, to]: readonly [number, number]): void {
     const { pages } = this.#geometry()
     const { style } = this.#view.dom
-    for (const [index, { column, part, down }] of pages.slice(from, to + 1).entries()) {
-      style.setProperty(`--left-${from + index}`, `${column * (part.columns.widthPx + part.columns.gapPx)}px`)
-      style.setProperty(`--top-${from + index}`, `${pages[from]!.down - down}px`)
+    for (const [index, frame] of pages.slice(from, to + 1).entries()) {
+      const { leftPx, widthPx } = columnOf(frame)
+      style.setProperty(`--left-${from + index}`, `${leftPx}px`)
+      style.setProperty(`--top-${from + index}`, `${pages[from]!.down - frame.down}px`)
+      style.setProperty(`--narrower-${from + index}`, `${widestOf(frame.part.columns) - widthPx}px`)
     }
   }
 
@@ -534,6 +536,7 @@ export class PagedView {
     const gaps = [...text.querySelectorAll<HTMLElement>('.page-gap')]
     if (gaps.length === 0) return false
     const origin = text.getBoundingClientRect().top
+    for (const fence of text.querySelectorAll<HTMLElement>('.fence')) this.#settleFence(fence, origin)
     const boxes = gaps.map(gap => gap.getBoundingClientRect())
     let shift = 0
     let isBesideOthers = false
@@ -559,6 +562,15 @@ export class PagedView {
     })
     this.#hideBetweenPages(gaps, origin)
     return isChanged
+  }
+
+  /** Down to the end of its column, or of its paragraph, if that is higher. */
+  #settleFence(fence: HTMLElement, origin: number): void {
+    const flowTop = (fence.getBoundingClientRect().top - origin) / this.#zoom - this.#movedDown(fence)
+    const height = (this.#geometry().pages[Number(fence.dataset.page)]?.flowBottom ?? 0) - flowTop
+    fence.style.height = `${Math.max(0, height)}px`
+    const over = (fence.getBoundingClientRect().bottom - fence.parentElement!.getBoundingClientRect().bottom) / this.#zoom
+    if (over > 0) fence.style.height = `${Math.max(0, height - over)}px`
   }
 
   /** A gap in a block that stands elsewhere than it flows. */
@@ -599,7 +611,7 @@ export class PagedView {
   #headingAbove(page: number): RowHeading | undefined {
     const { state } = this.#view
     const start = pagesOf(state).starts[page]
-    return start && this.#headings.above(bodyOf(state.doc), start, this.#geometry().pages[page]!.part.columns.widthPx)
+    return start && this.#headings.above(bodyOf(state.doc), start, columnOf(this.#geometry().pages[page]!).widthPx)
   }
 
   #showPapers(): void {

@@ -11,6 +11,7 @@ import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
 import { noteNumbers, numberedNotes } from './note-numbers'
 import { isSameStart, placeOfStart, type PagePlace } from './page-places'
+import type { Sections } from './sections'
 import { cellsFromAbove, headerRows, isLong } from './table-rows'
 import { bodyOf } from '../model/stories'
 import { joinedRange, touchedByNotes, touchedRange, type Range } from './touched-range'
@@ -40,16 +41,10 @@ export function pagesOf(state: EditorState): Pages {
   return pagesKey.getState(state)!
 }
 
-/** `shiftOf` moves the blocks of pages with other margins (see sections.ts), `hasColumns` tells whether they must be moved to columns. */
-export function pagesPlugin(
-  blocks: BlockDom,
-  markersOf: (doc: Node) => BlockMarkers,
-  shiftOf: (doc: Node, block: number) => string,
-  hasColumns: (doc: Node) => boolean,
-): Plugin<Pages> {
+export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMarkers, sections: Sections): Plugin<Pages> {
   const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({
     ...pages,
-    decorations: decorationsOf(doc, pages, blocks, shiftOf, hasColumns(bodyOf(doc))),
+    decorations: decorationsOf(doc, pages, blocks, sections),
   })
   return new Plugin<Pages>({
     key: pagesKey,
@@ -146,10 +141,10 @@ function decorationsOf(
   whole: Node,
   { starts, isWhole, near: [from, to] }: Omit<Pages, 'decorations'>,
   blocks: BlockDom,
-  shiftOf: (doc: Node, block: number) => string,
-  hasColumns: boolean,
+  sections: Sections,
 ): DecorationSet {
   const doc = bodyOf(whole)
+  const hasColumns = sections.hasColumns(doc)
   const first = doc.resolve(starts[from]!.at).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
   // Where no page is known to end, the next few blocks are more than fits on one.
@@ -159,8 +154,13 @@ function decorationsOf(
   let at = 0
   for (let index = 0; index <= last; index++) {
     const block = doc.child(index)
-    const column = hasColumns ? moveTo(starts.findLastIndex(start => start.at <= at)) : ''
-    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts, shiftOf(doc, index) + column)
+    if (index >= first) {
+      const page = hasColumns ? starts.findLastIndex(start => start.at <= at) : 0
+      const column = hasColumns ? moveTo(page) : ''
+      const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
+      decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
+      if (uneven) decorations.push(...uneven.fences)
+    }
     at += block.nodeSize
   }
   const near = [starts[from]!.at, starts[to]?.at ?? doc.content.size] as const
@@ -216,6 +216,37 @@ function moveTo(page: number, from?: number): string {
     return from === undefined ? place : `calc(${place} - var(--${side}-${from}, 0px))`
   })
   return `;position:relative;left:${left};top:${top}`
+}
+
+/**
+ * A block is as wide as the widest column that it stands in. In the others fences at its side end the lines, each as high as the block's
+ * part there (see paged-view.ts, which also tells how much narrower each column is than the widest of all).
+ */
+function unevenParts(block: Node, at: number, starts: readonly PagePlace[], page: number): { css: string; fences: Decoration[] } {
+  const further = starts.slice(page + 1).findIndex(start => start.at >= at + block.nodeSize)
+  const end = further < 0 ? starts.length : page + 1 + further
+  const narrower = (one: number): string => `var(--narrower-${one}, 0px)`
+  const pages = Array.from({ length: end - page }, (_, index) => page + index)
+  const least = `min(${pages.map(narrower).join()})`
+  const isParted = block.isTextblock && pages.length > 1
+  const fences = pages.map(one =>
+    Decoration.widget(one === page ? at + 1 : starts[one]!.at, () => fence(one, `calc(${narrower(one)} - ${least})`), {
+      side: -0.5,
+      key: `fence-${one}-${end}`,
+      ignoreSelection: true,
+      marks: [],
+    }),
+  )
+  return { css: `;--narrower:${least}`, fences: isParted ? fences : [] }
+}
+
+function fence(page: number, width: string): HTMLElement {
+  const element = document.createElement('span')
+  element.className = 'fence'
+  element.contentEditable = 'false'
+  element.dataset.page = String(page)
+  element.style.width = width
+  return element
 }
 
 /** What stands in this column of a paragraph or a table that began in one before. */

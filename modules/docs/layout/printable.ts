@@ -10,6 +10,7 @@ import { shippedFontsCss } from '../look/shipped-fonts'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
 import type { PageBox } from './geometry'
+import { columnOf } from './next-frame'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
@@ -64,9 +65,9 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const edges = paged.frames.textEdges(frame)
     const text = document.createElement('div')
     text.className = 'sheet'
-    const { widthPx: width, gapPx } = frame.part.columns
+    const { leftPx, widthPx: width } = columnOf(frame)
     const height = heightAboveNotes(paged.frames.textHeight(frame), paged.notes.heightOf(feet[index]!, width))
-    const left = box.left + frame.column * (width + gapPx)
+    const left = box.left + leftPx
     text.style.cssText = `left:${left}px;top:${edges.top + frame.topPx}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
     text.append(...elementsOf(doc, start, next, blocks))
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)

@@ -5,13 +5,13 @@ import type { Node } from 'prosemirror-model'
 import type { DocSection, HeaderReference, HfType, StoryKey } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
-import { columnsOf, pageBoxOf, textWidth, type Columns, type PageBox } from './geometry'
+import { columnsOf, pageBoxOf, textWidth, widestOf, type Column, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
 export interface SectionPart {
   section: DocSection
   box: PageBox
-  columns: Columns
+  columns: readonly Column[]
   /** Among the sections of the document. */
   place: number
   /** Index after its last block. */
@@ -48,7 +48,7 @@ export class Sections {
 
   /** Text stands in several columns, or in as many as the page has room for. */
   hasColumns(doc: Node): boolean {
-    return this.#of(doc).some(({ columns, goesOn }) => columns.count > 1 || goesOn)
+    return this.#of(doc).some(({ columns, goesOn }) => columns.length > 1 || goesOn)
   }
 
   /** The next section goes on below this one. */
@@ -76,9 +76,16 @@ export class Sections {
     const main = this.mainBox
     const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
     const [left, end] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
-    // All columns lie in the first one; they are moved to their places (see pages.ts).
-    const right = end + textWidth(box) - columns.widthPx
+    // All columns lie in the first one; they are moved to their places, and narrower ones end before the widest (see pages.ts).
+    const right = end + textWidth(box) - widestOf(columns)
+    if (this.isUneven(doc, block)) return `;--shift-left:${left}px;--shift-right:calc(${right}px + var(--narrower))`
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
+  }
+
+  /** Its columns are not of one width. */
+  isUneven(doc: Node, block: number): boolean {
+    const { columns } = this.at(doc, block)
+    return columns.some(({ widthPx }) => widthPx !== columns[0]!.widthPx)
   }
 
   /** The story that the page shows; nothing when it has none. */
@@ -151,8 +158,8 @@ function partsOf(sections: readonly SectionPlace[]): SectionPart[] {
   }
   const isJoined = (place: number): boolean => {
     const [before, here] = [columns[place - 1], columns[place]!]
-    const isAsWide = before?.widthPx === here.widthPx && boxes[place - 1]!.left === boxes[place]!.left
-    return goesOn(place) && isAsWide && before.count === here.count
+    const isSame = before?.length === here.length && before.every(({ widthPx }, column) => widthPx === here[column]!.widthPx)
+    return goesOn(place) && isSame && boxes[place - 1]!.left === boxes[place]!.left
   }
   const parts: SectionPart[] = []
   for (const [place, { section, end: sectionEnd }] of sections.entries()) {

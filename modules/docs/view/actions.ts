@@ -12,6 +12,7 @@ import { enterHeader, insertPageNumber } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
+import { widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
@@ -99,7 +100,8 @@ export function createActions(options: ActionOptions) {
       (direction: 1 | -1): Command =>
       (state, dispatch, view) =>
         changeLevel(direction)(state, dispatch, view) || changeIndent(direction)(state, dispatch, view),
-    insertTable: (rows: number, columns: number): Command => insertTable(rows, columns, editor.sectionHere.columns.widthPx * TWIPS_PER_PX),
+    insertTable: (rows: number, columns: number): Command =>
+      insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX),
     /** And opens it, so that it can be filled at once. */
     insertObject: (command: Command) => {
       if (editor.run(command)) view.change({ dialog: 'object' })
