@@ -7,6 +7,7 @@ export type {
   DocBlock,
   DocRun,
   DocTextbox,
+  DrawingDisplay,
   DrawingEdit,
   FieldDisplay,
   HfParagraph,

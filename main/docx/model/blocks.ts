@@ -111,6 +111,8 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   fieldDisplay?: FieldDisplay
   /** The same paragraph for those who edit its text, where its fields can stand as pieces. */
   asText?: ParagraphBlock
+  /** What is shown of the drawings in it, for each of its runs that holds some. */
+  besideText?: readonly DrawingDisplay[]
   formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
   textboxes?: DocTextbox[]
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
@@ -129,5 +131,7 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   imageDataUrl?: string
   brokenImage?: true
 }
+
+export type DrawingDisplay = Pick<PassthroughBlock, 'textboxes' | 'chartDisplay' | 'diagramDisplay' | 'imageDataUrl' | 'oleProgId'>
 
 export type DocBlock = ParagraphBlock | TableBlock | ImageBlock | PassthroughBlock

@@ -9,6 +9,7 @@ export {
   type PassthroughBlock,
   type SdtShell,
   type TableBlock,
+  type DrawingDisplay,
 } from './blocks'
 export {
   type CharacterFormat,

@@ -39,21 +39,19 @@ function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBloc
 export function editableBlock(block: DocBlock): DocBlock {
   if (block.type !== 'passthrough' || !block.asText) return block
   const { id, docxIndex, originalXml, sdtShell } = block
-  return { ...block.asText, runs: withDrawing(block.asText.runs, block), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
+  return { ...block.asText, runs: withDrawings(block.asText.runs, block), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
 }
 
-/** The one that the text stands beside is shown by what the engine read of the whole paragraph. */
-function withDrawing(
-  runs: readonly ShownRun[],
-  { textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock,
-): ShownRun[] {
-  const drawing = { textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }
-  if (Object.values(drawing).every(value => value === undefined)) return [...runs]
-  const at = runs.findIndex(({ rangeMarkXml }) => /<w:(?:drawing|pict|object)[\s>]/.test(stripInkRuns(rangeMarkXml ?? '')))
-  if (at < 0) return [...runs]
-  const shown = { ...runs[at]!, drawing }
-  // It floats from where the paragraph begins, whatever stands before it.
-  return textboxes?.every(({ floating }) => floating) ? [shown, ...runs.toSpliced(at, 1)] : runs.with(at, shown)
+/** Those that float do so from where the paragraph begins, whatever stands before them. */
+function withDrawings(runs: readonly ShownRun[], { besideText = [] }: PassthroughBlock): ShownRun[] {
+  const drawings = besideText.values()
+  const shown = runs.map(run => {
+    const holdsDrawing = /<w:(?:drawing|pict|object)[\s>]/.test(stripInkRuns(run.rangeMarkXml ?? ''))
+    const drawing = holdsDrawing ? drawings.next().value : undefined
+    return drawing && Object.keys(drawing).length > 0 ? { ...run, drawing } : run
+  })
+  const floats = ({ drawing }: ShownRun): boolean => drawing?.textboxes?.every(({ floating }) => floating) === true
+  return [...shown.filter(floats), ...shown.filter(run => !floats(run))]
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */

@@ -1,13 +1,13 @@
 // What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
 
 import type { Node } from 'prosemirror-model'
-import type { FieldDisplay, PassthroughBlock } from '../../../main/docx'
+import type { DrawingDisplay, FieldDisplay, PassthroughBlock } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../engine/messages'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
-import { isPageNumber, type BesideText, type PieceFields } from '../model/runs'
+import { isPageNumber, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
@@ -68,7 +68,7 @@ function drawnPiece(
 }
 
 /** Floating boxes take no room in the text, all others stand in a line of their own. */
-function besideText({ textboxes = [], chartDisplay, diagramDisplay, imageDataUrl }: BesideText, look: DocumentLook): HTMLElement[] {
+function besideText({ textboxes = [], chartDisplay, diagramDisplay, imageDataUrl }: DrawingDisplay, look: DocumentLook): HTMLElement[] {
   return [
     ...(chartDisplay ? [drawnChart(chartDisplay)] : []),
     ...(diagramDisplay ? [drawnDiagram(diagramDisplay)] : []),

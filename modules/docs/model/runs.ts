@@ -3,13 +3,11 @@
 
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import type { CharacterFormat, DocRun, DrawingEdit, PassthroughBlock } from '../../../main/docx'
-
-/** What is drawn in the place of a run that keeps its XML. */
-export type BesideText = Pick<PassthroughBlock, 'textboxes' | 'chartDisplay' | 'diagramDisplay' | 'imageDataUrl' | 'oleProgId'>
+import type { CharacterFormat, DocRun, DrawingDisplay, DrawingEdit } from '../../../main/docx'
 
 export interface ShownRun extends DocRun {
-  drawing?: BesideText & { edit?: DrawingEdit }
+  /** What is drawn in the place of a run that keeps its XML. */
+  drawing?: DrawingDisplay & { edit?: DrawingEdit }
 }
 
 /** What a run can have beside its text and its format; all else is format. */

@@ -196,6 +196,14 @@ test('in a table, text beside an equation can be edited; beside a chart it stays
   }
 })
 
+test('text between drawings can be edited, and they stay as they are', async () => {
+  const box = (text: string): string =>
+    `<w:r><w:drawing><wp:inline><wp:extent cx="9525" cy="9525"/><wps:wsp><wps:txbx><w:txbxContent>${p(text)}</w:txbxContent></wps:txbx></wps:wsp></wp:inline></w:drawing></w:r>`
+  const older = '<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>'
+  const body = (text: string): string => `<w:p>${box('one')}${t(text)}${box('two')}${older}${t('z')}</w:p>`
+  expect(await edited(body('@'), type('x'))).toBe(body('x@'))
+})
+
 test('columns and merged cells are written as the format wants them', async () => {
   const widths = (xml: string): string[] => Array.from(xml.matchAll(/<w:(?:gridCol|tcW) w:w="(\d+)"/g), ([, width]) => width!)
   const body = table(row(cell(p('@')), cell(p('b'))), row(cell(p('c')), cell(p('d'))))

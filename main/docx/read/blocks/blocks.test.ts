@@ -89,6 +89,17 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
     [textbox('inside'), { label: 'Text box', previewText: 'inside', textboxes: [{ paras: [{ runs: [{ text: 'inside' }] }] }] }],
     [text('beside') + textbox('inside'), { previewText: 'beside\ninside', strayRuns: [{ text: 'beside' }] }],
     [
+      textbox('one') + text('between') + textbox('two') + picture(),
+      {
+        asText: { runs: [{ text: '' }, { text: 'between' }, { text: '' }, { text: '' }] },
+        besideText: [
+          { textboxes: [{ paras: [{ runs: [{ text: 'one' }] }] }] },
+          { textboxes: [{ paras: [{ runs: [{ text: 'two' }] }] }] },
+          { textboxes: [{ fillImageDataUrl: PNG_URL, widthPx: 100 }] },
+        ],
+      },
+    ],
+    [
       `<w:r><mc:AlternateContent><mc:Choice>${textbox('inside').slice(5, -6)}</mc:Choice>${fallback}</mc:AlternateContent></w:r>`,
       { label: 'Text box', previewText: 'inside' },
     ],

@@ -1,12 +1,21 @@
 // One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
-import { findElements, hasTag } from '../../../office-graphics/markup'
-import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
+import { hasTag } from '../../../office-graphics/markup'
+import {
+  present,
+  type BlockBase,
+  type BodyElement,
+  type BuildContext,
+  type DocBlock,
+  type DrawingDisplay,
+  type PassthroughBlock,
+} from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { DRAWING_HOSTS } from '../drawings/drawing-text'
-import { extractImage } from '../pictures/media'
+import { extractTextboxes } from '../drawings/text-boxes'
+import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
 import { mathTokens } from '../runs/runs'
@@ -14,7 +23,7 @@ import { isBlank, plainText } from '../text/visible-text'
 import { buildDrawingBlock } from './drawing-block'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
 import { buildObjectBlock, embeddedObjectBlock } from './object-block'
-import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
+import { imageBlock, passthroughBlock, readingAlone, readingOf, type ParagraphReading } from './paragraph-reading'
 import { buildTextParagraph, editableFieldParagraph } from './text-paragraph'
 
 /** Without any of these a paragraph is plain text, as most are. */
@@ -28,7 +37,7 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
   const reading = SPECIAL.test(xml) ? readingOf(base, element, xml, context) : undefined
   const shownXml = reading?.shownXml ?? xml
   if (reading) {
-    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml)) && !DRAWING_HOSTS.some(name => hasTag(shownXml, name))) {
+    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml)) && !holdsDrawing(shownXml)) {
       return passthroughBlock(base, 'Section break paragraph', { previewText: '' })
     }
     const block = await fieldBlock(reading)
@@ -41,20 +50,45 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
       return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml), ...struckText(shownXml, context) })
     }
     if (isEquation(shownXml)) return equationBlock(base, shownXml)
-    const isObject = hasTag(shownXml, 'w:object') || hasTag(shownXml, 'w:pict')
-    if (isObject || shownXml.includes('<w:drawing')) {
-      return withOwnText(await (isObject ? buildObjectBlock(reading) : buildDrawingBlock(reading)), reading)
-    }
+    if (holdsDrawing(shownXml)) return withOwnText(await drawingBlock(reading), reading)
   }
   return buildTextParagraph(base, xml, context)
 }
 
-/** Text beside one drawing can be edited: the drawing is then a piece of it. */
-function withOwnText(block: DocBlock, { base, xml, shownXml, ownText, context }: ParagraphReading): DocBlock {
-  const drawings = DRAWING_HOSTS.flatMap(name => findElements(shownXml, name)).length
-  if (block.type !== 'passthrough' || !ownText || drawings !== 1 || block.fieldDisplay) return block
+/** Text beside drawings can be edited: they are then pieces of it. */
+async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<DocBlock> {
+  const { base, xml, ownText, context } = reading
+  if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
   const asText = editableFieldParagraph(base, xml, context, true)
-  return asText ? { ...block, asText } : block
+  if (!asText) return block
+  const alone = asText.runs
+    .map(({ rangeMarkXml = '' }) => readingAlone(reading, rangeMarkXml))
+    .filter(({ shownXml }) => holdsDrawing(shownXml))
+  const besideText = alone.length === 1 ? [displayOf(block)] : await Promise.all(alone.map(drawingAlone))
+  return { ...block, asText, besideText }
+}
+
+/** A picture is a box then, which has its place beside the text. */
+async function drawingAlone(reading: ParagraphReading): Promise<DrawingDisplay> {
+  const { shownXml, context, boxOptions } = reading
+  const block = await drawingBlock(reading)
+  if (block.type === 'passthrough') return displayOf(block)
+  await resolveBlipMedia(shownXml, context)
+  const textboxes = extractTextboxes(shownXml, context, boxOptions)
+  return textboxes.length > 0 ? { textboxes } : present({ imageDataUrl: block.type === 'image' ? block.imageDataUrl : undefined })
+}
+
+function displayOf({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock): DrawingDisplay {
+  return present({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId })
+}
+
+function holdsDrawing(xml: string): boolean {
+  return DRAWING_HOSTS.some(name => hasTag(xml, name))
+}
+
+function drawingBlock(reading: ParagraphReading): Promise<DocBlock> {
+  const isObject = hasTag(reading.shownXml, 'w:object') || hasTag(reading.shownXml, 'w:pict')
+  return isObject ? buildObjectBlock(reading) : buildDrawingBlock(reading)
 }
 
 /** Nothing for paragraphs without fields, and for those whose fields are shown as text. */

@@ -49,6 +49,13 @@ export function readingOf(base: BlockBase, element: BodyElement, xml: string, co
   }
 }
 
+/** Of a drawing alone, as if its paragraph held nothing else. */
+export function readingAlone(reading: ParagraphReading, drawingXml: string): ParagraphReading {
+  const xml = `<w:p>${drawingXml}</w:p>`
+  const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
+  return { ...reading, xml, shownXml, ownXml: stripTextboxes(shownXml), ownText: '' }
+}
+
 /** A text paragraph whose pictures flow with the text. */
 export function textWithPictures({ base, xml, context, placement }: ParagraphReading): DocBlock {
   return buildTextParagraph(base, xml, context, { withPictures: true, placement })
