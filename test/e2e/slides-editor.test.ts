@@ -153,6 +153,20 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
 
+test('in a show a link leads to its slide', async () => {
+  const page = await program.page('slides')
+  await press('Escape', 'Escape', 'Tab', 'Control+k')
+  await page.getByRole('textbox', { name: 'Address' }).fill('3')
+  await press('Enter')
+  await press('Shift+F5')
+  const words = async (): Promise<string> => (await page.locator('.slide-show text').allTextContents()).join(' ')
+  await expect.poll(words).toBe('Costs One Two')
+  await page.locator('.slide-show [data-link]').first().click()
+  await expect.poll(words).toBe('Ways One Two')
+  await press('Escape', 'PageDown')
+  await page.getByText('Slide 4 of 4').waitFor()
+})
+
 test('a deck is saved without being asked, when the user wants it so', async () => {
   const page = await program.page('slides')
   await page.getByRole('button', { name: 'Save automatically' }).click()

@@ -1,7 +1,8 @@
 // Where connectors hold on to other elements: the middles of their sides, as the host knows them.
 
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import { nameOf, ownNodes, type Rect } from '../deck/nodes'
+import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import { nameOf, outerRect, ownNodes } from '../deck/nodes'
 import type { Point } from './handles'
 
 export interface Dock {
@@ -12,12 +13,12 @@ export interface Dock {
 
 const REACH_PX = 14
 
-/** Of the uppermost element at the point. Turned ones have none, because the host would let the connector's end go when they move. */
+/** Of the uppermost element at the point. */
 export function docksAt(slide: RenderSlide, { x, y }: Point, except?: string): Dock[] {
   const target = ownNodes(slide).findLast(node => {
-    const { box } = node
+    const box = outerRect(node.box, node.box)
     const isNear = x > box.x - REACH_PX && x < box.x + box.w + REACH_PX && y > box.y - REACH_PX && y < box.y + box.h + REACH_PX
-    return isNear && box.rotationDeg === 0 && !node.background && !('line' in node && node.line) && nameOf(node) !== except
+    return isNear && !node.background && !('line' in node && node.line) && nameOf(node) !== except
   })
   return target ? sitesOf(target.box).map((point, idx) => ({ point, site: { targetId: nameOf(target), idx } })) : []
 }
@@ -26,12 +27,16 @@ export function nearestDock(docks: readonly Dock[], { x, y }: Point): Dock | und
   return docks.find(({ point }) => Math.hypot(point.x - x, point.y - y) < REACH_PX)
 }
 
-function sitesOf({ x, y, w, h }: Rect): Point[] {
-  const middle = { x: x + w / 2, y: y + h / 2 }
-  return [
-    { ...middle, y },
-    { ...middle, x },
-    { ...middle, y: y + h },
-    { ...middle, x: x + w },
+/** From the top against the clock, as the element stands before anything turns or flips it. */
+function sitesOf({ w, h, centerX, centerY, rotationDeg, flipH, flipV }: RenderBox): Point[] {
+  const angle = (rotationDeg * Math.PI) / 180
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
+  const sides = [
+    { x: 0, y: -down },
+    { x: -across, y: 0 },
+    { x: 0, y: down },
+    { x: across, y: 0 },
   ]
+  return sides.map(({ x, y }) => ({ x: centerX + x * cos - y * sin, y: centerY + x * sin + y * cos }))
 }

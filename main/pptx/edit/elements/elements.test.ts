@@ -130,6 +130,16 @@ test('connectors follow what they are glued to, turned ones too', async () => {
   const moved = { op: 'setTransform', ...to('e_3', { box: { x: 200, y: 300, cx: 100, cy: 100 } }) }
   expect(placesOf(await editDeck({ slides: [shapes + turned] }, moved))[4]).toBe('75 125 200 150 rot="5400000" flipV="1"')
 
+  // The upper side of a shape that was turned to the right, and the left one of a flipped shape, are both on its right.
+  for (const [attributes, rotDeg, idx] of [
+    ['', 90, 0],
+    [' flipH="1"', 0, 1],
+  ] as const) {
+    const other = boxed(2, [50, 0, 100, 100]) + boxed(3, [150, 300, 100, 100], attributes)
+    const line = connectorXml(4, [0, 0, 10, 10], { glue: glue.replace('id="3" idx="0"', `id="3" idx="${idx}"`) })
+    expect(placesOf(await editDeck({ slides: [other + line] }, { ...moved, rotDeg }))[4], attributes).toBe('100 100 200 250')
+  }
+
   const straight = connectorXml(4, [0, 0, 10, 10], { attributes: ' rot="123"', glue: '<a:endCxn id="3" idx="0"/>' })
   const points = { p1: { x: 300, y: 200 }, p2: { x: 100, y: 100 } }
   const ends = { op: 'setConnectorEndpoints', ...to('e_4', { ...points, start: { targetId: 'e_2', idx: 3 } }) }

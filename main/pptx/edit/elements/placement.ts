@@ -37,16 +37,17 @@ export function lineBetween(start: Point, end: Point, rot = 0): ElementTransform
   return { offset: rounded(offset), rot: turn, flipH: from.x > to.x, flipV: from.y > to.y }
 }
 
-/** Where something is glued to an element: the middles of its sides, from the top against the clock, else its centre. */
-export function connectionPoint({ offset: { x, y, cx, cy } }: ElementTransform, idx: number): Point {
+/** Where something is glued to an element: the middles of its sides, from the top against the clock, else its centre. They turn with it. */
+export function connectionPoint({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform, idx: number): Point {
   const middle = { x: x + cx / 2, y: y + cy / 2 }
+  const [across, down] = [flipH ? -cx / 2 : cx / 2, flipV ? -cy / 2 : cy / 2]
   const sites = [
-    { ...middle, y },
-    { ...middle, x },
-    { ...middle, y: y + cy },
-    { ...middle, x: x + cx },
+    { ...middle, y: middle.y - down },
+    { ...middle, x: middle.x - across },
+    { ...middle, y: middle.y + down },
+    { ...middle, x: middle.x + across },
   ]
-  return sites[idx] ?? middle
+  return sites[idx] ? turned(sites[idx], middle, rot) : middle
 }
 
 function followMoved(opened: OpenedDeck, slide: Slide, moved: ReadonlySet<number>): void {
