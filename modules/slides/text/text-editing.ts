@@ -5,7 +5,7 @@ import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
-import type { DeckEditor } from '../deck/deck-editor'
+import { versionOf, type DeckEditor } from '../deck/deck-editor'
 import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'
 import { placeLines, type PlacedLine } from './caret-places'
 import { uprightLayout } from './turned-text'
@@ -69,6 +69,8 @@ export class TextEditing {
   #turns = 0
   #step = ''
   #lastChange = 0
+  /** Of its slide, when the text was read. */
+  #version: number | undefined
 
   constructor(readonly editor: DeckEditor) {
     // A text is left with its slide.
@@ -141,11 +143,14 @@ export class TextEditing {
   refresh(): Promise<void> {
     return this.#inTurn(async () => {
       const { text } = this.store.snapshot
-      if (!text) return
-      const read = await this.#read(text)
-      this.#step = this.editor.newStep()
-      this.store.change({ text: read && { ...text, ...read, range: within(text.range, read.paragraphs) } })
+      if (text) await this.#readAgain(text)
     })
+  }
+
+  async #readAgain(text: OpenText): Promise<void> {
+    const read = await this.#read(text)
+    this.#step = this.editor.newStep()
+    this.store.change({ text: read && { ...text, ...read, range: within(text.range, read.paragraphs) } })
   }
 
   #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
@@ -161,6 +166,11 @@ export class TextEditing {
     while (isNext()) {
       const { text } = this.store.snapshot
       if (!text || this.#shown !== to) return void (this.#waiting = this.#waiting.filter(waiting => waiting.to !== to))
+      // Somebody has written in another window.
+      if (this.#version !== versionOf(this.editor.snapshot.deck, to.slideId)) {
+        await this.#readAgain(text)
+        continue
+      }
       let draft: Draft = { paragraphs: editedText(text.paragraphs), lines: text.lines, range: text.range, look: text.look }
       const { paragraphs } = draft
       while (isNext()) {
@@ -202,6 +212,7 @@ export class TextEditing {
     const found = this.#find(focus)
     if (!found) return undefined
     const { slideId, cell } = focus
+    this.#version = versionOf(this.editor.snapshot.deck, slideId)
     const name = nameOf(found.node)
     const target: TextTarget = { slide: slideId, el: name, ...(found.group && { group: nameOf(found.group) }), ...(cell && { cell }) }
     const paragraphs = await this.editor.api.readText(target)
