@@ -9,6 +9,7 @@ export type {
   DocTextbox,
   DrawingDisplay,
   DrawingEdit,
+  DrawnRun,
   FieldDisplay,
   HfParagraph,
   HfPartInfo,

@@ -1,7 +1,6 @@
 // One block for each element of the body.
 
-import type { ChartModel } from '../../office-graphics/charts'
-import type { DiagramDisplay, DocTextbox } from './drawings'
+import type { DrawingDisplay, DrawnRun } from './drawings'
 import type { ImageMeta } from './images'
 import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
 import type { LineSpacing } from './styles'
@@ -105,33 +104,24 @@ export type FieldDisplay =
     } & LineSpacing)
 
 /** An element that is carried over as it stands and shown by its label, its preview and what else could be read. */
-export interface PassthroughBlock extends BlockBase, ImageMeta {
+export interface PassthroughBlock extends BlockBase, ImageMeta, DrawingDisplay {
   type: 'passthrough'
   styleId?: string
   fieldDisplay?: FieldDisplay
   /** The same paragraph for those who edit its text, where its fields can stand as pieces. */
-  asText?: ParagraphBlock
-  /** What is shown of the drawings in it, for each of its runs that holds some. */
-  besideText?: readonly DrawingDisplay[]
+  asText?: ParagraphBlock & { runs: DrawnRun[] }
   formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
-  textboxes?: DocTextbox[]
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
   strayRuns?: DocRun[]
   strayStyleId?: string
   /** Of the paragraph that boxes are anchored to. */
   strayFormat?: ParagraphFormat
-  chartDisplay?: ChartModel
-  diagramDisplay?: DiagramDisplay
   /** A rule across the page, with what could be read of it. */
   decorative?: boolean
   ruleColorHex?: string
   ruleThicknessPx?: number
   ruleWidthPx?: number
-  oleProgId?: string
-  imageDataUrl?: string
   brokenImage?: true
 }
-
-export type DrawingDisplay = Pick<PassthroughBlock, 'textboxes' | 'chartDisplay' | 'diagramDisplay' | 'imageDataUrl' | 'oleProgId'>
 
 export type DocBlock = ParagraphBlock | TableBlock | ImageBlock | PassthroughBlock

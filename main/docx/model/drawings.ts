@@ -1,5 +1,6 @@
 // Text boxes, shapes and diagrams.
 
+import type { ChartModel } from '../../office-graphics/charts'
 import type { CustGeomPaths } from '../../office-graphics/geometry'
 import type { ImageCrop } from './images'
 import type { ListReference, ParagraphFormat } from './paragraphs'
@@ -79,4 +80,18 @@ export interface DiagramDisplay {
   offsetXEmu?: number
   offsetYEmu?: number
   floating?: boolean
+}
+
+/** What could be read of a drawing. */
+export interface DrawingDisplay {
+  textboxes?: DocTextbox[]
+  chartDisplay?: ChartModel
+  diagramDisplay?: DiagramDisplay
+  oleProgId?: string
+  imageDataUrl?: string
+}
+
+/** `drawing` is what is shown of one that the run keeps as it stands. */
+export interface DrawnRun extends DocRun {
+  drawing?: DrawingDisplay
 }

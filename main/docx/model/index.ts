@@ -9,7 +9,6 @@ export {
   type PassthroughBlock,
   type SdtShell,
   type TableBlock,
-  type DrawingDisplay,
 } from './blocks'
 export {
   type CharacterFormat,
@@ -50,7 +49,14 @@ export {
   type ImageWrap,
   type PictureBorder,
 } from './images'
-export { type DiagramDisplay, type DiagramShape, type DocTextbox, type TextboxParagraph } from './drawings'
+export {
+  type DiagramDisplay,
+  type DiagramShape,
+  type DocTextbox,
+  type DrawingDisplay,
+  type DrawnRun,
+  type TextboxParagraph,
+} from './drawings'
 export type { HfCell, HfContent, HfImage, HfParagraph, HfPartInfo } from './headers'
 export {
   type DocDefaults,

@@ -1,8 +1,8 @@
 // Tables, as the reader makes them and the writer takes them. Lengths are twips, border widths eighths of a point.
 
-import type { DocTextbox } from './drawings'
+import type { DocTextbox, DrawnRun } from './drawings'
 import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
-import type { DocRun, RevisionRecord } from './text'
+import type { RevisionRecord } from './text'
 
 export interface BorderLine {
   style: string
@@ -30,7 +30,7 @@ export interface CellParagraph extends ParagraphFormat {
   list?: ListReference & { kind: ListKind }
   /** The paragraph was inserted or deleted whole. */
   blockRevision?: RevisionRecord
-  runs: DocRun[]
+  runs: DrawnRun[]
 }
 
 export interface TableCellModel {

@@ -7,18 +7,14 @@ import {
   readSections,
   tablePartsOf,
   type DocBlock,
+  type DrawnRun,
   type DocTextbox,
   type ParsedDocx,
-  type PassthroughBlock,
 } from '../../../main/docx'
-import { stripInkRuns } from '../../../main/office-graphics/ink'
-import type { ShownRun } from '../model/runs'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
-const NOT_IN_RUNS = /<(?:w:(?:object|pict|customXml)|m:oMathPara|mc:AlternateContent)[\s/>]/
-/** Charts, shapes and linked pictures: the records only carry pictures that the file holds itself. */
-const DRAWING_WITHOUT_PICTURE = /<w:drawing[\s>](?:(?!<\/w:drawing>|\sr:embed=)[^])*<\/w:drawing>/
+const NOT_IN_RUNS = /<(?:w:customXml|m:oMathPara)[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras: __, blocks, stories, ...rest } = document
@@ -39,19 +35,13 @@ function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBloc
 export function editableBlock(block: DocBlock): DocBlock {
   if (block.type !== 'passthrough' || !block.asText) return block
   const { id, docxIndex, originalXml, sdtShell } = block
-  return { ...block.asText, runs: withDrawings(block.asText.runs, block), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
+  return { ...block.asText, runs: floatingFirst(block.asText.runs), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
 }
 
-/** Those that float do so from where the paragraph begins, whatever stands before them. */
-function withDrawings(runs: readonly ShownRun[], { besideText = [] }: PassthroughBlock): ShownRun[] {
-  const drawings = besideText.values()
-  const shown = runs.map(run => {
-    const holdsDrawing = /<w:(?:drawing|pict|object)[\s>]/.test(stripInkRuns(run.rangeMarkXml ?? ''))
-    const drawing = holdsDrawing ? drawings.next().value : undefined
-    return drawing && Object.keys(drawing).length > 0 ? { ...run, drawing } : run
-  })
-  const floats = ({ drawing }: ShownRun): boolean => drawing?.textboxes?.every(({ floating }) => floating) === true
-  return [...shown.filter(floats), ...shown.filter(run => !floats(run))]
+/** Drawings that float do so from where the paragraph begins, whatever stands before them. */
+function floatingFirst(runs: readonly DrawnRun[]): DrawnRun[] {
+  const floats = ({ drawing }: DrawnRun): boolean => drawing?.textboxes?.every(({ floating }) => floating) === true
+  return [...runs.filter(floats), ...runs.filter(run => !floats(run))]
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */
@@ -87,7 +77,7 @@ function lockedParts(block: DocBlock, story: Source): Source[] {
 }
 
 function lockedIn(xml: string, source: Source): Source[] {
-  const isText = !NOT_IN_RUNS.test(xml) && !DRAWING_WITHOUT_PICTURE.test(xml)
+  const isText = !NOT_IN_RUNS.test(xml)
   if (isText && !xml.includes('<w:fldChar')) return []
   if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return isText && holdsWholeFields(xml) ? [] : [source]
   return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.from, part.to), `${source}/${index}`))

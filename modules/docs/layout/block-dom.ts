@@ -102,7 +102,7 @@ export class BlockDom {
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
     for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('table p')) {
-      if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
+      if (isWithoutLine(paragraph) || paragraph.lastChild!.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
     return element
   }
@@ -125,6 +125,11 @@ export class BlockDom {
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }
+}
+
+/** It holds nothing, or only what floats. */
+function isWithoutLine(paragraph: Element): boolean {
+  return [...paragraph.childNodes].every(node => node instanceof Element && node.matches('[data-floats]'))
 }
 
 /** It goes on in the line of the paragraph above. */

@@ -180,16 +180,25 @@ test('tables change only where they were edited', async () => {
   for (const [body, commands, expected] of rows) expect(await edited(body + p('z'), ...commands)).toBe(expected + p('z'))
 })
 
-test('in a table, text beside an equation can be edited; beside a chart it stays, and so does the chart', async () => {
+test('in a table, text beside equations, charts and shapes can be edited, and these stay as they are', async () => {
   const drawing = (content: string): string =>
     `<w:r><w:drawing><wp:inline><wp:extent cx="9" cy="9"/>${content}</wp:inline></w:drawing></w:r>`
   const equation = '<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>'
+  const shape = (frame: string): string =>
+    drawing(`<wps:wsp><wps:txbx><w:txbxContent>${p('boxed')}</w:txbxContent></wps:txbx></wps:wsp>`).replaceAll('wp:inline', `wp:${frame}`)
+  const older = `<mc:Fallback><w:pict><v:rect><v:textbox><w:txbxContent>${p('boxed')}</w:txbxContent></v:textbox></v:rect></w:pict></mc:Fallback>`
   for (const [piece, typed] of [
     [equation, 'Our '],
     [control(equation), 'Our '],
     [`<m:oMathPara>${equation}</m:oMathPara>`, ''],
-    [drawing('<a:graphic><a:graphicData><c:chart r:id="rId5"/></a:graphicData></a:graphic>'), ''],
-    [drawing('<a:graphic><a:graphicData><pic:pic><a:blip r:link="rId5"/></pic:pic></a:graphicData></a:graphic>'), ''],
+    [drawing('<a:graphic><a:graphicData><c:chart r:id="rId5"/></a:graphicData></a:graphic>'), 'Our '],
+    [drawing('<a:graphic><a:graphicData><pic:pic><a:blip r:link="rId5"/></pic:pic></a:graphicData></a:graphic>'), 'Our '],
+    [shape('anchor'), 'Our '],
+    [
+      `<w:r><mc:AlternateContent><mc:Choice Requires="wps">${shape('anchor').slice(5, -6)}</mc:Choice>${older}</mc:AlternateContent></w:r>`,
+      'Our ',
+    ],
+    [`<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>`, 'Our '],
   ] as const) {
     const content = (text: string): string => table(row(cell(`<w:p>${t(text)}${piece}</w:p>`)))
     expect(await edited(content('@'), type('Our '))).toBe(content(`${typed}@`))

@@ -91,12 +91,14 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
     [
       textbox('one') + text('between') + textbox('two') + picture(),
       {
-        asText: { runs: [{ text: '' }, { text: 'between' }, { text: '' }, { text: '' }] },
-        besideText: [
-          { textboxes: [{ paras: [{ runs: [{ text: 'one' }] }] }] },
-          { textboxes: [{ paras: [{ runs: [{ text: 'two' }] }] }] },
-          { textboxes: [{ fillImageDataUrl: PNG_URL, widthPx: 100 }] },
-        ],
+        asText: {
+          runs: [
+            { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'one' }] }] }] } },
+            { text: 'between' },
+            { drawing: { textboxes: [{ paras: [{ runs: [{ text: 'two' }] }] }] } },
+            { drawing: { textboxes: [{ fillImageDataUrl: PNG_URL, widthPx: 100 }] } },
+          ],
+        },
       },
     ],
     [

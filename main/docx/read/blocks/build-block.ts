@@ -17,6 +17,7 @@ import { extractTable } from '../tables/table'
 import { hasPageBreak } from '../text/element-text'
 import { isBlank, plainText } from '../text/visible-text'
 import { parseSdtBlock, parseSdtTable } from './content-controls'
+import { addDrawingsOfTable, holdsDrawing } from './drawn-runs'
 import { buildParagraphBlock } from './paragraph-block'
 import { passthroughBlock } from './paragraph-reading'
 
@@ -82,7 +83,9 @@ function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText
 }
 
 async function tableBlock(base: BlockBase, tableXml: string, context: BuildContext): Promise<TableBlock> {
-  return joined<TableBlock>(base, { type: 'table' }, tableSummary(tableXml), { table: extractTable(tableXml, context) })
+  const table = extractTable(tableXml, context)
+  if (table && holdsDrawing(tableXml)) await addDrawingsOfTable(table, context)
+  return joined<TableBlock>(base, { type: 'table' }, tableSummary(tableXml), { table })
 }
 
 /**

@@ -2,28 +2,18 @@
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
 import { hasTag } from '../../../office-graphics/markup'
-import {
-  present,
-  type BlockBase,
-  type BodyElement,
-  type BuildContext,
-  type DocBlock,
-  type DrawingDisplay,
-  type PassthroughBlock,
-} from '../../model'
+import { type BlockBase, type BodyElement, type BuildContext, type DocBlock, type PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
-import { DRAWING_HOSTS } from '../drawings/drawing-text'
-import { extractTextboxes } from '../drawings/text-boxes'
-import { extractImage, resolveBlipMedia } from '../pictures/media'
+import { extractImage } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
 import { mathTokens } from '../runs/runs'
 import { isBlank, plainText } from '../text/visible-text'
-import { buildDrawingBlock } from './drawing-block'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
-import { buildObjectBlock, embeddedObjectBlock } from './object-block'
-import { imageBlock, passthroughBlock, readingAlone, readingOf, type ParagraphReading } from './paragraph-reading'
+import { drawingBlock, holdsDrawing, withDrawings } from './drawn-runs'
+import { embeddedObjectBlock } from './object-block'
+import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
 import { buildTextParagraph, editableFieldParagraph } from './text-paragraph'
 
 /** Without any of these a paragraph is plain text, as most are. */
@@ -60,35 +50,7 @@ async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<
   const { base, xml, ownText, context } = reading
   if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
   const asText = editableFieldParagraph(base, xml, context, true)
-  if (!asText) return block
-  const alone = asText.runs
-    .map(({ rangeMarkXml = '' }) => readingAlone(reading, rangeMarkXml))
-    .filter(({ shownXml }) => holdsDrawing(shownXml))
-  const besideText = alone.length === 1 ? [displayOf(block)] : await Promise.all(alone.map(drawingAlone))
-  return { ...block, asText, besideText }
-}
-
-/** A picture is a box then, which has its place beside the text. */
-async function drawingAlone(reading: ParagraphReading): Promise<DrawingDisplay> {
-  const { shownXml, context, boxOptions } = reading
-  const block = await drawingBlock(reading)
-  if (block.type === 'passthrough') return displayOf(block)
-  await resolveBlipMedia(shownXml, context)
-  const textboxes = extractTextboxes(shownXml, context, boxOptions)
-  return textboxes.length > 0 ? { textboxes } : present({ imageDataUrl: block.type === 'image' ? block.imageDataUrl : undefined })
-}
-
-function displayOf({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock): DrawingDisplay {
-  return present({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId })
-}
-
-function holdsDrawing(xml: string): boolean {
-  return DRAWING_HOSTS.some(name => hasTag(xml, name))
-}
-
-function drawingBlock(reading: ParagraphReading): Promise<DocBlock> {
-  const isObject = hasTag(reading.shownXml, 'w:object') || hasTag(reading.shownXml, 'w:pict')
-  return isObject ? buildObjectBlock(reading) : buildDrawingBlock(reading)
+  return asText ? { ...block, asText: { ...asText, runs: await withDrawings(asText.runs, reading, block) } } : block
 }
 
 /** Nothing for paragraphs without fields, and for those whose fields are shown as text. */

@@ -50,7 +50,10 @@ export function readingOf(base: BlockBase, element: BodyElement, xml: string, co
 }
 
 /** Of a drawing alone, as if its paragraph held nothing else. */
-export function readingAlone(reading: ParagraphReading, drawingXml: string): ParagraphReading {
+export function readingAlone(
+  reading: Pick<ParagraphReading, 'base' | 'context' | 'placement' | 'boxOptions'>,
+  drawingXml: string,
+): ParagraphReading {
   const xml = `<w:p>${drawingXml}</w:p>`
   const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
   return { ...reading, xml, shownXml, ownXml: stripTextboxes(shownXml), ownText: '' }

@@ -31,6 +31,8 @@ export interface RunOptions {
   withFragments?: boolean
   /** Fields that the system does not know become runs that keep their XML. */
   withFields?: boolean
+  /** Drawings that come with another one for older readers are never read as pictures, which would lose that. */
+  withWholeChoices?: boolean
   /** Called for every bookmark mark, with the runs read before it. */
   visitBookmark?(mark: XNode, runs: readonly DocRun[]): void
 }
@@ -197,7 +199,8 @@ function isPlainRun(run: XNode): boolean {
 
 function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   if (reading.field && !showsResult(reading.field)) return
-  const built = buildRun(run, enclosing.link, reading)
+  const isChoice = reading.options.withWholeChoices && findChild(run, 'mc:AlternateContent') !== undefined
+  const built = buildRun(run, enclosing.link, isChoice ? { ...reading, withPictures: false } : reading)
   // Shapes, ink and the like are no part of the text, and stay where they are when it changes.
   const drawings = reading.options.withFragments && !isPlainRun(run) && !built?.image ? drawingsOf(run) : undefined
   if (drawings) addRun({ text: '', rangeMarkXml: serializeXNode(drawings) }, enclosing, reading)

@@ -63,14 +63,14 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
       tableAnchors.push(paras.length)
       continue
     }
-    const { paragraph, anchored } = withoutAnchoredBoxes(child, context)
+    const { paragraph, whole, anchored } = withoutAnchoredBoxes(child, context)
     for (const box of anchored) {
       boxes.push(box)
       boxAnchors.push(paras.length)
     }
     paragraphs.push(paragraph)
     paras.push(textOf(paragraph))
-    richParas.push(cellParagraphOf(paragraph, context))
+    richParas.push(cellParagraphOf(whole, context))
   }
   return joined<TableCellModel>(
     { paras },
@@ -102,20 +102,20 @@ function mergeOf(mark: XNode | undefined): TableCellModel['vMerge'] {
   return mark && (attrsOf(mark)['w:val'] === 'restart' ? 'restart' : 'continue')
 }
 
-/** Floating boxes are shown beside the cell's text; their own text must not run into it. */
-function withoutAnchoredBoxes(paragraph: XNode, context: BuildContext): { paragraph: XNode; anchored: DocTextbox[] } {
+/** Floating boxes are shown beside the cell's text; their own text must not run into it. The runs are those of the `whole` paragraph. */
+function withoutAnchoredBoxes(paragraph: XNode, context: BuildContext): { paragraph: XNode; whole: XNode; anchored: DocTextbox[] } {
   const { hasDrawing, isTooDeep } = survey(paragraph)
-  if (isTooDeep) return { paragraph: plainParagraph(textOf(paragraph)), anchored: [] }
-  if (!hasDrawing) return { paragraph, anchored: [] }
+  const whole = isTooDeep ? plainParagraph(textOf(paragraph)) : paragraph
+  if (isTooDeep || !hasDrawing) return { paragraph: whole, whole, anchored: [] }
   const xml = withoutElements(serializeXNode(paragraph), 'mc:Fallback')
   const anchored = isAnchored(xml) || hasTag(xml, 'w:pict') ? extractTextboxes(xml, context, { shapes: true }) : []
-  if (anchored.length === 0) return { paragraph, anchored }
+  if (anchored.length === 0) return { paragraph, whole, anchored }
   const rest = withoutElements(
     withoutElements(xml, 'w:drawing', drawing => isAnchored(drawing) && !hasTag(drawing, 'pic:pic')),
     'w:pict',
     pict => hasTag(pict, 'w:txbxContent'),
   )
-  return { paragraph: parseFragment(rest).find(node => 'w:p' in node) ?? paragraph, anchored }
+  return { paragraph: parseFragment(rest).find(node => 'w:p' in node) ?? paragraph, whole, anchored }
 }
 
 function plainParagraph(text: string): XNode {
@@ -144,13 +144,13 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const properties = findChild(paragraph, 'w:pPr')
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
-  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true })
+  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true, withWholeChoices: true })
   const mark = findChild(properties ?? {}, 'w:rPr') ?? {}
   const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(mark, name)).map(change => change && attrsOf(change))
   return present<CellParagraph>({
     ...(properties && extractParaFormat(properties)),
     styleId,
-    ...(runs.length === 0 && {
+    ...(runs.every(({ rangeMarkXml }) => rangeMarkXml !== undefined) && {
       emptyRunSizeHalfPoints: emptyParaSizeHalfPoints(paragraph, properties),
       emptyRunFontFamily: emptyParaMarkFont(paragraph, properties),
     }),
