@@ -163,7 +163,9 @@ test('in a show a link leads to its slide', async () => {
   await expect.poll(words).toBe('Costs One Two')
   await page.locator('.slide-show [data-link]').first().click()
   await expect.poll(words).toBe('Ways One Two')
-  await press('Escape', 'PageDown')
+  await press('Escape')
+  await expect.poll(() => page.locator('.slide-keys').evaluate(field => field === document.activeElement)).toBe(true)
+  await press('PageDown')
   await page.getByText('Slide 4 of 4').waitFor()
 })
 

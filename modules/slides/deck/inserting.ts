@@ -47,6 +47,9 @@ const NEW_FILL = '#D9E2EF'
 const NEW_TEXT = '#17212C'
 const TEXT_BOX_PT = 18
 
+/** In a diagram. */
+const FEW_ITEMS = 4
+
 const WHITE: Rgb = [255, 255, 255]
 /** Of large letters on what is behind them. */
 const LEAST_CONTRAST = 3
@@ -159,7 +162,10 @@ export async function insertChart(desk: SlidesDesk, { kind, barDir }: ChartKind,
   }))
 }
 
-/** Of more than eight items the first eight are shown. The colours are those of the theme on which white letters can be read. */
+/**
+ * Of more than eight items the first eight are shown. The colours are those of the theme on which white letters can be read, and few items
+ * have room for large letters.
+ */
 export async function insertDiagram(desk: SlidesDesk, layout: string, items: readonly string[]): Promise<void> {
   const { editor } = desk
   const step = editor.newStep()
@@ -169,11 +175,16 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
   const [group] = editor.selection
-  if (accents.length === 0 || group?.node.type !== 'group') return
+  if (group?.node.type !== 'group') return
   const boxes = group.node.children.filter(node => hasText(node) && !isEmpty(node))
+  const lookOf = (at: number): EditOp[] => [
+    ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
+    ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
+    // Its circles are half transparent.
+    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: NEW_TEXT } }] : []),
+  ]
   await editor.editShown(
-    ({ id }) =>
-      boxes.map((node, at) => ({ op: 'setFill', ...targetOf(id, { node, group: group.node }), fill: accents[at % accents.length] })),
+    ({ id }) => boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(id, { node, group: group.node }) }))),
     step,
   )
 }

@@ -143,8 +143,10 @@ function plotXml(spec: ChartSpec): string {
 /** A scatter chart measures both ways, so its first axis shows values too. */
 function axisPairXml(spec: ChartSpec, isSideways: boolean, first: 'catAx' | 'valAx' = 'catAx'): string {
   const { catAxisTitle, valAxisTitle, gridlines } = spec
-  const valueLook = (gridlines ? '<c:majorGridlines/>' : '') + (valAxisTitle ? chartTitleXml(valAxisTitle, true) : '')
-  const categoryLook = catAxisTitle ? chartTitleXml(catAxisTitle) : ''
+  // Where an axis says nothing of them, some programs draw all that there can be.
+  const ticks = chartSettings({ majorTickMark: 'none', minorTickMark: 'none' })
+  const valueLook = (gridlines ? '<c:majorGridlines/>' : '') + (valAxisTitle ? chartTitleXml(valAxisTitle, true) : '') + ticks
+  const categoryLook = (catAxisTitle ? chartTitleXml(catAxisTitle) : '') + ticks
   return (
     axisXml({ name: first, id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: isSideways ? 'l' : 'b', look: categoryLook }) +
     axisXml({ name: 'valAx', id: VALUE_AXIS, crossing: CATEGORY_AXIS, side: isSideways ? 'b' : 'l', look: valueLook })
