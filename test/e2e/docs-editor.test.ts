@@ -120,6 +120,7 @@ test('a long document scrolls far away from its cursor without a pause', async (
   // It took several seconds.
   expect(Math.max(...pauses)).toBeLessThan(1500)
   await program.window.keyboard.press('Control+w')
+  await expect.poll(() => page.isDetached()).toBe(true)
 })
 
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {

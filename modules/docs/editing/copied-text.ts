@@ -28,7 +28,7 @@ export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: No
 /** The mark of the last paragraph, which may end a section, is not copied with a part of its text. */
 function withoutLastEnd(content: Fragment): Fragment {
   const last = content.lastChild
-  if (!last?.attrs.sectionEnd) return content
+  if (typeof last?.attrs.sectionEnd !== 'number') return content
   return content.replaceChild(content.childCount - 1, last.type.create({ ...last.attrs, sectionEnd: null }, last.content))
 }
 

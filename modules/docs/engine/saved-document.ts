@@ -87,7 +87,7 @@ function withSectionEnds(blocks: readonly SavedBlock[], elements: SourceElements
       const final = finalBlock(block, elements)
       const name = endOf(block)
       if (name !== undefined && !isNewSection(name)) around = propertiesOf(elements.block(String(name))) ?? around
-      if (block.kind !== 'paragraph' || !block.sectionEnd || final.kind !== 'generated') return final
+      if (block.kind !== 'paragraph' || typeof block.sectionEnd !== 'number' || final.kind !== 'generated') return final
       const sectPr = isNewSection(block.sectionEnd) ? withoutReferences(around) : around
       const rawPPr = withSectionEnd(final.block.rawPPr ?? '', sectPr)
       return { ...final, block: { ...final.block, rawPPr }, section: block.sectionEnd }

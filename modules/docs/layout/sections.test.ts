@@ -138,6 +138,21 @@ test('a section ends with the mark of its last paragraph, and text that has lost
   }
 })
 
+test('a section that ends with the first paragraph of the file goes on when that is joined with a new one', async () => {
+  const file = await openFile(await docxBytes(t('one', sectPr(SIZE)) + t('two') + sectPr('')), [sectionEnds()])
+  const edit =
+    (change: (tr: Transaction) => Transaction): Command =>
+    ({ tr }, dispatch) => {
+      dispatch?.(change(tr))
+      return true
+    }
+  file.run(edit(tr => tr.insert(0, tr.doc.type.schema.node('paragraph', null, tr.doc.type.schema.text('new ')))))
+  file.run(edit(tr => tr.delete(5, 7)))
+  expect((await file.reopened()).xml).toContain(
+    `${sectPr(SIZE)}</w:pPr><w:r><w:t xml:space="preserve">new one</w:t></w:r></w:p>${t('two')}`,
+  )
+})
+
 test('a section gets headers of its own, which begin as copies, and goes back to those before it', async () => {
   const body = t('one', sectPr('<w:headerReference w:type="default" r:id="a"/>')) + t('two') + sectPr(SIZE)
   const { file, shown } = await withHeaders(body)

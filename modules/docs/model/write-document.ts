@@ -172,7 +172,7 @@ class Writer {
     const comments = this.#comments.at(at)
     const bookmarks = this.#bookmarkEdit(node, at)
     const { sectionEnd } = node.attrs
-    const oldEnd = (this.#isHeir(node, at) && this.#original(node)?.attrs.sectionEnd) || null
+    const oldEnd = this.#isHeir(node, at) ? (this.#original(node)?.attrs.sectionEnd ?? null) : null
     return {
       kind: 'paragraph',
       ...this.#origin(node, at),
