@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { parseDocx, readSections, type SectionEdit } from '../../../main/docx'
-import type { Command, Transaction } from 'prosemirror-state'
+import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { setReference } from '../editing/headers'
 import { insertSectionBreak, sectionEnds, setOwnHeaders, setSection } from '../editing/sections'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
+import { recorded, settleChanges } from '../editing/tracked-changes'
 import { bodyOf, storyOf } from '../model/stories'
 import { nextFrame, type PageFrame } from './next-frame'
 import { Sections, type SectionPart } from './sections'
@@ -136,6 +137,22 @@ test('a section ends with the mark of its last paragraph, and text that has lost
     const saved = await file.save()
     expect([ends, (await shown(saved))[0], readSections(await parseDocx(saved)).length]).toEqual([ends, 'A', headers.length])
   }
+})
+
+test('a section break that was tracked goes when it is rejected', async () => {
+  const file = await openFile(await docxBytes(t('one') + t('two', sectPr(SIZE)) + t('three') + sectPr('')), [sectionEnds()])
+  const ends = (): unknown[] => bodyOf(file.state.doc).children.map(({ attrs }) => attrs.sectionEnd)
+  const tracked: Command = (state, dispatch) => {
+    return insertSectionBreak(new Sections(file.editor.shown))(state, tr => dispatch?.(recorded(tr, state, { author: 'Ana' })))
+  }
+  const before = ends()
+  file.run((state, dispatch) => {
+    dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, 8)))
+    return true
+  }, tracked)
+  expect(ends()).toEqual([null, expect.any(Number), 1, null])
+  file.run(settleChanges(false, true))
+  expect(ends()).toEqual(before)
 })
 
 test('a section that ends with the first paragraph of the file goes on when that is joined with a new one', async () => {
