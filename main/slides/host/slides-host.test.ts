@@ -56,6 +56,21 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   expect(await saved(path)).toBe('Settled, Offer')
 })
 
+test('what another program has written into the file is replaced only if the user wants it', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  await tab.edit(write('Settled'))
+  writeFileSync(path, await pptxBytes({ slides: [box] }))
+  desk.runtime.answers.message.push(1, 0)
+  expect(await tab.ask('save')).toEqual({ ok: false })
+  expect(await saved(path)).toBe('Offer')
+  expect(await tab.ask('save')).toEqual({ ok: true, path })
+  expect(await saved(path)).toBe('Settled, Offer')
+  // Its own saves need no question.
+  await tab.edit(write('Signed'))
+  expect(await tab.ask('save')).toEqual({ ok: true, path })
+})
+
 test('only slides that look different have another version, and are drawn again', async () => {
   const tab = await openDeck(await deckFile('pitch.pptx', 3))
   const versions = (): number[] => tab.deck()!.slides.map(({ version }) => version)

@@ -2,7 +2,7 @@
 
 import { basename, extname } from 'node:path'
 import { nameUntitled } from '../../../files'
-import { replaceFile, writeFailureText } from '../../../hosts/shared'
+import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import { DOCUMENT } from '../../../hosts/shared/channels'
 import { savePptx } from '../../../pptx'
 import type { TextBody } from '../../../pptx/model'
@@ -20,8 +20,9 @@ export async function saveDeck(context: SlidesContext, view: SlidesView): Promis
   const session = sessionOf(view)
   return answerSave(session, async () => {
     if (session.path === undefined) await makeFile(context, session)
-    else await context.saves.take(session.path, () => write(context, session))
+    else if (!(await context.saves.take(session.path, () => write(context, session, view)))) return false
     await nameAfterFirstWords(context, session)
+    return true
   })
 }
 
@@ -32,13 +33,13 @@ export async function saveDeckAs(context: SlidesContext, view: SlidesView): Prom
   // Two decks in one file would go on to replace each other.
   const isTaken = (findSession(context, path) ?? session) !== session
   if (isTaken) return { ok: false, error: tSlides('errOpenElsewhere', { name: basename(path) }) }
-  return answerSave(session, () => context.saves.take(path, () => write(context, session, path)))
+  return answerSave(session, () => context.saves.take(path, () => write(context, session, view, path)))
 }
 
-async function answerSave(session: DeckSession, save: () => Promise<void>): Promise<SaveResult> {
+/** `save` answers false when the user has thought better of it. */
+async function answerSave(session: DeckSession, save: () => Promise<boolean>): Promise<SaveResult> {
   try {
-    await save()
-    return { ok: true, path: session.path! }
+    return (await save()) ? { ok: true, path: session.path! } : { ok: false }
   } catch (error) {
     console.error('[slides] a presentation could not be saved:', error)
     return { ok: false, error: writeFailureText(error) }
@@ -56,29 +57,34 @@ function askForPlace({ shell }: SlidesContext, { path }: DeckSession): Promise<s
   })
 }
 
-async function write({ shell, recovery }: SlidesContext, session: DeckSession, chosenPath?: string): Promise<void> {
+/** False when the user leaves the file to another program that has changed it. */
+async function write(
+  { shell, recovery }: SlidesContext,
+  session: DeckSession,
+  { page }: SlidesView,
+  chosenPath?: string,
+): Promise<boolean> {
   const by = session.id
   const oldPath = session.path
   const askedAt = recovery.now()
   const { state } = session
   const content = savePptx(session.opened)
+  // Whoever chooses a file for it has agreed already.
+  const file: KnownFile = chosenPath === undefined ? session.file : {}
   for (;;) {
     const path = chosenPath ?? session.path!
     try {
-      // What others have written there meanwhile is replaced: only one deck can stand in the file.
-      await replaceFile(
-        path,
-        {},
-        {
-          makeBytes: () => content,
-          whenChanged: async () => true,
-          async beforeReplace(mtimeMs) {
-            await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
-            if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
-          },
-          keepSafe: () => recovery.write(path, () => content, by, askedAt),
+      const isReplaced = await replaceFile(path, file, {
+        makeBytes: () => content,
+        whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
+        async beforeReplace(mtimeMs) {
+          await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
+          if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
         },
-      )
+        keepSafe: () => recovery.write(path, () => content, by, askedAt),
+      })
+      if (!isReplaced) return false
+      session.file = file
       if (chosenPath !== undefined) session.path = path
       break
     } catch (error) {
@@ -89,7 +95,8 @@ async function write({ shell, recovery }: SlidesContext, session: DeckSession, c
   for (const name of new Set([oldPath, session.path])) {
     if (name !== undefined) await recovery.clearRecoveryCopy(name, { by, askedAt })
   }
-  for (const page of session.pages) shell.documentSaved(page, session.path!)
+  for (const shown of session.pages) shell.documentSaved(shown, session.path!)
+  return true
 }
 
 /** Blank decks from the home screen have a file before they have a name. The deck is saved, so what fails here is only logged. */

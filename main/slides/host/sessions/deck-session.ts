@@ -6,6 +6,7 @@ import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import type { OpenedDeck, Slide } from '../../../pptx/model'
 import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
 import type { AppWindow, Page } from '../../../../runtime/types'
+import type { KnownFile } from '../../../hosts/shared'
 import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
@@ -22,6 +23,7 @@ export interface DeckSource {
   id: number
   /** Missing for a deck that has no file yet. */
   path?: string
+  file?: KnownFile
   /** It holds work that its file does not have. */
   isRestored?: boolean
 }
@@ -32,6 +34,8 @@ export class DeckSession {
   /** They bear the name of its file. */
   readonly ownWindows = new Set<AppWindow>()
   path: string | undefined
+  /** What another program writes there is not replaced without a question. */
+  file: KnownFile
   /** Called after every change of the deck. */
   onEdited?: () => void
   /** Until the recovery copy is due. */
@@ -43,10 +47,11 @@ export class DeckSession {
 
   constructor(
     readonly opened: OpenedDeck,
-    { id, path, isRestored }: DeckSource,
+    { id, path, file = {}, isRestored }: DeckSource,
   ) {
     this.id = id
     this.path = path
+    this.file = file
     this.#history = new DeckHistory(opened)
     this.#drawings = new DeckDrawings(opened, (part, slidePath) => pictureAddress(id, opened.archive, part, slidePath))
     if (!isRestored) this.#savedState = this.#history.state

@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import { removeInterruptedWrites } from '../../../files'
-import { askToRestore, offerCopy, readFileStatus, tFiles } from '../../../hosts/shared'
+import { askToRestore, offerCopy, readFileStatus, stateOf, tFiles } from '../../../hosts/shared'
 import { openPptx } from '../../../pptx'
 import type { PackageArchive } from '../../../pptx/model'
 import { listEmbeddedFonts } from '../../../pptx/reader'
@@ -70,7 +70,8 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       read: async copy => copy,
       ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { path, isFileNewer }),
     })
-    return await startSession(context, restored ?? bytes, { id, path, isRestored: restored !== undefined })
+    const file = { diskState: status && (await stateOf(path, status, bytes)) }
+    return await startSession(context, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
   } catch (error) {
     console.error('[slides] a presentation could not be opened:', error)
     await refuse(context, view, tFiles('errDamaged', { name: basename(path) }))
