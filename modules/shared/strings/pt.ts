@@ -17,7 +17,7 @@ export const PT: EditorStrings = {
   cancel: 'Cancelar',
   close: 'Fechar',
   more: 'Mais',
-  none: 'Nenhuma',
+  none: 'Nenhum',
   automatic: 'Automática',
   assistant: 'Assistente',
   zoom: 'Zoom',
