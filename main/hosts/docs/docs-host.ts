@@ -52,8 +52,11 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     async teardown(page) {
       const view = context.views.of(page)
       page.push(DOCS.events.teardown)
-      if (view.stage === 'lost') return
+      const { stage } = view
+      if (stage === 'lost') return
       view.stage = 'closed'
+      // What an earlier session has left has not been shown yet.
+      if (stage === 'empty') return
       await forgetUnsavedWork(context, view)
     },
 

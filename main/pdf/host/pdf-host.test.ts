@@ -24,11 +24,16 @@ let path: string
 beforeEach(async () => {
   setUiLang('en')
   runtime = fakeRuntime()
-  shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }) })
+  await start()
   path = join(runtime.program.folders.documents, 'lease.pdf')
   writeFileSync(path, BYTES)
 })
 afterEach(() => runtime.dispose())
+
+/** Also as a later run, which knows only what is on disk. */
+async function start(): Promise<void> {
+  shell = await startShell(runtime, { pdf: async own => createPdfHost(own, { profileName: () => 'Ana Reis' }) })
+}
 
 function ask<Name extends keyof typeof PDF.requests>(page: FakePage, name: Name, ...args: Parameters<Operations[Name]>) {
   return runtime.ask(page, PDF.requests[name], ...args)
@@ -114,6 +119,19 @@ test('after a crash the page gets its changes and the document to which they bel
   // Taken back, the mark leaves the file.
   expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
   expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
+})
+
+test('what a crash has left stays when the tab closes before its page has loaded', async () => {
+  const page = await openPage()
+  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  await ask(page, 'keepUnsaved', '{"marks":[1]}')
+  await start()
+  await shell.openTab('pdf', { path })
+  await shell.closeTab(shell.tabs().at(-1)!.id)
+  const restore = 0
+  runtime.answers.message.push(restore)
+  const again = (await shell.openTab('pdf', { path })) as FakePage
+  expect(await ask(again, 'readFile')).toMatchObject({ unsaved: '{"marks":[1]}' })
 })
 
 test('pages of another file are inserted together with what was not saved yet', async () => {

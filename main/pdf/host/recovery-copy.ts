@@ -53,6 +53,8 @@ export async function offerUnsaved(
 }
 
 /** The user gives the changes up, or they are in the file. */
-export async function forgetUnsaved({ recovery, earlier }: PdfContext, { page, path }: PdfView): Promise<void> {
+export async function forgetUnsaved({ recovery, earlier }: PdfContext, { page, path, bytes }: PdfView): Promise<void> {
+  // Until the page has its document, what is kept is of an earlier session.
+  if (!bytes) return
   for (const copies of [recovery, earlier]) await copies.clearRecoveryCopy(path, { by: page.id, askedAt: copies.now() })
 }

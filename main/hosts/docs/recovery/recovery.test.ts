@@ -106,6 +106,10 @@ test('a new document that was never saved comes back when the program starts', a
   await desk.restart()
   desk.runtime.answers.message.push(0)
   await offerDrafts(desk.shell, () => true)
+  // It stays when its tab is closed before the page has loaded.
+  await desk.shell.closeTab(desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).id)
+  desk.runtime.answers.message.push(0)
+  await offerDrafts(desk.shell, () => true)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
   expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
