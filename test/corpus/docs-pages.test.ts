@@ -128,6 +128,30 @@ test('tables look as their style says, and those in cells stay inside', async ()
   expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
 })
 
+test('lines around a paragraph stand outside of its text, and the text of clauses begins alike behind Roman numbers', async () => {
+  const p = (text: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const line = '<w:pBdr><w:left w:val="single" w:sz="8" w:space="4"/></w:pBdr>'
+  const clause = p('x', '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
+  const level =
+    '<w:start w:val="1"/><w:numFmt w:val="lowerRoman"/><w:lvlText w:val="%1."/><w:lvlJc w:val="right"/><w:pPr><w:ind w:left="900" w:hanging="180"/></w:pPr>'
+  const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">${level}</w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`
+  const bytes = await docxBytes(p('x') + p('x', `${line}<w:ind w:left="720" w:hanging="720"/>`) + clause.repeat(8), {
+    'word/numbering.xml': `<w:numbering>${numbering}</w:numbering>`,
+  })
+  const [plain, ...others] = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const range = document.createRange()
+      return Array.from(editor.view.dom.querySelectorAll('p'), paragraph => {
+        range.selectNodeContents(paragraph)
+        return { text: range.getBoundingClientRect().left, edge: paragraph.getBoundingClientRect().left }
+      })
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(others.map(({ text }) => Math.round(text))).toEqual([Math.round(plain!.text), ...Array(8).fill(Math.round(plain!.text + 60))])
+  expect(others[0]!.edge).toBeLessThan(plain!.edge)
+})
+
 test('each column has the ground of its own lines when a paragraph goes on in the next', async () => {
   const ground = '<w:p><w:pPr><w:shd w:val="clear" w:fill="DDEEFF"/></w:pPr>'
   const shaded = CLAUSE.repeat(9).replaceAll('</w:p><w:p>', '').replace('<w:p>', ground)

@@ -85,6 +85,8 @@ export interface DiagramDisplay {
 /** What could be read of a drawing. */
 export interface DrawingDisplay {
   textboxes?: DocTextbox[]
+  /** Of boxes that have their lines to themselves. */
+  boxAlign?: 'center' | 'right'
   chartDisplay?: ChartModel
   diagramDisplay?: DiagramDisplay
   oleProgId?: string

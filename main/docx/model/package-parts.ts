@@ -38,6 +38,8 @@ export interface NumberingLevel {
   isLegal?: true
   restartsBelow?: number
   suff?: 'space' | 'nothing' | 'tab'
+  /** The number ends at its place instead of beginning there, as Roman ones do. */
+  endsAtPlace?: true
   indentLeft?: number
   hanging?: number
   firstLine?: number

@@ -59,6 +59,7 @@ function parseNumberingLevel(level: XNode): NumberingLevel {
     isLegal: isSet(level, 'w:isLgl'),
     restartsBelow: intValOf(level, 'w:lvlRestart'),
     suff: (['space', 'nothing', 'tab'] as const).find(suff => suff === valOf(level, 'w:suff')),
+    endsAtPlace: /^(?:right|end)$/.test(valOf(level, 'w:lvlJc') ?? '') || undefined,
     indentLeft: positive(integerOf(indent['w:left'] ?? indent['w:start'])),
     hanging,
     firstLine: hanging ? undefined : positive(integerOf(indent['w:firstLine'])),

@@ -16,12 +16,13 @@ function isOnNumber(paragraph: HTMLElement, { clientX, clientY }: MouseEvent): b
   content.selectNodeContents(paragraph)
   const line = content.getClientRects()[0]
   if (!line || clientY < line.top || clientY > line.bottom) return false
-  const { width, font, direction } = getComputedStyle(paragraph, '::before')
+  const { width, font, direction, textAlign, paddingInlineEnd } = getComputedStyle(paragraph, '::before')
   const zoom = paragraph.getBoundingClientRect().width / paragraph.offsetWidth
   const pen = document.createElement('canvas').getContext('2d')!
   pen.font = font
   const letters = pen.measureText(paragraph.dataset.marker!).width * zoom
-  const room = parseFloat(width) * zoom
+  // Some end at their place instead of beginning there.
+  const room = textAlign === 'end' ? parseFloat(paddingInlineEnd) * zoom + letters : parseFloat(width) * zoom
   const distance = direction === 'rtl' ? clientX - line.right : line.left - clientX
   return distance > room - letters && distance <= room
 }

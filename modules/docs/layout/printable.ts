@@ -25,7 +25,7 @@ html, body { margin: 0 }
 .printed:last-child { break-after: auto }
 .page { position: absolute; inset: 0; overflow: hidden }
 .printed > .sheet { position: absolute }
-.later { visibility: hidden }
+.later, .paper :is(.mark-ins, .mark-del)::after { visibility: hidden }
 .rest .later { height: 0; margin: 0; overflow: hidden }
 .rest tr.later { visibility: collapse }
 `

@@ -51,7 +51,10 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
   const at = isRightToLeft
     ? (line.right - box.right) / scale + parseFloat(style.marginRight)
     : (box.left - line.left) / scale + parseFloat(style.marginLeft)
-  const stop = stopAfter(at, stopsOf(paragraph), isRightToLeft ? parseFloat(style.marginRight) : parseFloat(style.marginLeft), defaultTab)
+  const indent = isRightToLeft
+    ? parseFloat(style.marginRight) + parseFloat(style.borderRightWidth) + parseFloat(style.paddingRight)
+    : parseFloat(style.marginLeft) + parseFloat(style.borderLeftWidth) + parseFloat(style.paddingLeft)
+  const stop = stopAfter(at, stopsOf(paragraph), indent, defaultTab)
   element.dataset.leader = stop.leader
   if (stop.align === 'left') return Math.max(2, stop.at - at)
   const range = document.createRange()

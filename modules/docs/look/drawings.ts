@@ -68,12 +68,15 @@ function drawnPiece(
 }
 
 /** Floating boxes take no room in the text, all others stand in a line of their own. */
-function besideText({ textboxes = [], chartDisplay, diagramDisplay, imageDataUrl }: DrawingDisplay, look: DocumentLook): HTMLElement[] {
+function besideText(
+  { textboxes = [], boxAlign, chartDisplay, diagramDisplay, imageDataUrl }: DrawingDisplay,
+  look: DocumentLook,
+): HTMLElement[] {
   return [
-    ...(chartDisplay ? [drawnChart(chartDisplay)] : []),
-    ...(diagramDisplay ? [drawnDiagram(diagramDisplay)] : []),
+    ...(chartDisplay ? [drawnChart(chartDisplay, look)] : []),
+    ...(diagramDisplay ? [drawnDiagram(diagramDisplay, look)] : []),
     ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
-    ...textboxes.map(box => drawnTextbox(box, look)),
+    ...textboxes.map(box => drawnTextbox(box, look, boxAlign)),
   ]
 }
 
@@ -122,8 +125,8 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   if (block.label === 'Section break paragraph') frame.classList.add('section-end')
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
   else if (formulaDisplay) frame.append(drawnEquation(formulaDisplay.mathml) ?? formulaDisplay.tokens.join(''))
-  else if (chartDisplay) frame.append(drawnChart(chartDisplay))
-  else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay))
+  else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
+  else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
   else if (block.decorative) frame.append(drawnRule(block))
   else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
     const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
@@ -135,7 +138,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   } else if (!textboxes && !strayRuns) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
-  if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look)))
+  if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look, block.boxAlign)))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
   const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
   if (strayRuns || isAnchor)

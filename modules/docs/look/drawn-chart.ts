@@ -1,7 +1,9 @@
 // A chart as a plain picture of its numbers: bars, lines, areas, points or a pie, with title, axis and legend.
 
 import type { PassthroughBlock } from '../../../main/docx'
-import { colour, round } from './css'
+import { colour, cssText, round } from './css'
+import { plainFont } from './drawn-text'
+import type { DocumentLook } from './paragraph-look'
 
 type Chart = NonNullable<PassthroughBlock['chartDisplay']>
 type Series = Chart['series'][number]
@@ -11,11 +13,13 @@ const PALETTE = ['4472C4', 'ED7D31', 'A5A5A5', 'FFC000', '5B9BD5', '70AD47', '26
 const INK = '#595959'
 const RULE = '#d9d9d9'
 const MARGIN = { left: 44, right: 14, bottom: 46 }
-const TICKS = 5
+const TICKS = 7
+/** Of the scale's length, between the highest value and its end. */
+const HEADROOM = 0.05
 /** More marks than anybody can tell apart; the rest of a larger chart is left out. */
 const MAX_POINTS = 2000
 
-export function drawnChart(chart: Chart): HTMLElement {
+export function drawnChart(chart: Chart, look: DocumentLook): HTMLElement {
   const { widthPx: width = 576, heightPx: height = 336, title } = chart
   const svg = make('svg', { viewBox: `0 0 ${width} ${height}`, width, height, class: 'chart' })
   const top = title ? 36 : 14
@@ -31,6 +35,7 @@ export function drawnChart(chart: Chart): HTMLElement {
   drawLegend(svg, chart, width, height - 12)
   const frame = document.createElement('div')
   frame.className = 'chart-frame'
+  frame.style.cssText = cssText(plainFont(look))
   frame.append(svg)
   return frame
 }
@@ -149,7 +154,8 @@ function scaleOf(low: number, high: number): { from: number; to: number; step: n
   const rough = (high - low || 1) / TICKS
   const power = 10 ** Math.floor(Math.log10(rough))
   const step = power * ([1, 2, 5, 10].find(factor => factor * power >= rough) ?? 10)
-  return { from: Math.floor(low / step) * step, to: Math.max(step, Math.ceil(high / step) * step), step }
+  const room = (high - low) * HEADROOM
+  return { from: Math.floor((low < 0 ? low - room : low) / step) * step, to: Math.max(step, Math.ceil((high + room) / step) * step), step }
 }
 
 function drawLegend(svg: SVGElement, chart: Chart, width: number, y: number): void {

@@ -1,10 +1,10 @@
 // Text boxes, shapes and diagrams.
 
-import type { DiagramDisplay, DocTextbox } from '../../../main/docx'
+import type { DiagramDisplay, DocTextbox, DrawingDisplay } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { colour, cssText, type Css } from './css'
 import { drawnPicture } from './drawn-picture'
-import { drawnParagraph } from './drawn-text'
+import { drawnParagraph, plainFont } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
 
 const SVG = 'http://www.w3.org/2000/svg'
@@ -27,11 +27,12 @@ const POLYGONS: Record<string, string> = {
   homePlate: '0,0 70,0 100,50 70,100 0,100',
 }
 
-export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
+/** `align` is that of a box which has its lines to itself. */
+export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement {
   const element = document.createElement('div')
   element.className = 'text-box'
   const outline = outlineOf(box)
-  const isLine = /^line$|Connector/.test(box.prst ?? '')
+  const isLine = /^line|Connector/.test(box.prst ?? '')
   const line =
     box.borderColor || box.borderWidthPx
       ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}`
@@ -55,11 +56,13 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     'align-content': box.vAlign === 'center' ? 'center' : box.vAlign === 'bottom' ? 'end' : undefined,
     rotate: box.rotDeg ? `${box.rotDeg}deg` : undefined,
     'white-space': box.nowrap && 'pre',
+    ...(align && !box.floating && { 'margin-left': 'auto', 'margin-right': align === 'center' && 'auto' }),
     ...placeOf(box),
   }
   element.style.cssText = cssText(css)
   if (box.floating && (box.pageRelV || box.pagePinned)) element.dataset.anchored = ''
-  if (outline || isLine) element.append(drawnOutline(box, outline, isLine))
+  if (isLine) element.append(drawnLine(box))
+  else if (outline) element.append(drawnOutline(box, outline))
   if (box.fillImageDataUrl) {
     const picture = drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
     picture.classList.add('fill')
@@ -67,21 +70,35 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
   }
   // Space that the paragraphs leave to the program stands between them, not at the edges of the box, nor between items of a list.
   const isTight = (index: number, next: number): boolean => !box.paras[next] || Boolean(box.paras[index]!.list && box.paras[next].list)
+  const isClose = (index: number, next: number): boolean => {
+    const { styleId = null, list = null, runs: _, ...format } = box.paras[index]!
+    return box.paras[next]?.styleId === (styleId ?? undefined) && look.paragraph({ styleId, list, format }).isContextual
+  }
   const markers = look.markers(box.paras.flatMap(({ list }) => list ?? [])).values()
   const paragraphs = box.paras.map((paragraph, index) => ({
     ...paragraph,
     ...(paragraph.list && { marker: markers.next().value }),
     ...(isTight(index, index - 1) && paragraph.spaceBeforeAuto && { spaceBeforeAuto: false, spaceBefore: 0 }),
     ...(isTight(index, index + 1) && paragraph.spaceAfterAuto && { spaceAfterAuto: false, spaceAfter: 0 }),
+    ...(isClose(index, index - 1) && { spaceBeforeAuto: false, spaceBefore: 0 }),
+    ...(isClose(index, index + 1) && { spaceAfterAuto: false, spaceAfter: 0 }),
   }))
   element.append(...paragraphs.map(paragraph => drawnParagraph(paragraph, look)))
   return element
 }
 
-export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, offsetYEmu }: DiagramDisplay): HTMLElement {
+export function drawnDiagram(
+  { widthPx, heightPx, shapes, floating, offsetXEmu, offsetYEmu }: DiagramDisplay,
+  look: DocumentLook,
+): HTMLElement {
   const diagram = document.createElement('div')
   diagram.className = 'diagram'
-  diagram.style.cssText = cssText({ width: `${widthPx}px`, height: `${heightPx}px`, ...placeOf({ floating, offsetXEmu, offsetYEmu }) })
+  diagram.style.cssText = cssText({
+    ...plainFont(look),
+    width: `${widthPx}px`,
+    height: `${heightPx}px`,
+    ...placeOf({ floating, offsetXEmu, offsetYEmu }),
+  })
   for (const shape of shapes) {
     const element = document.createElement('div')
     const box = {
@@ -105,7 +122,7 @@ export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, 
       'font-size': shape.fontSizePt && `${shape.fontSizePt}pt`,
       rotate: shape.rotDeg && `${shape.rotDeg}deg`,
     })
-    if (outline) element.append(drawnOutline(box, outline, false))
+    if (outline) element.append(drawnOutline(box, outline))
     if (shape.imageDataUrl) element.append(drawnPicture({ url: shape.imageDataUrl, widthPx: shape.wPx, heightPx: shape.hPx }))
     for (const text of shape.texts ?? []) element.append(Object.assign(document.createElement('p'), { textContent: text }))
     diagram.append(element)
@@ -131,7 +148,7 @@ function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, p
   }
 }
 
-type Shape = Pick<DocTextbox, 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx' | 'flipH' | 'flipV'>
+type Shape = Pick<DocTextbox, 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx'>
 
 function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: Shape): string | undefined {
   const path = pathData?.path ?? pathData?.fillPath ?? pathData?.strokePath
@@ -148,18 +165,48 @@ function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: Shape): st
   return `M${points.map(([x, y]) => `${(x * widthPx) / 100} ${(y * heightPx) / 100}`).join('L')}Z`
 }
 
-function drawnOutline(box: Shape, outline: string | undefined, isLine: boolean): SVGElement {
-  const { widthPx = 100, heightPx = 100, flipH, flipV } = box
-  const svg = document.createElementNS(SVG, 'svg')
-  const path = document.createElementNS(SVG, 'path')
-  svg.setAttribute('class', 'outline')
-  svg.setAttribute('width', String(widthPx))
-  svg.setAttribute('height', String(heightPx))
-  const isRising = Boolean(flipH) !== Boolean(flipV)
-  path.setAttribute('d', isLine ? (isRising ? `M0 ${heightPx}L${widthPx} 0` : `M0 0L${widthPx} ${heightPx}`) : outline!)
-  path.setAttribute('fill', isLine ? 'none' : (colour(box.fill) ?? 'none'))
-  path.setAttribute('stroke', colour(box.borderColor) ?? (isLine ? '#000000' : 'none'))
-  path.setAttribute('stroke-width', String(box.borderWidthPx ?? 1))
-  svg.append(path)
+function drawnOutline(box: Shape, outline: string): SVGElement {
+  const { widthPx = 100, heightPx = 100 } = box
+  return drawnPath(widthPx, heightPx, {
+    d: outline,
+    fill: colour(box.fill) ?? 'none',
+    stroke: colour(box.borderColor) ?? 'none',
+    'stroke-width': box.borderWidthPx ?? 1,
+  })
+}
+
+/** From corner to corner, with an arrow where it ends. The box of a flat line is higher than the line. */
+function drawnLine({ prst = '', widthPx: width = 0, minHeightPx, heightPx = 0, flipH, flipV, ...box }: DocTextbox): SVGElement {
+  const height = minHeightPx ?? (box.lineDiag ? heightPx : 0)
+  const start: Point = [flipH ? width : 0, flipV ? height : 0]
+  const end: Point = [width - start[0], height - start[1]]
+  const stroke = colour(box.borderColor) ?? '#000000'
+  const thickness = box.borderWidthPx ?? 1
+  const way = prst === 'lineBent' ? `H${width / 2}V${end[1]}H${end[0]}` : `L${end.join(' ')}`
+  const line = drawnPath(width, height, { d: `M${start.join(' ')}${way}`, fill: 'none', stroke, 'stroke-width': thickness })
+  if (prst.startsWith('lineArrow')) line.append(drawnHead(start, end, thickness, stroke))
+  if (prst === 'lineArrowDouble') line.append(drawnHead(end, start, thickness, stroke))
+  return line
+}
+
+type Point = readonly [x: number, y: number]
+
+function drawnHead(from: Point, [x, y]: Point, thickness: number, fill: string): SVGElement {
+  const length = 3 * Math.max(2, thickness)
+  const degrees = (Math.atan2(y - from[1], x - from[0]) * 180) / Math.PI
+  const d = `M0 0L${-length} ${-length / 2}V${length / 2}Z`
+  return svgElement('path', { d, fill, transform: `translate(${x} ${y}) rotate(${degrees})` })
+}
+
+function drawnPath(width: number, height: number, path: Record<string, string | number>): SVGElement {
+  // One without any width would not be drawn at all.
+  const svg = svgElement('svg', { class: 'outline', width: Math.max(1, width), height: Math.max(1, height) })
+  svg.append(svgElement('path', path))
   return svg
+}
+
+function svgElement(name: string, attributes: Record<string, string | number>): SVGElement {
+  const element = document.createElementNS(SVG, name) as SVGElement
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value))
+  return element
 }

@@ -2,7 +2,9 @@
 
 import { PAGE_MARK } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
+import { fontStack } from '../../shared'
 import { CHARACTERS_ALONE, isPageNumber } from '../model/runs'
+import type { Css } from './css'
 import { drawnPicture } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
 
@@ -38,6 +40,12 @@ export function drawnRun(run: DocRun, look: DocumentLook): HTMLElement {
   }
   if (image) span.append(drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
   return run.del ? struck(span) : span
+}
+
+/** Charts and diagrams name no font; theirs is that of the document's plain text. */
+export function plainFont(look: DocumentLook): Css {
+  const { fontAscii, font } = look.styleText(null)
+  return { 'font-family': fontStack([fontAscii, font]) }
 }
 
 /** The page that it stands on tells its number (see document.css). */

@@ -78,6 +78,8 @@ const AUTO_SPACE = 280
 /** What the writers of these files assume where the file says nothing. */
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
 const DEFAULT_TAB = 720
+/** Before a number that ends at its place: more than any is wide. */
+const MARKER_ROOM = '8em'
 /** The first compatibility mode in which they do. */
 const SHRINKING_BLANKS = 15
 
@@ -180,10 +182,14 @@ export function documentLook(
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)
-    const borders = borderCss(format.borders === undefined ? style : format)
+    const lined = format.borders === undefined ? style : format
+    const borders = borderCss(lined)
     const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
+    // Lines stand outside of the text, and begin with its first line.
+    const hanging = box || ground ? Math.max(0, -look.firstLine) : 0
+    if (hanging > 0) borders[`padding-${start}`] = points(hanging + spaceTwips(lined, start))
     const css: Css = {
       ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
       '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
@@ -206,11 +212,11 @@ export function documentLook(
       // Blanks of justified lines may also shrink.
       'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-0.04em',
       // Blocks of a section with another page than the main one are moved to where their text stands.
-      [`margin-${start}`]: `calc(${points(look.indentLeft)} + var(--shift-${start}, 0px))`,
-      [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
+      [`margin-${start}`]: `calc(${points(look.indentLeft - hanging - outsideTwips(lined, start))} + var(--shift-${start}, 0px))`,
+      [`margin-${end}`]: `calc(${points(look.indentRight - outsideTwips(lined, end))} + var(--shift-${end}, 0px))`,
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
       // What floats beside the text counts from its column.
-      '--indent': look.indentLeft !== 0 && points(look.indentLeft),
+      '--indent': look.indentLeft !== hanging && points(look.indentLeft - hanging),
       float: format.frameXAlign !== 'center' && format.frameXAlign,
       'break-before': look.pageBreakBefore && 'column',
       'break-after': look.keepNext && 'avoid',
@@ -300,12 +306,14 @@ function characterDisplay(display: StyleDisplay = {}): TextFormat {
 
 /** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
 function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLeft: number; firstLine: number }): string {
-  const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps } = level
+  const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps, endsAtPlace } = level
   const start = indentLeft + firstLine
   // Without a stop of its own, the text begins at the next of the document's.
   const stop = tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB) + 1) * DEFAULT_TAB
+  const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
   return cssText({
-    '--marker-width': suff === 'space' || suff === 'nothing' ? '0' : points(firstLine < 0 ? -firstLine : stop - start),
+    '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
+    ...(endsAtPlace && { '--marker-room': MARKER_ROOM, '--marker-gap': width, '--marker-align': 'end' }),
     '--marker-weight': bold === undefined ? undefined : bold ? 'bold' : 'normal',
     '--marker-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
     '--marker-case': caps && 'uppercase',
@@ -342,15 +350,29 @@ function textAlign(align: ParagraphFormat['align']): string | undefined {
   return align === 'distribute' ? 'justify' : align
 }
 
+const LINE_PT = 0.5
+const SIDE_SPACE_PT = 4
+type Lined = Pick<ParagraphFormat, 'borders' | 'borderLines'>
 const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
 
-function borderCss({ borders, borderLines = {} }: Pick<ParagraphFormat, 'borders' | 'borderLines'>): Css {
+function borderCss({ borders, borderLines = {} }: Lined): Css {
   const css: Css = {}
   for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
     if (!borders?.includes(letter)) continue
-    const { color, szPt = 0.5, spacePt = letter === 't' || letter === 'b' ? 1 : 4 } = borderLines[letter] ?? {}
+    const { color, szPt = LINE_PT, spacePt = letter === 't' || letter === 'b' ? 1 : SIDE_SPACE_PT } = borderLines[letter] ?? {}
     css[`border-${side}`] = `${szPt}pt solid ${colour(color) ?? '#000000'}`
     css[`padding-${side}`] = `${spacePt}pt`
   }
   return css
+}
+
+/** Between a line at the side and the text. */
+function spaceTwips({ borders, borderLines = {} }: Lined, side: 'left' | 'right'): number {
+  const letter = side === 'left' ? 'l' : 'r'
+  return borders?.includes(letter) ? (borderLines[letter]?.spacePt ?? SIDE_SPACE_PT) * 20 : 0
+}
+
+function outsideTwips(lined: Lined, side: 'left' | 'right'): number {
+  const letter = side === 'left' ? 'l' : 'r'
+  return lined.borders?.includes(letter) ? spaceTwips(lined, side) + (lined.borderLines?.[letter]?.szPt ?? LINE_PT) * 20 : 0
 }

@@ -103,6 +103,7 @@ function textboxBlock({ base, shownXml, ownText, context }: ParagraphReading, te
     ...imageMeta(shownXml),
     previewText: [...(ownText ? [ownText] : []), ...textboxes.map(boxText)].join('\n'),
     textboxes,
+    boxAlign: (['center', 'right'] as const).find(align => align === drawingAnchorMeta(shownXml).alignH),
     fieldDisplay: hostPageBreak(shownXml) ? { kind: 'pageBreak' } : undefined,
     strayRuns: stray?.runs,
     ...anchorFormat(shownXml),

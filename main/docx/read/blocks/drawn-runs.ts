@@ -71,6 +71,6 @@ async function displayAlone(reading: ParagraphReading): Promise<DrawingDisplay> 
   return textboxes.length > 0 ? { textboxes } : present({ imageDataUrl: block.type === 'image' ? block.imageDataUrl : undefined })
 }
 
-function displayOf({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock): DrawingDisplay {
-  return present({ textboxes, chartDisplay, diagramDisplay, imageDataUrl, oleProgId })
+function displayOf({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId }: PassthroughBlock): DrawingDisplay {
+  return present({ textboxes, boxAlign, chartDisplay, diagramDisplay, imageDataUrl, oleProgId })
 }
