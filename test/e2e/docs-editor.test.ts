@@ -88,6 +88,17 @@ test('a press beside or below the text puts the cursor into the nearest line', a
   await page.getByText('900 due').waitFor()
 })
 
+test('Home goes to the start of the first line also when the text has just been pressed', async () => {
+  const page = await program.page('docs')
+  const { keyboard } = program.window
+  await page.getByRole('combobox').first().focus()
+  await page.getByText('The lessor').click()
+  await keyboard.press('End')
+  await keyboard.press('Home')
+  await keyboard.type('No. ')
+  await page.getByText('No. 1 The lessor').waitFor()
+})
+
 test('the view follows the cursor onto the next page', async () => {
   const page = await program.page('docs')
   const { keyboard } = program.window

@@ -83,6 +83,21 @@ test('lists begin, go on, change their level and end', () => {
   expect(lists.editsFor(new Set(['none']))).toBeUndefined()
 })
 
+test('a numbered heading is followed by clauses of plain text, and a clause that becomes a heading keeps its number', () => {
+  const heading = after(state('Fees|'), lists.setStyle('Heading1'), lists.toggle('legal'))
+  const looks = (now: EditorState): unknown[] => now.doc.children.map(({ attrs }) => [attrs.styleId, attrs.list?.ilvl])
+  const clause = after(heading, lists.endHeading, changeLevel(1))
+  expect(looks(clause)).toEqual([
+    ['Heading1', 0],
+    [null, 1],
+  ])
+  expect(looks(after(clause, changeLevel(-1), lists.setStyle('Heading1')))).toEqual([
+    ['Heading1', 0],
+    ['Heading1', 0],
+  ])
+  expect(looks(after(heading, lists.setStyle(null)))).toEqual([[null, undefined]])
+})
+
 const selectSecond: Command = (now, dispatch) => {
   const { selection } = state('one\n|two')
   dispatch!(now.tr.setSelection(selection.getBookmark().resolve(now.doc)))

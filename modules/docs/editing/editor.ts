@@ -47,6 +47,7 @@ import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
 import { sectionEnds, setSection } from './sections'
 import { formatOf, keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracked-changes'
+import { trustCursor } from './trust-cursor'
 
 export interface EditorPages {
   page: number
@@ -131,6 +132,7 @@ export class DocsEditor {
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
+        keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
         navigation(),
@@ -163,7 +165,8 @@ export class DocsEditor {
         // A block that the page only shows must not give way to a key that was meant for the text.
         handleTextInput: ({ state: { selection } }) => selection instanceof NodeSelection && selection.node.type.name === 'kept',
         handleDOMEvents: {
-          keydown: (_, event) => {
+          keydown: (view, event) => {
+            trustCursor(view)
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
           },
           beforeinput: () => paged?.bringSelectionNear(),

@@ -1,10 +1,12 @@
 // Lists: a paragraph names its list and its level; numbers and bullets follow from the list's definition.
 
+import { splitBlockAs } from 'prosemirror-commands'
+import type { Node } from 'prosemirror-model'
 import type { Command, EditorState } from 'prosemirror-state'
 import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { blockDepth } from '../model/stories'
-import { changeParagraphs, selectedParagraphs, withChange } from './paragraph-format'
+import { changeParagraphs, selectedParagraphs, setStyle, withChange } from './paragraph-format'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
 
@@ -36,6 +38,34 @@ export class Lists {
   ofStyle(styleId: string | null): ListReference | undefined {
     const list = this.#shown.styles.get(styleId ?? '')?.numPr
     return typeof list === 'object' ? list : undefined
+  }
+
+  /** The style brings its list along. A clause that becomes a heading keeps the number that it was given. */
+  setStyle(styleId: string | null): Command {
+    const list = this.ofStyle(styleId)
+    if (list || !this.#isHeading(styleId)) return setStyle(styleId, list)
+    return (state, dispatch, view) => {
+      const [first] = selectedParagraphs(state)
+      return setStyle(styleId, first && this.#hasOwnNumber(first.node) ? first.node.attrs.list : null)(state, dispatch, view)
+    }
+  }
+
+  /** After a heading with a number of its own come clauses: plain text that is counted on. */
+  readonly endHeading: Command = (state, dispatch, view) => {
+    const { $from, empty } = state.selection
+    const { parent, parentOffset } = $from
+    const isAtEnd = empty && parentOffset > 0 && parentOffset === parent.content.size
+    if (!isAtEnd || !this.#isHeading(parent.attrs.styleId) || !this.#hasOwnNumber(parent)) return false
+    return splitBlockAs(({ type, attrs }) => ({ type, attrs: { list: attrs.list } }))(state, dispatch, view)
+  }
+
+  #isHeading(styleId: string | null): boolean {
+    return this.#shown.styles.get(styleId ?? '')?.headingLevel !== undefined
+  }
+
+  /** Not the one of its style. */
+  #hasOwnNumber({ attrs: { list, styleId } }: Node): boolean {
+    return list !== null && list.numId !== this.ofStyle(styleId)?.numId && this.sortOf(list) !== 'bullet'
   }
 
   /** Puts the paragraphs into such a list, or takes them out when they are in one. A list of its sort just above goes on. */

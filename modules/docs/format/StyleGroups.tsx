@@ -8,7 +8,6 @@ import { useStrings } from '../../../page/strings'
 import { Button, Field, PanelGroup, PopoverButton, Segments, TextField } from '../../../page/ui'
 import { fontStack, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { setStyle } from '../editing/paragraph-format'
 import { withStyleChange } from '../editing/restyling'
 import { makeStyle } from '../editing/new-style'
 import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
@@ -32,7 +31,7 @@ export function StyleList({ desk: { editor, format, actions } }: GroupProps) {
           label,
           icon: <StylePreview editor={editor} styleId={value} label={label} />,
         }))}
-        onPick={value => actions.run(setStyle(value || null, editor.lists.ofStyle(value)))}
+        onPick={value => actions.run(editor.lists.setStyle(value || null))}
       />
       <NewStyle editor={editor} />
     </div>

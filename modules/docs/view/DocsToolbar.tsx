@@ -16,7 +16,7 @@ import {
 } from '../../../page/ui'
 import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { setLineSpacing, setStyle } from '../editing/paragraph-format'
+import { setLineSpacing } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
 import { InsertMenu } from './InsertMenu'
@@ -52,7 +52,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           disabled={!now.canEdit}
           value={now.styleId}
           options={styles}
-          onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
+          onPick={styleId => run(editor.lists.setStyle(styleId || null))}
         />
         <ToolbarDropdown
           className="font-choice"

@@ -100,7 +100,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     edit(text, lists.toggle(sort), { icon, shortcut, isOn: now => now.list === sort })
   const headings = [...shown.headingStyleIds].map(([level, styleId]): [string, Row] => [
     `heading-${level}`,
-    edit('heading', setStyle(styleId, lists.ofStyle(styleId)), { params: { level }, shortcut: `Control+Alt+${level}` }),
+    edit('heading', lists.setStyle(styleId), { params: { level }, shortcut: `Control+Alt+${level}` }),
   ])
 
   const aroundText = commandsOf(DOCS_STRINGS, view, {
