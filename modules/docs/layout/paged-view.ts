@@ -703,6 +703,8 @@ export class PagedView {
     const element = story && this.#view.nodeDOM(story.at)
     if (!copy || !(element instanceof HTMLElement)) return
     copy.dataset.live = ''
+    const shown = getComputedStyle(copy)
+    for (const name of ['--page-number', '--page-count']) element.style.setProperty(name, shown.getPropertyValue(name))
     const [place, origin] = [copy.getBoundingClientRect(), dom.getBoundingClientRect()]
     const { top, textTop, textBottom, part, ...frame } = this.#geometry().pages[page!]!
     element.style.left = `${(place.left - origin.left) / this.#zoom}px`

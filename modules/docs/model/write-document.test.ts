@@ -8,6 +8,7 @@ import { EditorState as State } from 'prosemirror-state'
 import { addComment, deleteComment } from '../editing/comments'
 import { setDrawing } from '../editing/drawings'
 import { newParagraph } from '../editing/keys'
+import { sectionEnds } from '../editing/sections'
 import { setLink } from '../editing/links'
 import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
 import { addRow, addTableColumn, setCellLines, setCellPlace, setRows } from '../editing/tables'
@@ -43,7 +44,7 @@ async function edited(body: string, ...commands: Command[]): Promise<string> {
     { block: draw, piece: draw },
   )
   const { doc, originals } = readDocument(shown, schema)
-  const state = after(State.create({ doc }), select('@'), ...commands)
+  const state = after(State.create({ doc, plugins: [sectionEnds()] }), select('@'), ...commands)
   state.doc.check()
   const lists = { ofStyle: (styleId: string | null) => (styleId === 'Clause' ? CLAUSE : undefined), editsFor: () => undefined }
   const saved = await parseDocx(await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists }))))

@@ -58,13 +58,19 @@ export class Review {
     const { current } = this
     if (!this.#state.selection.empty) this.#editor.run(settleChanges(isAccepted))
     else if (current && 'change' in current) this.#settle(current, isAccepted)
+    // At a comment, or in text as it was: nobody decides on what he has not seen.
+    else this.#goToChange(this.#state.selection.head)
   }
 
   #settle({ from, to }: Entry, isAccepted: boolean): void {
     const tr = settled(this.#state, isAccepted, [from, to])
     if (!tr) return
     this.#editor.view.dispatch(tr)
-    const place = tr.mapping.map(from, -1)
+    this.#goToChange(tr.mapping.map(from, -1))
+  }
+
+  /** The next one from there, or else the first. */
+  #goToChange(place: number): void {
     const changes = this.entries.filter(entry => 'change' in entry)
     const next = changes.find(entry => entry.from >= place) ?? changes[0]
     if (next) this.goTo(next)
