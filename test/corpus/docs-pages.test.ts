@@ -128,6 +128,22 @@ test('tables look as their style says, and those in cells stay inside', async ()
   expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
 })
 
+test('titles in the middle of the page are all as far from their numbers', async () => {
+  const title = (words: string): string =>
+    `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="567"/></w:tabs><w:jc w:val="center"/></w:pPr><w:r><w:t>1.</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`
+  const bytes = await docxBytes(['RENT', 'TERM AND TERMINATION', 'PLACE OF JURISDICTION AND APPLICABLE LAW'].map(title).join(''))
+  const widths = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      return Array.from(editor.view.dom.querySelectorAll<HTMLElement>('.tab'), tab => Math.round(parseFloat(tab.style.width)))
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  // The stop is at 38 pixels.
+  expect(widths).toEqual(Array(3).fill(widths[0]))
+  expect(widths[0]).toBeGreaterThan(20)
+  expect(widths[0]).toBeLessThan(38)
+})
+
 test('lines around a paragraph stand outside of its text, and the text of clauses begins alike behind Roman numbers', async () => {
   const p = (text: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const line = '<w:pBdr><w:left w:val="single" w:sz="8" w:space="4"/></w:pBdr>'

@@ -48,12 +48,14 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
     paragraph.getBoundingClientRect()
   const style = getComputedStyle(paragraph)
   const isRightToLeft = style.direction === 'rtl'
-  const at = isRightToLeft
-    ? (line.right - box.right) / scale + parseFloat(style.marginRight)
-    : (box.left - line.left) / scale + parseFloat(style.marginLeft)
   const indent = isRightToLeft
     ? parseFloat(style.marginRight) + parseFloat(style.borderRightWidth) + parseFloat(style.paddingRight)
     : parseFloat(style.marginLeft) + parseFloat(style.borderLeftWidth) + parseFloat(style.paddingLeft)
+  const at = isRightToLeft
+    ? (line.right - box.right) / scale + parseFloat(style.marginRight)
+    : /^(?:center|right)$/.test(style.textAlign)
+      ? (box.left - lineStart(paragraph, element)) / scale + indent
+      : (box.left - line.left) / scale + parseFloat(style.marginLeft)
   const stop = stopAfter(at, stopsOf(paragraph), indent, defaultTab)
   element.dataset.leader = stop.leader
   if (stop.align === 'left') return Math.max(2, stop.at - at)
@@ -63,6 +65,15 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
   else range.setEndAfter(paragraph.lastChild!)
   const following = range.getBoundingClientRect().width / scale
   return Math.max(2, stop.at - at - following * (stop.align === 'center' ? 0.5 : 1))
+}
+
+/** Stops count as if the line began at the left, wherever it is moved to afterwards. */
+function lineStart(paragraph: HTMLElement, tab: HTMLElement): number {
+  const { left, bottom } = tab.getBoundingClientRect()
+  const before = document.createRange()
+  before.setStart(paragraph, 0)
+  before.setEndBefore(tab)
+  return Math.min(left, ...[...before.getClientRects()].filter(rect => rect.top < bottom && rect.bottom >= bottom).map(rect => rect.left))
 }
 
 function stopsOf(paragraph: HTMLElement): Stop[] {
