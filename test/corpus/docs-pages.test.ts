@@ -150,8 +150,12 @@ test('lines around a paragraph stand outside of its text, and the text of clause
   const clause = p('x', '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
   const level =
     '<w:start w:val="1"/><w:numFmt w:val="lowerRoman"/><w:lvlText w:val="%1."/><w:lvlJc w:val="right"/><w:pPr><w:ind w:left="900" w:hanging="180"/></w:pPr>'
-  const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">${level}</w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`
-  const bytes = await docxBytes(p('x') + p('x', `${line}<w:ind w:left="720" w:hanging="720"/>`) + clause.repeat(8), {
+  // Its number is wider than the indent, so the text begins at the stop after that.
+  const wide =
+    '<w:start w:val="1"/><w:lvlText w:val="Section %1."/><w:pPr><w:ind w:left="720" w:hanging="720"/></w:pPr><w:rPr><w:sz w:val="24"/></w:rPr>'
+  const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">${level}</w:lvl><w:lvl w:ilvl="1">${wide}</w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`
+  const section = clause.replace('w:ilvl w:val="0"', 'w:ilvl w:val="1"')
+  const bytes = await docxBytes(p('x') + p('x', `${line}<w:ind w:left="720" w:hanging="720"/>`) + clause.repeat(8) + section, {
     'word/numbering.xml': `<w:numbering>${numbering}</w:numbering>`,
   })
   const [plain, ...others] = await inDocsPage(page =>
@@ -164,7 +168,11 @@ test('lines around a paragraph stand outside of its text, and the text of clause
       })
     }, Buffer.from(bytes).toString('base64')),
   )
-  expect(others.map(({ text }) => Math.round(text))).toEqual([Math.round(plain!.text), ...Array(8).fill(Math.round(plain!.text + 60))])
+  expect(others.map(({ text }) => Math.round(text))).toEqual([
+    Math.round(plain!.text),
+    ...Array(8).fill(Math.round(plain!.text + 60)),
+    Math.round(plain!.text + 96),
+  ])
   expect(others[0]!.edge).toBeLessThan(plain!.edge)
 })
 

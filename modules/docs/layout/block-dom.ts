@@ -9,6 +9,7 @@ import type { PictureFields } from '../model/read-document'
 import type { NewInk } from '../engine/messages'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
+import { roomForNumber } from './number-room'
 import { noteNumbers } from './note-numbers'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
 import { isCrossed, mayBreak, tablePart } from './table-rows'
@@ -37,7 +38,7 @@ export class BlockDom {
     const space = isPageStart ? 0 : this.#spaceAbove(doc, index)
     const top =
       box && !isPageStart && boxOf(index - 1) === box ? `margin-top:0;border-top:0;padding-top:${space}pt` : `margin-top:${space}pt`
-    const above = top + this.#numberCss(doc.child(index)) + (followsInLine(doc, index) ? ';text-indent:0' : '')
+    const above = top + this.#numberCss(doc.child(index), this.markers(doc, index)[0]) + (followsInLine(doc, index) ? ';text-indent:0' : '')
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
   }
 
@@ -64,10 +65,14 @@ export class BlockDom {
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
   }
 
-  /** A list's number is as large as the text after it. */
-  #numberCss({ attrs, firstChild }: Node): string {
-    const format = attrs.list && (firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined)
-    return format?.sizeHalfPoints ? `;--text-size:${format.sizeHalfPoints / 2}pt` : ''
+  /** A list's number is as large as the text after it. One that is wider than its room pushes that to the next stop. */
+  #numberCss(node: Node, marker: string | undefined): string {
+    if (!node.attrs.list) return ''
+    const format = node.firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined
+    const size = format?.sizeHalfPoints ? `;--text-size:${format.sizeHalfPoints / 2}pt` : ''
+    const { number } = this.#look.paragraph(paragraphAttrs(node))
+    const room = marker && number ? roomForNumber(marker, number, format?.sizeHalfPoints, this.#look.defaultTabTwips) : undefined
+    return room === undefined ? size : `${size};--marker-width:${room / 20}pt`
   }
 
   #boxOf(node: Node): string | undefined {

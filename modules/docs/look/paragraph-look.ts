@@ -51,7 +51,19 @@ export interface ParagraphLook {
   box?: string
   /** The size and the font of a list's number, where its definition has them. */
   markerCss: string
+  /** Of a list whose text begins at a stop. */
+  number?: NumberPlace
   css: string
+}
+
+export interface NumberPlace {
+  /** From the margin, and up to the text. */
+  at: number
+  room: number
+  /** Further stops, if the number needs more room; after these come the document's. */
+  stops: readonly number[]
+  /** Its letters; they are as large as the first of the text where the list does not say. */
+  text: { font?: string; sizeHalfPoints?: number; ownHalfPoints: number; isBold: boolean; isUpperCase: boolean }
 }
 
 /** How a run's format tells what of it comes from the theme. */
@@ -182,6 +194,7 @@ export function documentLook(
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)
+    const number = level && numberPlace(level, look, text)
     const lined = format.borders === undefined ? style : format
     const borders = borderCss(lined)
     const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
@@ -226,7 +239,7 @@ export function documentLook(
       ...(text.color === undefined && ground && { color: colourOn(ground) }),
       ...borders,
     }
-    return { ...look, ...(box && { box }), css: cssText(css) + look.markerCss }
+    return { ...look, ...(box && { box }), ...(number && { number }), css: cssText(css) + look.markerCss }
   }
 
   return {
@@ -304,12 +317,37 @@ function characterDisplay(display: StyleDisplay = {}): TextFormat {
   return { ...text, ...(shadingFill && { shading: shadingFill }) }
 }
 
+function numberPlace(
+  { suff, endsAtPlace, tabTwips = 0, szHalfPoints, font, bold, caps }: NumberingLevel,
+  { indentLeft, firstLine, tabStops }: Pick<ParagraphLook, 'indentLeft' | 'firstLine' | 'tabStops'>,
+  text: TextFormat,
+): NumberPlace | undefined {
+  if (suff === 'space' || suff === 'nothing' || endsAtPlace) return undefined
+  const at = indentLeft + firstLine
+  return {
+    at,
+    room: firstLine < 0 ? -firstLine : stopAfterNumber(at, tabTwips) - at,
+    stops: [tabTwips, ...tabStops.map(({ pos }) => pos)],
+    text: {
+      font: font && !isSymbolFont(font) ? font : text.fontAscii,
+      sizeHalfPoints: szHalfPoints,
+      ownHalfPoints: text.sizeHalfPoints ?? FALLBACK.sizeHalfPoints,
+      isBold: bold ?? text.bold ?? false,
+      isUpperCase: caps ?? text.caps === 'all',
+    },
+  }
+}
+
+/** Without a stop of its own, the text begins at the next of the document's. */
+function stopAfterNumber(start: number, tabTwips: number): number {
+  return tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB) + 1) * DEFAULT_TAB
+}
+
 /** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
 function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLeft: number; firstLine: number }): string {
   const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps, endsAtPlace } = level
   const start = indentLeft + firstLine
-  // Without a stop of its own, the text begins at the next of the document's.
-  const stop = tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB) + 1) * DEFAULT_TAB
+  const stop = stopAfterNumber(start, tabTwips)
   const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
   return cssText({
     '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
