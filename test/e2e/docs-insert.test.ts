@@ -62,9 +62,16 @@ test('contents name the pages of headings, and the bar at them brings them up to
   await page.locator('.text p').getByText('Supply', { exact: true }).last().click()
   await press('End')
   await type(' of goods')
-  await lines.first().click()
+  await lines.last().click()
   await page.getByRole('button', { name: 'Update' }).click()
   await lines.getByText('Supply of goods').waitFor()
+
+  // It is one thing for keys, too.
+  await lines.last().click()
+  await press('Delete')
+  expect(await lines.count()).toBe(0)
+  await press('Control+z')
+  expect(await lines.count()).toBe(2)
 
   const xml = await savedXml()
   expect(xml).toMatch(/ TOC \\o "1-1" \\h \\z .*PAGEREF _Toc\d+ \\h.*PAGEREF _Toc\d+ \\h/s)

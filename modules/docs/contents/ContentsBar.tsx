@@ -8,7 +8,8 @@ import { Button } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { contentsAt, putContents, removeContents } from './contents'
+import { putContents } from './contents'
+import { contentsAt, removeContents } from './select-contents'
 import { isAtBibliography, updateBibliography } from './sources'
 
 const ABOVE_PX = 36

@@ -1,7 +1,7 @@
 // The table of contents: made of the headings, and brought up to date as the one that stands there was made.
 
 import type { Node } from 'prosemirror-model'
-import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
+import type { Command } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
 import { withBlock } from '../editing/insert-block'
@@ -10,29 +10,13 @@ import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import type { ContentsLine } from '../model/made-blocks'
 import { bodyOf } from '../model/stories'
 import { freeName } from '../references/targets'
+import { lineOf, type ContentsPlace } from './select-contents'
 
 const TWIPS_PER_PX = 15
 const USUAL_LEVELS = 3
 
 /** Styles of paragraphs that stand in it, and their levels. */
 type Levels = ReadonlyMap<string, number>
-
-export interface ContentsPlace {
-  from: number
-  to: number
-}
-
-/** The one that is selected with any of its lines. */
-export function contentsAt({ doc, selection }: EditorState): ContentsPlace | undefined {
-  if (!(selection instanceof NodeSelection) || !lineOf(selection.node)) return undefined
-  const parent = selection.$from.parent
-  let first = selection.$from.index()
-  let last = first
-  while (first > 0 && lineOf(parent.child(first - 1))) first--
-  while (last + 1 < parent.childCount && lineOf(parent.child(last + 1))) last++
-  const from = selection.$from.posAtIndex(first)
-  return { from, to: doc.resolve(from).posAtIndex(last + 1) }
-}
 
 /** At the cursor, or in the place of an old one. False when there is no heading to name. */
 export async function putContents(editor: DocsEditor, old?: ContentsPlace): Promise<boolean> {
@@ -44,13 +28,6 @@ export async function putContents(editor: DocsEditor, old?: ContentsPlace): Prom
   await editor.paged.whole()
   editor.run(renumbered(editor))
   return true
-}
-
-export function removeContents({ from, to }: ContentsPlace): Command {
-  return ({ tr }, dispatch) => {
-    dispatch?.(tr.delete(from, to))
-    return true
-  }
 }
 
 function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace | undefined): Command {
@@ -152,9 +129,4 @@ function instructionOf({ shown }: DocsEditor, levels: Levels): string {
   const others = [...levels].filter(entry => !isHeading(entry)).map(([styleId, level]) => `${shown.styles.get(styleId)?.name},${level}`)
   const byLevel = headings.length > 0 ? ` \\o "1-${Math.max(...headings)}"` : ''
   return `TOC${byLevel}${others.length > 0 ? ` \\t "${others.join(',')}"` : ''} \\h \\z`
-}
-
-function lineOf({ attrs }: Node): { level: number; anchor?: string } | undefined {
-  const display = (attrs.block as PassthroughBlock | null | undefined)?.fieldDisplay
-  return display?.kind === 'tocLine' ? display : undefined
 }

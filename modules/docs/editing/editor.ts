@@ -11,6 +11,7 @@ import type { DocsApi } from '../../../bridge'
 import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
+import { selectContents } from '../contents/select-contents'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/clause-numbers'
@@ -132,6 +133,7 @@ export class DocsEditor {
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
+        selectContents(),
         keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
