@@ -1,7 +1,7 @@
 // The table of contents: made of the headings, and brought up to date as the one that stands there was made.
 
 import type { Node } from 'prosemirror-model'
-import type { Command } from 'prosemirror-state'
+import { NodeSelection, type Command } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
 import { withBlock } from '../editing/insert-block'
@@ -69,7 +69,7 @@ function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace 
 
 /** The pages of lines that were just put in; no step of its own. */
 function renumbered(editor: DocsEditor): Command {
-  return ({ doc, tr, schema }, dispatch) => {
+  return ({ doc, tr, schema, selection }, dispatch) => {
     const places = bookmarkPlaces(doc)
     doc.forEach((node, at) => {
       const line = node.attrs.made as ContentsLine | null | undefined
@@ -77,6 +77,8 @@ function renumbered(editor: DocsEditor): Command {
       const page = place && editor.paged.pageNumberAt(place.at + 1)
       if (line && page !== undefined && page !== line.page) tr.replaceWith(at, at + node.nodeSize, lineNode(schema, { ...line, page }))
     })
+    // A line is as long as the one before.
+    if (tr.docChanged && selection instanceof NodeSelection) tr.setSelection(NodeSelection.create(tr.doc, selection.from))
     if (tr.docChanged) dispatch?.(tr.setMeta('addToHistory', false))
     return tr.docChanged
   }

@@ -13,18 +13,19 @@ export interface ContentsPlace {
 export function selectContents(): Plugin {
   return new Plugin({
     props: {
-      handleKeyDown(view, { key }) {
-        const place = key === 'Backspace' || key === 'Delete' ? contentsAt(view.state) : undefined
-        return place !== undefined && removeContents(place)(view.state, view.dispatch)
+      handleKeyDown({ state, dispatch }, { key }) {
+        const place = contentsAt(state)
+        if (!place) return false
+        if (key === 'Backspace' || key === 'Delete') return removeContents(place)(state, dispatch)
+        const beyond = key === 'ArrowDown' || key === 'ArrowRight' ? Selection.findFrom(state.doc.resolve(place.to), 1) : null
+        if (beyond) dispatch(state.tr.setSelection(beyond).scrollIntoView())
+        return beyond !== null
       },
     },
-    appendTransaction(transactions, before, state) {
+    appendTransaction(_, __, state) {
       const place = contentsAt(state)
       if (!place || place.from === state.selection.from) return null
-      const wasSelected = before.selection instanceof NodeSelection && before.selection.from === place.from
-      const isStep = wasSelected && !transactions.some(tr => tr.getMeta('pointer'))
-      const beyond = isStep ? Selection.findFrom(state.doc.resolve(place.to), 1, true) : null
-      return state.tr.setSelection(beyond ?? NodeSelection.create(state.doc, place.from))
+      return state.tr.setSelection(NodeSelection.create(state.doc, place.from))
     },
   })
 }
