@@ -175,7 +175,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 
-  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/measure', 'tools/readers'],
+  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
   tools: [SYSTEM, 'main', 'modules/slides/painting', 'test'],
 }
