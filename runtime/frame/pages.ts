@@ -27,6 +27,9 @@ const HIDDEN_AT_ONCE = 2
 /** After a page in sight has loaded, it still has to show its document. */
 const HEAD_START_MS = 2_000
 
+/** Pages opened at once come into sight one after the other. Only the last stays, so none loads before it is clear which that is. */
+const CALM_MS = 80
+
 const frames = new Map<number, HTMLIFrameElement>()
 const boxes = new Map<number, Modal>()
 /** Frames whose page has not been asked for yet, with its address. */
@@ -34,11 +37,15 @@ const waiting = new Map<HTMLIFrameElement, string>()
 const loading = new Set<HTMLIFrameElement>()
 /** Until then the pages out of sight wait. */
 let headStartEnds = 0
+/** Until then another page may take the place of the one in sight. */
+let calmFrom = 0
 
 export function startPages(place: HTMLElement, pages: readonly FramedPage[]): void {
   const setPage = (page: FramedPage): void => {
     const known = frames.get(page.id)
     const frame = known ?? newFrame(page)
+    const isPassedOver = isInSight(frame) && !page.isVisible && (waiting.has(frame) || loading.has(frame))
+    if (isPassedOver) calmFrom = Date.now() + CALM_MS
     setPlace(frame, page)
     if (known) return loadNext()
     if (page.dialogTitle === undefined) place.append(frame)
@@ -97,6 +104,8 @@ function openBox(id: number, title: string, frame: HTMLIFrameElement): Modal {
 
 /** The page in sight loads at once, the others when it has no more to do. */
 function loadNext(): void {
+  const calmMs = calmFrom - Date.now()
+  if (calmMs > 0) return void setTimeout(loadNext, calmMs)
   for (const [frame, address] of waiting) if (isInSight(frame)) load(frame, address)
   if ([...loading].some(isInSight) || waiting.size === 0) return
   const waitMs = headStartEnds - Date.now()

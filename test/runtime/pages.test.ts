@@ -333,6 +333,20 @@ test('shortcuts of the menus come from every page, old or new', async () => {
   view.close()
 })
 
+test('of pages that come into sight at once the last loads first', async () => {
+  const kinds = ['one', 'two', 'three', 'last']
+  const views = kinds.map(kind => window.addView(testPage({ kind })))
+  for (const [index, view] of views.entries()) {
+    views[index - 1]?.hide()
+    view.show()
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+  const frames = await Promise.all(kinds.map(kind => running.frameOf(kind)))
+  const [, two, three, last] = await Promise.all(frames.map(found => found.evaluate(() => performance.timeOrigin)))
+  expect(last).toBeLessThan(Math.min(two!, three!))
+  for (const view of views) view.close()
+})
+
 test('pages hold their own storage, and a closed page is gone', async () => {
   const views = [1, 2].map(() => window.addView(testPage({ kind: 'stored' })))
   const frames = await Promise.all([1, 2].map(number => running.frameOf('stored', number)))
