@@ -3,40 +3,48 @@
 import { errorCode, errorText } from '../../../common'
 import { buildBlankDocx, parseDocx, readStyling, themedFormat, type ParsedDocx, type PictureConverters } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import type { EngineAnswer, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
+import type { DocumentFiles, EngineAnswer, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
-const documents = new Map<number, ParsedDocx>()
-let lastDocument = 0
+/** Each has the number of the request that opened it, which no other gets in a later worker of the page either. */
+const documents = new Map<number, Promise<ParsedDocx>>()
 
 self.onmessage = async ({ data: { id, request } }: MessageEvent<{ id: number; request: EngineRequest }>) => {
-  const answer: EngineAnswer = await run(request).then(
+  const answer: EngineAnswer = await run(request, id).then(
     value => ({ id, ok: true, value }),
     (error: unknown) => ({ id, ok: false, code: errorCode(error) ?? 'failed', message: errorText(error) }),
   )
   self.postMessage(answer)
 }
 
-async function run(request: EngineRequest): Promise<unknown> {
+async function run(request: EngineRequest, id: number): Promise<unknown> {
   switch (request.kind) {
     case 'open':
-      return open(request.bytes)
+      return open(id, request.bytes)
     case 'blank':
-      return open(await buildBlankDocx(request.look))
+      return open(id, await buildBlankDocx(request.look))
     case 'save':
-      return savedBytes(opened(request.document), request.saved)
+      return savedBytes(await opened(request.document), request.saved)
     case 'styling': {
-      const styling = await readStyling(opened(request.document), request.edits)
+      const styling = await readStyling(await opened(request.document), request.edits)
       const formats = new Map(request.formats.map(rawRPr => [rawRPr, themedFormat(rawRPr, styling)]))
       return { ...styling, formats } satisfies StylingAnswer
     }
     case 'close':
       return documents.delete(request.document)
+    case 'files': {
+      const files = [...documents].map(async ([number, document]) => [number, (await document).internal.originalBytes] as const)
+      return new Map(await Promise.all(files)) satisfies DocumentFiles
+    }
+    case 'reopen':
+      // A save may be asked for before they are read.
+      for (const [number, bytes] of request.files) documents.set(number, parseDocx(bytes, AS_THEY_ARE))
+      await Promise.all(documents.values())
   }
 }
 
-function opened(id: number): ParsedDocx {
+function opened(id: number): Promise<ParsedDocx> {
   const document = documents.get(id)
   if (!document) throw new Error('the document is closed')
   return document
@@ -48,8 +56,8 @@ const AS_THEY_ARE: PictureConverters = {
   tiffToDataUrl: async bytes => `data:image/tiff;base64,${toBase64(bytes)}`,
 }
 
-async function open(bytes: Uint8Array): Promise<OpenAnswer> {
+async function open(id: number, bytes: Uint8Array): Promise<OpenAnswer> {
   const document = await parseDocx(bytes, AS_THEY_ARE)
-  documents.set(++lastDocument, document)
-  return { document: lastDocument, shown: shownDocument(document) }
+  documents.set(id, Promise.resolve(document))
+  return { document: id, shown: shownDocument(document) }
 }

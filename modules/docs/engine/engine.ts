@@ -3,7 +3,7 @@
 import { CodedError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import type { StylingEdits } from '../../../main/docx'
-import type { EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument, StylingAnswer } from './messages'
+import type { DocumentFiles, EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument, StylingAnswer } from './messages'
 
 export class EngineError extends CodedError {}
 
@@ -21,33 +21,75 @@ export interface Engine {
   blank(look: DocumentDefaults): Promise<OpenedDocument>
 }
 
+/**
+ * A worker costs some 5 MB. It ends when it has had nothing to do for so long and the user is elsewhere; when he comes back, the next
+ * one reads the files again, before there is anything to save.
+ */
+const REST_MS = 60_000
+
 export function startEngine(): Engine {
-  const worker = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   let lastId = 0
-  worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
-    const asked = waiting.get(data.id)
-    waiting.delete(data.id)
-    if (data.ok) asked?.resolve(data.value)
-    else asked?.reject(new EngineError(data.code, data.message))
+  let worker: Worker | undefined
+  let resting: ReturnType<typeof setTimeout> | undefined
+  /** While there is no worker. */
+  let files: DocumentFiles = new Map()
+
+  const startWorker = (): Worker => {
+    const started = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
+    started.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
+      const asked = waiting.get(data.id)
+      waiting.delete(data.id)
+      if (waiting.size === 0) rest()
+      if (data.ok) asked?.resolve(data.value)
+      else asked?.reject(new EngineError(data.code, data.message))
+    }
+    started.onerror = event => {
+      for (const { reject } of waiting.values()) reject(new EngineError('failed', event.message))
+      waiting.clear()
+    }
+    return started
   }
-  worker.onerror = event => {
-    for (const { reject } of waiting.values()) reject(new EngineError('failed', event.message))
-    waiting.clear()
+  const rest = (): void => {
+    resting = setTimeout(() => (document.hasFocus() ? rest() : endWorker().catch(console.error)), REST_MS)
   }
-  const ask = (request: EngineRequest): Promise<unknown> =>
-    new Promise((resolve, reject) => {
+  const ask = (request: EngineRequest): Promise<unknown> => {
+    prepare()
+    clearTimeout(resting)
+    return new Promise((resolve, reject) => {
       waiting.set(++lastId, { resolve, reject })
-      worker.postMessage({ id: lastId, request })
+      worker!.postMessage({ id: lastId, request })
     })
+  }
+  const prepare = (): void => {
+    if (worker) return
+    worker = startWorker()
+    // What cannot be read any more is told by the save that needs it.
+    if (files.size > 0) ask({ kind: 'reopen', files }).catch(() => undefined)
+    files = new Map()
+  }
+  const endWorker = async (): Promise<void> => {
+    const answer = ask({ kind: 'files' })
+    const id = lastId
+    const kept = (await answer) as DocumentFiles
+    // The user has come back, or something else was asked meanwhile.
+    if (document.hasFocus() || id !== lastId) return
+    clearTimeout(resting)
+    worker?.terminate()
+    worker = undefined
+    files = kept
+  }
+
   const opened = async (request: EngineRequest): Promise<OpenedDocument> => {
     const { document, shown } = (await ask(request)) as OpenAnswer
     return {
       shown,
       bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
       styling: async (edits, formats) => (await ask({ kind: 'styling', document, edits, formats })) as StylingAnswer,
-      close: () => void ask({ kind: 'close', document }),
+      close: () => void (worker ? ask({ kind: 'close', document }) : files.delete(document)),
     }
   }
+  prepare()
+  addEventListener('focus', prepare)
   return { open: bytes => opened({ kind: 'open', bytes }), blank: look => opened({ kind: 'blank', look }) }
 }

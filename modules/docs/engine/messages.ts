@@ -172,6 +172,12 @@ export type EngineRequest =
   /** How the document looks with other styles, and those of these `w:rPr` elements that name fonts and colours of the theme. */
   | { kind: 'styling'; document: number; edits: StylingEdits; formats: readonly string[] }
   | { kind: 'close'; document: number }
+  /** Of all open documents, for the worker that comes after this one and begins with them. */
+  | { kind: 'files' }
+  | { kind: 'reopen'; files: DocumentFiles }
+
+/** The bytes that documents were opened with, by their numbers. */
+export type DocumentFiles = Map<number, Uint8Array>
 
 export interface StylingAnswer extends Styling {
   formats: ReadonlyMap<string, ThemedFormat>

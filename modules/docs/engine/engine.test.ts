@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { docxBytes } from '../../../test/fakes/docx'
+import { startEngine } from './engine'
+import type { SavedDocument } from './messages'
+
+/** The worker's own code in this thread. What it is told comes in turn, as copies. */
+class WorkerHere {
+  static readonly running = new Set<WorkerHere>()
+  static started = 0
+  onmessage: (event: { data: unknown }) => void = () => undefined
+  readonly #scope: { onmessage?: (event: { data: unknown }) => void; postMessage: (data: unknown) => void } = {
+    postMessage: data => this.#answer(data),
+  }
+  #loading: Promise<unknown>
+
+  constructor() {
+    WorkerHere.running.add(this)
+    WorkerHere.started++
+    vi.resetModules()
+    vi.stubGlobal('self', this.#scope)
+    this.#loading = import('./docx.worker')
+  }
+
+  postMessage(message: unknown): void {
+    const data = structuredClone(message)
+    this.#loading = this.#loading.then(() => this.#scope.onmessage!({ data }))
+  }
+
+  terminate(): void {
+    WorkerHere.running.delete(this)
+  }
+
+  #answer(data: unknown): void {
+    if (WorkerHere.running.has(this)) this.onmessage({ data: structuredClone(data) })
+  }
+}
+
+const LONG_MS = 10 * 60_000
+let hasFocus = false
+let comeBack: () => void
+const SAVED: SavedDocument = { blocks: [{ kind: 'kept', source: '1' }] }
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.stubGlobal('Worker', WorkerHere)
+  vi.stubGlobal('document', { hasFocus: () => hasFocus })
+  vi.stubGlobal('addEventListener', (_name: 'focus', heard: () => void) => (comeBack = heard))
+  WorkerHere.running.clear()
+  WorkerHere.started = 0
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** Until no worker runs; one may still be loading when the time begins to pass. */
+const rest = (): Promise<boolean> =>
+  vi.waitUntil(async () => {
+    await vi.advanceTimersByTimeAsync(LONG_MS)
+    return WorkerHere.running.size === 0
+  })
+
+test('a worker without work ends, and documents are saved by the next one as if it had stayed', async () => {
+  const engine = startEngine()
+  const body = '<w:p><w:r><w:t>gone</w:t></w:r></w:p><w:p><w:r><w:t>kept</w:t></w:r></w:p>'
+  const lease = await engine.open(await docxBytes(body))
+  const blank = await engine.blank({})
+  const before = [await lease.bytes(SAVED), await blank.bytes({ blocks: [] })]
+  await rest()
+  // Both are asked for before the file has been read again.
+  expect(await Promise.all([lease.bytes(SAVED), blank.bytes({ blocks: [] })])).toEqual(before)
+  expect(WorkerHere.started).toBe(2)
+
+  await rest()
+  const other = await engine.open(await docxBytes('<w:p/>'))
+  expect(await lease.bytes(SAVED)).toEqual(before[0])
+  other.close()
+  expect(await lease.bytes(SAVED)).toEqual(before[0])
+})
+
+test('the worker stays while the page has the keyboard, and is back with it', async () => {
+  const engine = startEngine()
+  const lease = await engine.open(await docxBytes('<w:p/>'))
+  hasFocus = true
+  await vi.advanceTimersByTimeAsync(LONG_MS)
+  expect(WorkerHere.started).toBe(1)
+  expect(WorkerHere.running.size).toBe(1)
+  hasFocus = false
+  await rest()
+  comeBack()
+  expect(WorkerHere.running.size).toBe(1)
+
+  await rest()
+  lease.close()
+  expect(WorkerHere.running.size).toBe(0)
+  await expect(lease.bytes(SAVED)).rejects.toThrow('closed')
+})
