@@ -3,7 +3,9 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
+import { fontStack } from '../../shared'
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
+import { cssText, points } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { NewInk } from '../engine/messages'
@@ -65,14 +67,21 @@ export class BlockDom {
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
   }
 
-  /** A list's number is as large as the text after it. One that is wider than its room pushes that to the next stop. */
+  /** A list's number looks like the text after it, bold where all of that is. One that is wider than its room pushes it to the next stop. */
   #numberCss(node: Node, marker: string | undefined): string {
     if (!node.attrs.list) return ''
     const format = node.firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined
-    const size = format?.sizeHalfPoints ? `;--text-size:${format.sizeHalfPoints / 2}pt` : ''
+    const { fontAscii, font } = format ? this.#look.themed(format) : {}
+    const isBold = node.children.every(({ isText, marks }) => !isText || marks.some(mark => mark.attrs.format?.bold === true))
     const { number } = this.#look.paragraph(paragraphAttrs(node))
     const room = marker && number ? roomForNumber(marker, number, format?.sizeHalfPoints, this.#look.defaultTabTwips) : undefined
-    return room === undefined ? size : `${size};--marker-width:${room / 20}pt`
+    const css = cssText({
+      '--text-size': format?.sizeHalfPoints && `${format.sizeHalfPoints / 2}pt`,
+      '--text-font': fontStack([fontAscii, font]),
+      '--text-weight': format && isBold && 'bold',
+      '--marker-width': room !== undefined && points(room),
+    })
+    return `;${css}`
   }
 
   #boxOf(node: Node): string | undefined {
