@@ -38,11 +38,13 @@ const button = (name: string) => docs.getByRole('button', { name, exact: true })
 
 test('F6 walks through the regions of the page, and arrow keys through each', async () => {
   const walked: (string | null)[] = []
-  for (const key of ['F6', 'F6', 'ArrowRight', 'F6', 'Shift+F6', 'Escape']) {
+  for (const key of ['F6', 'F6', 'ArrowRight', 'F6', 'Shift+F6']) {
     await press(key)
     walked.push(await focused())
   }
-  expect(walked).toEqual(['Zoom out', 'Undo', 'Redo', 'text', 'Redo', 'text'])
+  expect(walked).toEqual(['Zoom out', 'Undo', 'Redo', 'text', 'Redo'])
+  await press('Escape')
+  await expect.poll(focused).toBe('text')
 })
 
 test('the document has the keys again after whatever was pressed, opened or closed', async () => {

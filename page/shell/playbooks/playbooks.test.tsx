@@ -74,8 +74,14 @@ function show(id = account): void {
 const press = async (name: string | RegExp): Promise<void> => void fireEvent.click(await screen.findByRole('button', { name }))
 const type = (name: string, value: string): void => void fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } })
 
-async function fillNew(title: string): Promise<void> {
+/** The form is there a little later. */
+async function beginNew(): Promise<void> {
   await press('New playbook')
+  await screen.findByRole('textbox', { name: 'Name' })
+}
+
+async function fillNew(title: string): Promise<void> {
+  await beginNew()
   type('Name', title)
   type('Our side is called', 'the Tenant')
   type('Rule name', 'Rent')
@@ -139,7 +145,7 @@ test('what the service would cut or refuse is named, and not sent', async () => 
   const save = vi.fn(async () => good(SUPPLY))
   kestroPlaybook.save = save
   show()
-  await press('New playbook')
+  await beginNew()
   for (const [field, value, message] of [
     ['Name', 'Lease', 'Fill in the name and what our side is called.'],
     ['Our side is called', 'the Tenant', 'Fill in at least one rule: a name and the norm.'],
