@@ -11,12 +11,16 @@ export function pdfText(pdf: Uint8Array): string {
 
 /** How many of the stretches of three words in a text another text has too, wherever. */
 export function sharedOrder(text: string, other: string): { found: number; all: number } {
+  return countShared(stretches(text), stretches(other))
+}
+
+/** How many of the wanted ones are there, each as often as it is wanted. */
+export function countShared(wanted: readonly string[], there: readonly string[]): { found: number; all: number } {
   const left = new Map<string, number>()
-  for (const stretch of stretches(other)) left.set(stretch, (left.get(stretch) ?? 0) + 1)
-  const wanted = stretches(text)
-  const found = wanted.filter(stretch => {
-    const count = left.get(stretch) ?? 0
-    left.set(stretch, count - 1)
+  for (const one of there) left.set(one, (left.get(one) ?? 0) + 1)
+  const found = wanted.filter(one => {
+    const count = left.get(one) ?? 0
+    left.set(one, count - 1)
     return count > 0
   })
   return { found: found.length, all: wanted.length }

@@ -1,7 +1,6 @@
 // An office program of others opens what PDF files are converted to, and finds the words of their pages there; on slides also at their
 // places. PAIRS=<folder> draws pages beside what has become of them.
 
-import { spawnSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -17,6 +16,7 @@ import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { CONTRACT_LOOKS, contractMarkup } from '../readers/contracts'
 import type { Office } from '../readers/office'
 import { pdfPictures } from '../readers/pdf-pictures'
+import { countShared, pdfText } from '../readers/reading-order'
 
 const FORMATS = {
   docx: {
@@ -78,7 +78,7 @@ export async function verify(office: Office): Promise<string[]> {
       const { bytes } = await rebuild(document, { fonts })
       try {
         const text = await textOf(office, bytes)
-        if (isWhole) words.push({ name, ...sharedWords(plainText(pdf), text) })
+        if (isWhole) words.push({ name, ...sharedWords(pdfText(pdf), text) })
         const printed = format === 'pptx' || process.env.PAIRS ? (await office.print(bytes, format)).pdf : undefined
         if (isWhole && printed && format === 'pptx') places.push({ name, ...inPlace(pdfium, pdf, printed) })
         if (printed && process.env.PAIRS) await drawPairs(join(process.env.PAIRS, `${name}.${format}.png`), pdf, printed)
@@ -101,22 +101,10 @@ async function sourcesOf(office: Office): Promise<{ name: string; pdf: Uint8Arra
   return [...(await Promise.all(contracts)), ...corpus.map(name => ({ name, pdf: readCorpusFile('pdf', name) }))]
 }
 
-function plainText(pdf: Uint8Array): string {
-  return spawnSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8', maxBuffer: 2 ** 28 }).stdout
-}
-
 /** In any order, since sheets and documents have one of their own. */
 function sharedWords(expected: string, found: string): Pick<Share, 'found' | 'all'> {
   const wordsOf = (text: string) => text.normalize('NFKC').match(/[\p{L}\p{N}]{3,}/gu) ?? []
-  const left = new Map<string, number>()
-  for (const word of wordsOf(found)) left.set(word, (left.get(word) ?? 0) + 1)
-  const words = wordsOf(expected)
-  const isThere = (word: string): boolean => {
-    const count = left.get(word) ?? 0
-    left.set(word, count - 1)
-    return count > 0
-  }
-  return { found: words.filter(isThere).length, all: words.length }
+  return countShared(wordsOf(expected), wordsOf(found))
 }
 
 /** Whether paragraphs begin where they did. */
@@ -137,13 +125,7 @@ function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Pick<Sha
 
 async function drawPairs(path: string, pdf: Uint8Array, printed: Uint8Array): Promise<void> {
   const [before, after] = await Promise.all(
-    [pdf, printed].map(bytes =>
-      Promise.all(
-        pdfPictures(bytes, PAIRS_DPI)
-          .slice(0, MOST_PAIRS)
-          .map(picture => loadImage(picture)),
-      ),
-    ),
+    [pdf, printed].map(bytes => Promise.all(pdfPictures(bytes, PAIRS_DPI, { most: MOST_PAIRS }).map(picture => loadImage(picture)))),
   )
   const width = Math.max(...before!.map(picture => picture.width), ...after!.map(picture => picture.width)) + 4
   const height = Math.max(...before!.map(picture => picture.height), ...after!.map(picture => picture.height)) + 4

@@ -7,6 +7,7 @@ const TEXTS = /"(?:[^"]|"")*"/g
 const REFERENCES = /(?<![\p{L}\p{N}_.\\])\$?([A-Z]{1,3})(?:\$?\d+)?(?:\s*:\s*\$?([A-Z]{1,3})(?:\$?\d+)?)?(?![\p{L}\p{N}_.(])/giu
 /** Whole rows, ranges whose end is calculated, and functions that find their cells by themselves. */
 const ANY_CELLS = /:|\b(?:INDIRECT|OFFSET)\b/i
+
 /** Adds them to `columns`. False for a formula that may read any. */
 export function addColumnsRead(formula: string, columns: Set<number>): boolean {
   const rest = formula.replace(TEXTS, '').replace(REFERENCES, (_, first: string, second = first) => {

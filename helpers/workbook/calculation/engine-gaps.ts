@@ -80,10 +80,9 @@ function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: C
   const name = NUMBERS_OF_TOTALS[Number(kind) - 1]
   const leavesOut = options.trim() || '0'
   if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && name !== 'LARGE' && name !== 'SMALL')) return undefined
+  if (leavesOut === '0' || leavesOut === '4') return `${name}(${[values, ...rest].join(',')})`
   // In an array, the engine counts no numbers.
-  if (leavesOut === '0' || leavesOut === '4' || name === 'COUNT' || name === 'COUNTA') {
-    return leavesOut === '0' || leavesOut === '4' ? `${name}(${[values, ...rest].join(',')})` : undefined
-  }
+  if (name === 'COUNT' || name === 'COUNTA') return undefined
   return `${name}(${[`IFERROR(${values},"")`, ...rest].join(',')})`
 }
 

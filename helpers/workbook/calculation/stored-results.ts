@@ -51,10 +51,12 @@ export class StoredResults {
    */
   settle(formulas: readonly FormulaCell[], knownToFail: ReadonlySet<string>): void {
     this.#takeSingleCells(formulas)
-    const failing = formulas.filter(({ sheet, row, column, stored }) => stored !== null && knownToFail.has(keyOf(sheet, row, column)))
+    const failing = new Set(
+      formulas.filter(({ sheet, row, column, stored }) => stored !== null && knownToFail.has(keyOf(sheet, row, column))),
+    )
     for (const cell of failing) this.keep(cell)
-    if (failing.length > 0) this.#engine.evaluate()
-    const suspects = formulas.filter(cell => !failing.includes(cell) && this.#isWrong(cell, cell.sheet))
+    if (failing.size > 0) this.#engine.evaluate()
+    const suspects = formulas.filter(cell => !failing.has(cell) && this.#isWrong(cell, cell.sheet))
     if (suspects.length === 0) return
     for (const cell of suspects) this.keep(cell)
     let right = this.#tryOut(suspects)

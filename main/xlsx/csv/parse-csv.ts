@@ -87,9 +87,9 @@ export function isNumericCell(field: string): boolean {
   return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
 }
 
-/** Whether the file writes numbers as in most of Europe: "1.234,50". */
-export function hasDecimalCommas(rows: readonly (readonly string[])[], delimiter: string): boolean {
-  return delimiter !== ',' && rows.slice(0, SAMPLE_ROWS).some(fields => fields.some(field => NUMBER_WITH_COMMA.test(field)))
+/** Whether the file of these first rows writes numbers as in most of Europe: "1.234,50". */
+export function hasDecimalCommas(sample: readonly (readonly string[])[], delimiter: string): boolean {
+  return delimiter !== ',' && sample.some(fields => fields.some(field => NUMBER_WITH_COMMA.test(field)))
 }
 
 /** As a program writes numbers. Other fields stay as they are. */

@@ -4,7 +4,7 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { fieldText, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
+import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -68,10 +68,8 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
 
 /** In the file's own way. */
 function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
-  const isEuropean = hasDecimalCommas(
-    stored.map(({ fields }) => fields.map(fieldText)),
-    delimiter,
-  )
+  const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
+  const isEuropean = hasDecimalCommas(sample, delimiter)
   return (value, isText = false) => {
     const text = isEuropean && !isText && isNumericCell(value) ? value.replace('.', ',') : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text

@@ -24,9 +24,9 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promis
   const delimiter = sniffDelimiter(csv)
   const rows = parseCsv(csv, delimiter)
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
-  // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
-  const isEuropean = hasDecimalCommas(rows, delimiter)
   const sample = rows.slice(0, SAMPLE_ROWS)
+  // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
+  const isEuropean = hasDecimalCommas(sample, delimiter)
   const looks = { dates: dateWritingOf(sample, isEuropean), columns: columnsXml(sample) }
   return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName, looks)
 }

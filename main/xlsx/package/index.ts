@@ -8,7 +8,7 @@ export { isShifting, type StructuralOp } from './grid/operations'
 export { showRowsBut } from './grid/row-attributes'
 export type { SheetPlan } from './sheets/sheet-plan'
 
-export { newWorkbookParts, type NewSheet } from './new-workbook'
+export { newWorkbookParts } from './new-workbook'
 export { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from './workbook-parts'
 export { SheetEditError } from './sheets/errors'
 export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'

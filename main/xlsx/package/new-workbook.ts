@@ -15,7 +15,7 @@ import { STYLES_CONTENT_TYPE, WORKBOOK_CONTENT_TYPE, WORKBOOK_PATH, WORKSHEET_CO
 const DECLARATION = `${XML_DECLARATION}\n`
 const STYLES_PATH = 'xl/styles.xml'
 
-export interface NewSheet {
+interface NewSheet {
   name: string
   /** What the `worksheet` element holds. */
   content: string
