@@ -103,7 +103,7 @@ export function cloudProjectExternalUrl(projectUrl: string): string | undefined 
 }
 
 /** A time without a zone is in UTC; 0 for one that cannot be read. */
-export function ctimeToMs(ctime: string): number {
+function ctimeToMs(ctime: string): number {
   return Date.parse(HAS_ZONE.test(ctime) ? ctime : `${ctime}Z`) || 0
 }
 

@@ -1,7 +1,7 @@
-import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
-import type { Box, FormField, Matrix } from './messages'
+import { FPDF_ANNOT_WIDGET, readUtf16, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import type { FormField, Matrix } from './messages'
 import { mapBox } from './places'
-import { readEntry } from './saved-notes'
+import { readEntry, rectOf } from './saved-notes'
 
 /** By PDFium's numbers. Push buttons are not filled in. */
 const KINDS: Readonly<Record<number, FormField['kind']>> = {
@@ -43,17 +43,13 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
   const labels = Array.from({ length: choices }, (_, index) =>
     readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetOptionLabel(form, annotation, index, buffer, size)),
   )
-  const [left, top, right, bottom] = withAlloc(pdfium, 16, place => {
-    pdfium.FPDFAnnot_GetRect(annotation, place)
-    return pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as Box
-  })
   const name = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
   const words = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
   return {
     name,
     label: words || name,
     kind,
-    box: mapBox(toView, [left, bottom, right, top]),
+    box: mapBox(toView, rectOf(pdfium, annotation)),
     value: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
     isChecked:
       kind === 'signature'

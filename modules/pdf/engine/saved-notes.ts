@@ -99,7 +99,7 @@ export function readEntry(pdfium: Pdfium, annotation: number, name: string): str
   return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
 }
 
-function rectOf(pdfium: Pdfium, annotation: number): PdfRect {
+export function rectOf(pdfium: Pdfium, annotation: number): PdfRect {
   return withAlloc(pdfium, 16, place => {
     pdfium.FPDFAnnot_GetRect(annotation, place)
     const [left, top, right, bottom] = pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as PdfRect

@@ -3,7 +3,7 @@
 import { useEffect, useState, type PointerEvent } from 'react'
 import { dataUrlOf } from '../../shared'
 import type { Box } from '../engine/messages'
-import { movedBox, sizedBox } from '../marking/drawings'
+import { CORNERS, movedBox, sizedBox } from '../marking/drawings'
 import type { PdfDesk } from '../view/desk'
 import { followPointer } from '../view/drawings/follow-pointer'
 import { pointOnSheet } from '../view/page-point'
@@ -11,12 +11,6 @@ import type { PictureChange } from './content-changes'
 import { changePicture } from './editing'
 
 const HANDLE_PX = 4.5
-const CORNERS = [
-  [false, false],
-  [true, false],
-  [true, true],
-  [false, true],
-] as const
 
 interface PictureFrameProps {
   desk: PdfDesk

@@ -4,6 +4,7 @@ import { useStrings } from '../../../page/strings'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
+import { focusPages } from '../view/focus-pages'
 import { leadingOf, type TextChange } from './content-changes'
 import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
 
@@ -51,7 +52,7 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
       onKeyDown={event => {
         if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
         event.stopPropagation()
-        document.querySelector<HTMLElement>('.pdf-column')?.focus({ preventScroll: true })
+        focusPages()
       }}
     />
   )

@@ -28,7 +28,7 @@ export function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelect
   if (block) void openText(desk, page, text, block)
 }
 
-const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
+export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],

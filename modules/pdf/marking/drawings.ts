@@ -3,6 +3,7 @@
 import type { PdfColor, PdfPoint, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix } from '../engine/messages'
 import { inverse, mapBox, mapPoint } from '../engine/places'
+import { bytesOf } from '../in-place/content-changes'
 
 interface Pen {
   color: PdfColor
@@ -69,6 +70,14 @@ export function pointIn([left, top, right, bottom]: Box, x: number, y: number): 
 export function movedBox([left, top, right, bottom]: Box, across: number, down: number): Box {
   return [left + across, top + down, right + across, bottom + down]
 }
+
+/** Of a box, as `sizedBox` names them. */
+export const CORNERS = [
+  [false, false],
+  [true, false],
+  [true, true],
+  [false, true],
+] as const
 
 /** `corner` goes to the point, the one across stays. `ratio` is that of width to height, where it is to stay. */
 export function sizedBox(
@@ -160,8 +169,4 @@ function pairs(path: readonly number[]): [number, number][] {
 /** How far the page is turned when it is shown: 0, 90, 180 or 270. */
 function turnOf([a, b]: Matrix): number {
   return (Math.round((Math.atan2(b, a) * 180) / Math.PI / 90) * 90 + 360) % 360
-}
-
-function bytesOf(dataUrl: string): Uint8Array {
-  return Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), letter => letter.charCodeAt(0))
 }

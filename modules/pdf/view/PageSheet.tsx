@@ -1,6 +1,6 @@
 // One page in the column: its picture, and over it what is selected and found, and links.
 
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useMemo, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { ChangedPicture } from '../in-place/ChangedPicture'
@@ -42,6 +42,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
   const order = useWantedPages(desk).map(({ page }) => page)
   const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
+  const words = useMemo(() => text && cleanText(text), [text])
   const [links, setLinks] = useState<PageLink[]>([])
   useEffect(() => {
     const ending = new AbortController()
@@ -80,7 +81,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
-      {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
+      {text && <p className="pdf-sheet-text">{words}</p>}
       <MarkedWords desk={desk} index={index} />
       <PageFields desk={desk} index={index} scale={scale} />
       {links.map((link, at) => {

@@ -25,6 +25,7 @@ import { CommentsPanel } from './comments/CommentsPanel'
 import type { PdfDesk } from './desk'
 import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
+import { focusPages } from './focus-pages'
 import { openPdf, type Beginning, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
 import { arrangedPages } from './pages/page-operations'
@@ -163,8 +164,4 @@ async function wholeText(desk: PdfDesk): Promise<string> {
     pages.push(`[Page ${index + 1}]\n${text}${unread.includes(page) ? '[A scan that was not read]' : ''}`)
   }
   return pages.join('\n\n')
-}
-
-function focusPages(): void {
-  document.querySelector<HTMLElement>('.pdf-column')?.focus({ preventScroll: true })
 }

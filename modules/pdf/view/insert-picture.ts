@@ -3,6 +3,7 @@
 import { errorText } from '../../../common'
 import { dataUrlOf } from '../../shared'
 import type { PdfDesk, Placing } from './desk'
+import { PAGE_FONT } from './drawings/text-size'
 
 /** As wide at first, in the middle of a page. */
 const WIDTH_PT = 220
@@ -44,7 +45,7 @@ export function choosePicture(onPick: (file: Blob) => void): void {
 export async function takeStamp(desk: PdfDesk, word: string): Promise<void> {
   const canvas = new OffscreenCanvas(1, 1)
   const context = canvas.getContext('2d')!
-  const font = `bold ${STAMP_PX}px Helvetica, Arial, 'Liberation Sans', sans-serif`
+  const font = `bold ${STAMP_PX}px ${PAGE_FONT}`
   const text = word.toUpperCase()
   context.font = font
   canvas.width = Math.ceil(context.measureText(text).width + STAMP_PX)

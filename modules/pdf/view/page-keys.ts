@@ -1,7 +1,7 @@
 // Keys on the pages themselves.
 
 import type { KeyboardEvent } from 'react'
-import { onEditingKey } from '../in-place/editing'
+import { ARROWS, onEditingKey } from '../in-place/editing'
 import { movedBox } from '../marking/drawings'
 import type { PdfDesk } from './desk'
 import { addSketch, clickedSketch } from './drawings/new-drawing'
@@ -10,12 +10,6 @@ import { pointOnSheet, sheetNear } from './page-point'
 import { signNextField } from './signing/sign'
 import { isPlaced } from './tools'
 
-const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
 /** With Shift. */
 const LONG_STEP_PT = 10
 

@@ -84,7 +84,7 @@ export function selectAll(desk: PdfDesk): void {
   desk.view.change({ selection: { anchor: { page: pages[0]!.page, at: 0 }, head: { page: pages.at(-1)!.page, at: Infinity } } })
 }
 
-export async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
+async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
   const parts: string[] = []
   const order = arrangedPages(desk).map(({ page }) => page)
   for (const page of order) {

@@ -1,7 +1,7 @@
 // Around the selected drawing: corners that size it, or the ends of a line.
 
 import type { PointerEvent } from 'react'
-import { pointIn, sizedBox, type Drawing } from '../../marking/drawings'
+import { CORNERS, pointIn, sizedBox, type Drawing } from '../../marking/drawings'
 import type { PdfDesk } from '../desk'
 import { pointOnSheet } from '../page-point'
 import { keepsRatio } from '../tools'
@@ -11,12 +11,6 @@ import { lineBetween } from './new-drawing'
 
 const HANDLE_PX = 4.5
 const GAP_PX = 3
-const CORNERS = [
-  [false, false],
-  [true, false],
-  [true, true],
-  [false, true],
-] as const
 
 interface DrawingFrameProps {
   desk: PdfDesk

@@ -6,6 +6,7 @@ import { useStrings } from '../../../../page/strings'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
 import { cssColor } from '../css-color'
+import { focusPages } from '../focus-pages'
 import { boxOfText } from './text-size'
 
 interface TextEditorProps {
@@ -46,7 +47,7 @@ export function TextEditor({ desk: { marking, pdf, view }, drawing, scale }: Tex
         if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return
         event.stopPropagation()
         view.change({ writing: undefined })
-        document.querySelector<HTMLElement>('.pdf-column')?.focus({ preventScroll: true })
+        focusPages()
       }}
     />
   )

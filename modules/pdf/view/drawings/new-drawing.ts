@@ -2,7 +2,7 @@
 
 import type { Box, Matrix } from '../../engine/messages'
 import { combined, turnedView } from '../../engine/places'
-import { CROSS, TICK, inkOf, movedBox, type Drawing, type DrawingLook } from '../../marking/drawings'
+import { CROSS, TICK, boxAround, inkOf, movedBox, type Drawing, type DrawingLook } from '../../marking/drawings'
 import { beforeChange } from '../before-change'
 import type { PdfDesk } from '../desk'
 import type { PagePoint } from '../page-point'
@@ -26,7 +26,7 @@ export function sketchOf({ view }: PdfDesk, tool: PenTool, points: readonly numb
   let [toX, toY] = points.slice(-2) as [number, number]
   if (Math.hypot(toX - fromX, toY - fromY) < LEAST_DRAG_PT) [toX, toY] = [fromX + CLICKED_SHAPE_PT[0], fromY + CLICKED_SHAPE_PT[1]]
   if (tool === 'line' || tool === 'arrow') return { kind: tool, ...pen, ...lineBetween([fromX, fromY], [toX, toY]) }
-  return { kind: tool, ...pen, box: [Math.min(fromX, toX), Math.min(fromY, toY), Math.max(fromX, toX), Math.max(fromY, toY)] }
+  return { kind: tool, ...pen, box: boxAround([fromX, fromY, toX, toY]) }
 }
 
 export function lineBetween(
@@ -35,7 +35,7 @@ export function lineBetween(
 ): { box: Box; ends: readonly [number, number, number, number] } {
   const [isRight, isDown] = [toX >= fromX, toY >= fromY]
   return {
-    box: [Math.min(fromX, toX), Math.min(fromY, toY), Math.max(fromX, toX), Math.max(fromY, toY)],
+    box: boxAround([fromX, fromY, toX, toY]),
     ends: [isRight ? 0 : 1, isDown ? 0 : 1, isRight ? 1 : 0, isDown ? 1 : 0],
   }
 }
