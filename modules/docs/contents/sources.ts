@@ -61,7 +61,7 @@ export function updateBibliography(shown: Pick<ShownDocument, 'sources'>): Comma
 }
 
 /** "(Calder, 2020)"; a decision without an author goes by its title. */
-export function citationText({ author, title, year }: Source): string {
+function citationText({ author, title, year }: Source): string {
   const name = author.split(',')[0]!.trim() || title
   return `(${[name, year].filter(Boolean).join(', ')})`
 }

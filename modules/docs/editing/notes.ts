@@ -22,18 +22,19 @@ export function insertNote(kind: NoteKind, { styles }: Pick<ShownDocument, 'styl
     if (!dispatch) return true
     const { schema, tr } = state
     const id = freeId(state.doc, kind)
+    const key: StoryKey = `${kind}:${id}`
     const { rPrChange: _, styleId: __, ...around } = formatOf(state.storedMarks ?? $to.marks())
     // Without a format of its own the number would take that of the file's first run.
     const format = { ...around, vertAlign: 'superscript', rawRPr: '<w:rPr/>' } as const
     const fields: PieceFields = { text: '*', noteRef: { kind, id } }
     tr.insert($to.pos, schema.node('piece', { fields }, undefined, [schema.mark('format', { format })]))
-    const text = Array.from(noteNumbers(tr.doc)).find(([key]) => key === `${kind}:${id}`)?.[1] ?? ''
+    const text = noteNumbers(tr.doc).get(key) ?? ''
     tr.setNodeAttribute($to.pos, 'fields', { ...fields, text })
     const style = [...styles.values()].find(({ name }) => name.toLowerCase() === `${kind} text`)
     const blank = schema.text(' ', style ? [] : [schema.mark('format', { format: SMALL })])
-    const note = schema.node('story', { key: `${kind}:${id}` }, schema.node('paragraph', { styleId: style?.styleId ?? null }, blank))
+    const note = schema.node('story', { key }, schema.node('paragraph', { styleId: style?.styleId ?? null }, blank))
     addStory(tr, note)
-    const { at } = storyOf(tr.doc, `${kind}:${id}`)!
+    const { at } = storyOf(tr.doc, key)!
     dispatch(allowPart(tr.setSelection(TextSelection.create(tr.doc, at + 3))).scrollIntoView())
     return true
   }

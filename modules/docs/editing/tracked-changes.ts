@@ -246,7 +246,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
     const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
     if (node.isInline) {
       if (node.marks.some(isOwn)) own.push([start, end])
-      else if (!node.marks.some(mark => mark.type.name === 'deleted')) tr.addMark(start, end, schema.mark('deleted', { change }))
+      else if (!isDeleted(node)) tr.addMark(start, end, schema.mark('deleted', { change }))
       return false
     }
     if (node.isAtom) {

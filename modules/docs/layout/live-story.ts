@@ -104,14 +104,13 @@ function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSe
 function isAtEdge(view: EditorView, { key, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const direction = /^Arrow(Up|Down|Left|Right)$/.exec(key)?.[1]?.toLowerCase() as 'up' | 'down' | 'left' | 'right' | undefined
   const { $head } = view.state.selection
-  const story = direction && storyAt($head)
-  if (!story || ctrlKey || metaKey || !$head.parent.isTextblock) return false
-  return isOuterLine($head, story.node, direction === 'up' || direction === 'left') && view.endOfTextblock(direction)
+  if (!direction || !storyAt($head) || ctrlKey || metaKey || !$head.parent.isTextblock) return false
+  return isOuterLine($head, direction === 'up' || direction === 'left') && view.endOfTextblock(direction)
 }
 
-function isOuterLine($head: ResolvedPos, story: Node, isFirst: boolean): boolean {
+function isOuterLine($head: ResolvedPos, isFirst: boolean): boolean {
   for (let depth = 2; depth < $head.depth; depth++) {
     if ($head.index(depth) !== (isFirst ? 0 : $head.node(depth).childCount - 1)) return false
   }
-  return story.childCount > 0
+  return true
 }

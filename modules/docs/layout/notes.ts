@@ -1,5 +1,5 @@
-// Footnotes stand at the foot of the page with their marks, endnotes behind the text, or below the footnotes of its last page. What has no room there goes on on the next
-// page, or on pages of its own behind the last.
+// Footnotes stand at the foot of the page with their marks, endnotes behind the text, or below the footnotes of its last page. What has no
+// room there goes on on the next page, or on pages of its own behind the last.
 
 import type { Node } from 'prosemirror-model'
 import { drawnParagraph } from '../look/drawn-text'

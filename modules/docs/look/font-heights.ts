@@ -3,7 +3,6 @@
 
 import type { VerticalMetrics } from '../../../main/fonts/channels'
 import type { Engine, OpenedDocument } from '../engine/engine'
-
 import { loadShippedFonts } from './shipped-fonts'
 
 type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>

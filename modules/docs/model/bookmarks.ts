@@ -3,6 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
+import { commonEnds } from './common-ends'
 
 export interface Bookmark {
   name: string
@@ -22,11 +23,7 @@ export function unitText(runs: readonly DocRun[]): string {
 
 /** Where the same words are after the text around them, or they themselves, have changed. */
 export function movedPiece({ from, to, text: before }: NonNullable<Bookmark['piece']>, after: string): [from: number, to: number] {
-  const most = Math.min(before.length, after.length)
-  let head = 0
-  while (head < most && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < most - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const { head } = commonEnds(before, after)
   const moved = (at: number): number => (at <= head ? at : Math.max(head, at + after.length - before.length))
   return [moved(from), moved(to)]
 }

@@ -2,6 +2,7 @@
 
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import type { DocRun, PassthroughBlock } from '../../../main/docx'
+import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { SavedBlock } from '../engine/messages'
 
 export interface ContentsLine {
@@ -71,8 +72,7 @@ function labelOf(node: Node | null | undefined): string {
 }
 
 function fieldStart(instruction: string): string {
-  const words = instruction.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-  return `${mark('begin')}<w:r><w:instrText xml:space="preserve"> ${words} </w:instrText></w:r>${mark('separate')}`
+  return `${mark('begin')}<w:r><w:instrText xml:space="preserve"> ${escapeXmlText(instruction)} </w:instrText></w:r>${mark('separate')}`
 }
 
 function mark(kind: 'begin' | 'separate' | 'end'): string {

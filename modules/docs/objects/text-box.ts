@@ -5,6 +5,7 @@ import type { DocTextbox } from '../../../main/docx'
 import { boxOf, withBox } from '../editing/drawings'
 import { withBlock } from '../editing/insert-block'
 import type { ShownBlock } from '../engine/messages'
+import { commonEnds } from '../model/common-ends'
 import { BOX_BORDER, type MadeBlock } from '../model/made-blocks'
 
 const SIZE = { widthPx: 240, heightPx: 96 }
@@ -48,11 +49,7 @@ export function setBoxText(text: string): Command {
 
 /** For each new line the place of the old one that it is, from both ends. */
 function keptLines(old: readonly string[], wanted: readonly string[]): (number | undefined)[] {
-  const most = Math.min(old.length, wanted.length)
-  let head = 0
-  while (head < most && old[head] === wanted[head]) head++
-  let tail = 0
-  while (tail < most - head && old.at(-1 - tail) === wanted.at(-1 - tail)) tail++
+  const { head, tail } = commonEnds(old, wanted)
   return wanted.map((_, index) => (index < head ? index : index >= wanted.length - tail ? index + old.length - wanted.length : undefined))
 }
 

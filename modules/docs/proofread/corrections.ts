@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { isDeleted } from '../editing/tracked-changes'
+import { commonEnds } from '../model/common-ends'
 
 export interface GivenParagraph {
   number: number
@@ -81,11 +82,7 @@ export function placeOf(text: string, { wrong, right }: Correction): { from: num
   const at = text.indexOf(wrong)
   if (at < 0 || text.indexOf(wrong, at + 1) >= 0 || wrong.split(PIECE).length !== right.split(PIECE).length) return undefined
   const [before, after] = [wrong, right].map(words => words.split(/(?<=\s)|(?=\s)/u)) as [string[], string[]]
-  const most = Math.min(before.length, after.length)
-  let head = 0
-  while (head < most && before[head] === after[head]) head++
-  let tail = 0
-  while (tail < most - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const { head, tail } = commonEnds(before, after)
   const from = at + before.slice(0, head).join('').length
   const changed = before.slice(head, before.length - tail).join('')
   if (changed.includes(PIECE)) return undefined

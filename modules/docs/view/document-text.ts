@@ -1,6 +1,7 @@
 // The document as plain text, for whoever reads it and does not see it. What change tracking has deleted stays out.
 
 import type { Node } from 'prosemirror-model'
+import { isDeleted } from '../editing/tracked-changes'
 import { bodyOf } from '../model/stories'
 
 export function documentText(doc: Node): string {
@@ -9,7 +10,7 @@ export function documentText(doc: Node): string {
     if (!block.isTextblock) return true
     let line = ''
     block.descendants(node => {
-      if (node.marks.some(mark => mark.type.name === 'deleted')) return false
+      if (isDeleted(node)) return false
       line += node.text ?? node.type.spec.leafText?.(node) ?? ''
       return !node.isLeaf
     })

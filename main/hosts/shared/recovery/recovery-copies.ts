@@ -40,8 +40,7 @@ export class RecoveryCopies {
 
   /** The names of the documents without a file of which work is kept. One that was saved just before the program ended has one. */
   async drafts(): Promise<string[]> {
-    const files = await readdir(this.folder).catch(() => [])
-    const drafts = files.filter(file => parse(file).ext === `.${this.extension}`).map(file => parse(file).name)
+    const drafts = (await this.#files()).map(file => parse(file).name)
     const unsaved: string[] = []
     for (const draft of drafts.filter(isDraftName)) {
       if (await this.#wasSaved(draft)) await this.clearRecoveryCopy(draft)
@@ -52,8 +51,7 @@ export class RecoveryCopies {
 
   /** Of every document, open or not. */
   async readAll(): Promise<Uint8Array[]> {
-    const files = await readdir(this.folder).catch(() => [])
-    const copies = files.filter(file => parse(file).ext === `.${this.extension}`).map(file => readFile(join(this.folder, file)))
+    const copies = (await this.#files()).map(file => readFile(join(this.folder, file)))
     return (await Promise.allSettled(copies)).flatMap(copy => (copy.status === 'fulfilled' ? [copy.value] : []))
   }
 
@@ -159,6 +157,12 @@ export class RecoveryCopies {
   /** Resolves when everything that was asked for is on disk. */
   end(): Promise<void> {
     return this.#turns.end()
+  }
+
+  /** The copies alone, without the notes beside them. */
+  async #files(): Promise<string[]> {
+    const files = await readdir(this.folder).catch(() => [])
+    return files.filter(file => parse(file).ext === `.${this.extension}`)
   }
 
   /** Names the file that was to be the document's first. */
