@@ -71,7 +71,7 @@ export function shapeDocumentDefaults(value: unknown): DocumentDefaults | null {
 }
 
 /** The nearest whole number, if it lies within the bounds. */
-export function wholeIn(value: unknown, min: number, max: number): number | undefined {
+function wholeIn(value: unknown, min: number, max: number): number | undefined {
   const whole = typeof value === 'number' ? Math.round(value) : Number.NaN
   // Without the sign that a small negative number leaves on a zero.
   return whole >= min && whole <= max ? whole + 0 : undefined
@@ -82,7 +82,7 @@ export function fontNameIssue(name: string): 'too-long' | 'characters' | null {
   return UNFIT_IN_FONT_NAMES.test(name.trim()) ? 'characters' : null
 }
 
-export function fontName(value: unknown): string | undefined {
+function fontName(value: unknown): string | undefined {
   const name = typeof value === 'string' ? value.trim() : ''
   return name && !fontNameIssue(name) ? name : undefined
 }

@@ -26,6 +26,6 @@ export { DocumentWork, type Reading, type SaveReply, type SaveTarget, type WorkS
 export { whenNear } from './when-near'
 export { focusWhenActive } from './focus-when-active'
 export { SHAPE_NAMES, isShapeType } from './shapes/names'
-export { ShapeTable, type ShapeGroup } from './shapes/ShapeTable'
+export { ShapeTable } from './shapes/ShapeTable'
 export { outlineOf, type ShapeOutline } from './shapes/shape-outline'
 export { TableSizePanel } from './TableSizePanel'

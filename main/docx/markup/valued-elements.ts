@@ -13,6 +13,11 @@ export function sizeXml(halfPoints: number | undefined): string {
   return halfPoints ? valued('w:sz', halfPoints) + valued('w:szCs', halfPoints) : ''
 }
 
+/** Off is said, where a style may say on. */
+export function toggleXml(name: string, isOn: boolean): string {
+  return isOn ? `<${name}/>` : valued(name, 0)
+}
+
 /** A toggle such as `w:b`, kept as text: absent is off, without a value it is on. */
 export function rawBool(element: string | undefined): boolean {
   if (element === undefined) return false

@@ -124,9 +124,13 @@ function placeXml({ leftIndentTwips = 0, firstLineIndentTwips = 0, align }: Docu
     'w:firstLine': firstLineIndentTwips > 0 ? firstLineIndentTwips : undefined,
     'w:hanging': firstLineIndentTwips < 0 ? -firstLineIndentTwips : undefined,
   }
-  const isIndented = leftIndentTwips !== 0 || firstLineIndentTwips !== 0
-  const properties = (isIndented ? element('w:ind', indent) : '') + (align ? valued('w:jc', align) : '')
+  const properties = indentXml(indent) + (align ? valued('w:jc', align) : '')
   return properties && element('w:pPr', {}, properties)
+}
+
+/** Nothing when no side is named. */
+function indentXml(sides: Record<string, number | undefined>): string {
+  return Object.values(sides).some(twips => twips !== undefined) ? element('w:ind', sides) : ''
 }
 
 /** Headings, lists and tables of contents have a left edge of their own: the first line of a text is moved in, theirs is not. */
@@ -145,11 +149,7 @@ function headingStyle(level: number, look: DocumentDefaults): string {
     `Heading${level}`,
     `heading ${level}`,
     `${FOLLOWED_BY_NORMAL}<w:qFormat/>` +
-      element(
-        'w:pPr',
-        {},
-        `<w:keepNext/>${spacing}` + (Object.keys(indent).length > 0 ? element('w:ind', indent) : '') + valued('w:outlineLvl', level - 1),
-      ) +
+      element('w:pPr', {}, `<w:keepNext/>${spacing}${indentXml(indent)}${valued('w:outlineLvl', level - 1)}`) +
       element('w:rPr', {}, `<w:b/>${sizeXml(sizeHalfPoints)}`),
   )
 }
@@ -157,8 +157,7 @@ function headingStyle(level: number, look: DocumentDefaults): string {
 function tocStyle(level: number, look: DocumentDefaults): string {
   const left = 220 * (level - 1)
   const indent = { ...((left > 0 || look.leftIndentTwips) && { 'w:left': left }), ...besideText(look) }
-  const indentXml = Object.keys(indent).length > 0 ? element('w:ind', indent) : ''
-  const properties = element('w:pPr', {}, element('w:spacing', { 'w:after': 100 }) + indentXml)
+  const properties = element('w:pPr', {}, element('w:spacing', { 'w:after': 100 }) + indentXml(indent))
   return styleXml(`TOC${level}`, `toc ${level}`, FOLLOWED_BY_NORMAL + properties)
 }
 

@@ -2,7 +2,7 @@
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
 import { hasTag } from '../../../office-graphics/markup'
-import { type BlockBase, type BodyElement, type BuildContext, type DocBlock, type PassthroughBlock } from '../../model'
+import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractImage } from '../pictures/media'

@@ -47,17 +47,12 @@ function sized(xml: string, { widthPx, heightPx }: DrawingEdit): string {
   // Sizes in percent of the page, and those that follow the text, would win.
   let own = xml
   if (widthPx) own = editFirst(own, 'wp14:sizeRelH', () => '')
-  if (heightPx)
-    own = editFirst(
-      editFirst(own, 'wp14:sizeRelV', () => ''),
-      'a:spAutoFit',
-      () => '<a:noAutofit/>',
-    )
-  return editFirst(
-    editFirst(own, 'wp:extent', tag => setAttrs(tag, size)),
-    'a:xfrm',
-    frame => editFirst(frame, 'a:ext', tag => setAttrs(tag, size)),
-  )
+  if (heightPx) {
+    own = editFirst(own, 'wp14:sizeRelV', () => '')
+    own = editFirst(own, 'a:spAutoFit', () => '<a:noAutofit/>')
+  }
+  own = editFirst(own, 'wp:extent', tag => setAttrs(tag, size))
+  return editFirst(own, 'a:xfrm', frame => editFirst(frame, 'a:ext', tag => setAttrs(tag, size)))
 }
 
 function turned(xml: string, { rotDeg, flipH, flipV }: DrawingEdit): string {

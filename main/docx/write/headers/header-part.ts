@@ -2,11 +2,11 @@
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
-import { tableOf, type DocRun, type HfParagraph } from '../../model'
+import type { DocRun, HfParagraph } from '../../model'
 import { hasTag, readRoot, rootStartTag, splitXmlChildren } from '../../../office-graphics/markup'
 import { decodedTextOf } from '../../parts/item-text'
 import { mergePPrFormat } from '../paragraph/merge-format'
-import { fieldXml, runsXml } from '../paragraph/runs'
+import { PAGE_FIELDS, fieldXml, runsXml } from '../paragraph/runs'
 import { takeDrawings, takeWatermarks } from './drawing-runs'
 import { watermarkParagraphXml } from './watermark'
 
@@ -27,7 +27,6 @@ export type WatermarkEdit = string | null | undefined
 const WATERMARK_NS = { 'xmlns:v': VML_NS, 'xmlns:o': OFFICE_NS, 'xmlns:w10': OFFICE_WORD_NS }
 const PART_NS = { 'xmlns:w': W_NS, 'xmlns:r': R_NS, ...WATERMARK_NS }
 const MARKS = new RegExp(`([${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
-const FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
 
 /**
  * Tables and drawings on their own stay where they are. The first paragraph of text gives way to the new text, which takes the
@@ -116,6 +115,6 @@ function withFields(run: DocRun): DocRun[] {
   return pieces
     .filter(piece => piece !== '')
     .map(piece =>
-      FIELDS[piece] ? { text: '', link, ins, del, rangeMarkXml: fieldXml(FIELDS[piece], '1', format) } : { ...run, text: piece },
+      PAGE_FIELDS[piece] ? { text: '', link, ins, del, rangeMarkXml: fieldXml(PAGE_FIELDS[piece], '1', format) } : { ...run, text: piece },
     )
 }

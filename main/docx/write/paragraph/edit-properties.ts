@@ -2,12 +2,13 @@
 
 import type { ListReference, ParagraphFormat, RevisionInfo, RevisionRecord } from '../../model'
 import { editChild, element, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
-import { valued } from '../../markup/valued-elements'
+import { toggleXml, valued } from '../../markup/valued-elements'
 import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'
 
-export type ParagraphToggle = 'keepNext' | 'keepLines' | 'pageBreakBefore' | 'widowControl' | 'contextualSpacing'
+export const PARAGRAPH_TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
+export type ParagraphToggle = (typeof PARAGRAPH_TOGGLES)[number]
 
 /** What is absent stays as it is; null takes it away. */
 export interface ParagraphEdit {
@@ -38,8 +39,7 @@ export function editParagraphProperties(pPr: string, { styleId, list, format, to
       rawAttr(old, 'w:before') ? old : setAttrs(old, { 'w:before': 0 }),
     )
   }
-  for (const [name, isOn] of Object.entries(toggles))
-    put(`w:${name}`, isOn === null ? null : isOn ? `<w:${name}/>` : valued(`w:${name}`, 0))
+  for (const [name, isOn] of Object.entries(toggles)) put(`w:${name}`, isOn === null ? null : toggleXml(`w:${name}`, isOn))
   if (styleId !== undefined) put('w:pStyle', styleId && valued('w:pStyle', styleId))
   if (list !== undefined) put('w:numPr', list && listReferenceXml(list.numId, clampListLevel(list.ilvl)))
   if (mark !== undefined) xml = withParagraphMarkRevision(withParagraphMarkRevision(xml, null), mark ?? undefined) || '<w:pPr/>'

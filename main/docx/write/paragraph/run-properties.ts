@@ -14,7 +14,7 @@ import {
   splitElement,
   splitXmlChildren,
 } from '../../../office-graphics/markup'
-import { rawBool, sizeXml, valued } from '../../markup/valued-elements'
+import { rawBool, sizeXml, toggleXml, valued } from '../../markup/valued-elements'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
 
@@ -182,8 +182,7 @@ function capsOf(all: string | undefined, small: string | undefined): CharacterFo
 
 /** One kind of capitals switches off the other. */
 export function capsXml(caps: NonNullable<CharacterFormat['caps']>): Record<'w:caps' | 'w:smallCaps', string> {
-  const written = (name: string, isWanted: boolean): string => (isWanted ? `<${name}/>` : valued(name, 0))
-  return { 'w:caps': written('w:caps', caps === 'all'), 'w:smallCaps': written('w:smallCaps', caps === 'small') }
+  return { 'w:caps': toggleXml('w:caps', caps === 'all'), 'w:smallCaps': toggleXml('w:smallCaps', caps === 'small') }
 }
 
 function isOn(name: string, xml: string): boolean {

@@ -28,7 +28,7 @@ const CHARACTER_ELEMENTS = tableOf<string>({
 const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
 
 /** Characters that stand for a number of every page. */
-const PAGE_FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
+export const PAGE_FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
 
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 

@@ -1,8 +1,9 @@
 // The house style merged into a style that a document has, and into its defaults.
 
 import { editChild, intAttr, setAttrs } from '../../../office-graphics/markup'
-import { valued } from '../../markup/valued-elements'
+import { toggleXml, valued } from '../../markup/valued-elements'
 import type { ListReference } from '../../model'
+import { PARAGRAPH_TOGGLES, type ParagraphToggle } from '../paragraph/edit-properties'
 import { PPR_CHILD_ORDER, listReferenceXml, rounded, writtenAlign } from '../paragraph/paragraph-format'
 import { RPR_CHILD_ORDER, capsXml } from '../paragraph/run-properties'
 
@@ -21,12 +22,7 @@ export interface StyleMerge {
     color?: string
     caps?: 'all' | 'small' | 'none'
   }
-  pPr?: {
-    keepNext?: boolean
-    keepLines?: boolean
-    pageBreakBefore?: boolean
-    widowControl?: boolean
-    contextualSpacing?: boolean
+  pPr?: Partial<Record<ParagraphToggle, boolean>> & {
     list?: ListReference
     align?: string
     spaceBeforeTwips?: number
@@ -45,7 +41,6 @@ type RunMerge = NonNullable<StyleMerge['rPr']>
 type ParagraphMerge = NonNullable<StyleMerge['pPr']>
 
 const RUN_TOGGLES = { bold: ['w:b', 'w:bCs'], italic: ['w:i', 'w:iCs'], strike: ['w:strike'] } as const
-const PARAGRAPH_TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
 
 /** Children of the part's root, as far as a save adds any. */
 export const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
@@ -144,10 +139,6 @@ function mergePPrXml(pPr = '<w:pPr/>', merge: ParagraphMerge): string {
   xml = editChild(xml, PPR_CHILD_ORDER, 'w:ind', old => mergeIndentXml(old, merge))
   if (align) xml = editChild(xml, PPR_CHILD_ORDER, 'w:jc', (tag = '<w:jc/>') => setAttrs(tag, { 'w:val': writtenAlign(align) }))
   return xml
-}
-
-function toggleXml(name: string, isOn: boolean): string {
-  return isOn ? `<${name}/>` : valued(name, 0)
 }
 
 function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string | undefined {

@@ -6,7 +6,7 @@ import { valued } from '../../markup/valued-elements'
 import { tableOf, type BorderLines, type RevisionRecord, type TableCellModel } from '../../model'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
-import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties } from './table'
+import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
 import { TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
@@ -89,12 +89,7 @@ export function editCell(cellXml: string, { widthTwips, vAlign, borders, ...cell
   if (vAlign) properties.push(['w:vAlign', valued('w:vAlign', vAlign)])
   if (widthTwips !== undefined) properties.push(['w:tcW', lengthXml('w:tcW', widthTwips)])
   return editChild(cellXml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') =>
-    withLines(
-      properties.reduce((xml, [name, property]) => editChild(xml, TCPR_ORDER, name, () => property), tcPr),
-      TCPR_ORDER,
-      'w:tcBorders',
-      borders,
-    ),
+    withLines(withProperties(tcPr, TCPR_ORDER, properties), TCPR_ORDER, 'w:tcBorders', borders),
   )
 }
 
@@ -104,9 +99,7 @@ export function editRow(rowXml: string, { isHeader, heightTwips, isWhole }: RowE
   if (isWhole !== undefined) properties.push(['w:cantSplit', isWhole ? '<w:cantSplit/>' : undefined])
   if (heightTwips !== undefined)
     properties.push(['w:trHeight', heightTwips > 0 ? valued('w:trHeight', Math.round(heightTwips)) : undefined])
-  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') =>
-    properties.reduce((xml, [name, property]) => editChild(xml, TRPR_ORDER, name, () => property), trPr),
-  )
+  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, properties))
 }
 
 /** How a `w:tbl` stands between the margins, and the lines of cells that name none. */
@@ -119,24 +112,17 @@ export function editTable(tableXml: string, { align, borders }: TableEdit): stri
 
 /** Sides that are not named stay as they are. */
 function withLines(properties: string, order: readonly string[], name: string, borders: BorderLines = {}): string {
-  const sides = BORDER_SIDES.filter(side => borders[side])
-  if (sides.length === 0) return properties
-  return editChild(properties, order, name, (old = `<${name}/>`) =>
-    sides.reduce((xml, side) => editChild(xml, BORDER_ORDER, `w:${side}`, () => borderLineXml(side, borders[side]!)), old),
-  )
+  const lines = BORDER_SIDES.filter(side => borders[side]).map(side => [`w:${side}`, borderLineXml(side, borders[side]!)] as const)
+  if (lines.length === 0) return properties
+  return editChild(properties, order, name, (old = `<${name}/>`) => withProperties(old, BORDER_ORDER, lines))
 }
 
 /** A `w:tr` that was inserted or deleted under change tracking; with null neither. */
 export function editRowChange(rowXml: string, change: RevisionRecord | null): string {
-  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') =>
-    (['ins', 'del'] as const).reduce(
-      (xml, kind) =>
-        editChild(xml, TRPR_ORDER, `w:${kind}`, () =>
-          change?.kind === kind ? element(`w:${kind}`, changeAttributes(change, '0')) : undefined,
-        ),
-      trPr,
-    ),
+  const properties = ['ins', 'del'].map(
+    kind => [`w:${kind}`, change?.kind === kind ? element(`w:${kind}`, changeAttributes(change, '0')) : undefined] as const,
   )
+  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, properties))
 }
 
 export function editTableColumns(tableXml: string, widthsTwips: readonly number[]): string {

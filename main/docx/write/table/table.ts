@@ -109,10 +109,16 @@ function cellPropertiesXml(cell: TableCellModel, widthTwips: number): string {
     ['w:vAlign', vAlign && vAlign !== 'top' ? valued('w:vAlign', vAlign) : undefined],
   ]
   if (borders) properties.push(['w:tcBorders', cellBordersXml(borders)])
-  return properties.reduce(
-    (tcPr, [name, xml]) => editChild(tcPr, TCPR_ORDER, name, () => xml),
-    rawTcPr?.endsWith('</w:tcPr>') ? rawTcPr : '<w:tcPr/>',
-  )
+  return withProperties(rawTcPr?.endsWith('</w:tcPr>') ? rawTcPr : '<w:tcPr/>', TCPR_ORDER, properties)
+}
+
+/** Each in the place of the one of its name; undefined takes that away. */
+export function withProperties(
+  xml: string,
+  order: readonly string[],
+  properties: readonly (readonly [name: string, property: string | undefined])[],
+): string {
+  return properties.reduce((edited, [name, property]) => editChild(edited, order, name, () => property), xml)
 }
 
 function cellBordersXml(borders: NonNullable<TableCellModel['borders']>): string {
