@@ -3,10 +3,10 @@
 import { PDFBool, PDFDocument, PDFName, degrees, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, type WrittenNotes } from './annotations'
-import { arrangePages } from './pages'
+import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
-import { finalPageIndex, movedFills, writeStaticFormFills } from './form-fills'
+import { movedFills, writeStaticFormFills } from './form-fills'
 import { fillForm, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
@@ -49,19 +49,12 @@ export async function applySaveRequest(
   }
   if (metadata) setMetadata(doc, metadata, origin.nowMs)
   const arranged = arrangePages(doc, request)
-  if (staticFormFills) {
-    const pageOf = (index: number): number | undefined => (pages[index] ? finalPageIndex(request, index) : undefined)
-    writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
-  }
+  const pageOf = (index: number): number | undefined => placeOf(arranged, pages[index])
+  if (staticFormFills) writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
   const result = await write(doc, formValues.length > 0)
   await readBack(result, arranged)
-  if (content) checkContent(verifyContent(tools, result, content, index => placeOf(arranged, pages[index])))
+  if (content) checkContent(verifyContent(tools, result, content, pageOf))
   return { bytes: result, ...content?.skips }
-}
-
-function placeOf(arranged: readonly PDFPage[], page: PDFPage | undefined): number | undefined {
-  const place = page ? arranged.indexOf(page) : -1
-  return place < 0 ? undefined : place
 }
 
 function checkContent(failures: readonly PdfVerifyFailure[]): void {

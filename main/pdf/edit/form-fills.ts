@@ -3,7 +3,7 @@
 
 import { PDFHexString, PDFName, type PDFDocument } from '@pdfme/pdf-lib'
 import { pdfText } from './annotations'
-import type { PdfSaveRequest, PdfStaticFormFill } from './channels'
+import type { PdfStaticFormFill } from './channels'
 
 const STATIC_FORM_FILLS_KEY = PDFName.of('DovetrailStaticFormFills')
 const KINDS: readonly unknown[] = ['text', 'check', 'cross'] satisfies PdfStaticFormFill['kind'][]
@@ -45,14 +45,6 @@ export function movedFills(fills: readonly PdfStaticFormFill[], pageOf: (index: 
     const pageIndex = pageOf(fill.pageIndex)
     return pageIndex === undefined ? [] : { ...fill, pageIndex }
   })
-}
-
-/** Where a page of the file as it was read stands in the saved one. */
-export function finalPageIndex({ deletedPages = [], pageOrder = [] }: PdfSaveRequest, page: number): number | undefined {
-  if (deletedPages.includes(page)) return undefined
-  if (pageOrder.length === 0) return page - deletedPages.filter(deleted => deleted < page).length
-  const at = pageOrder.filter(index => !deletedPages.includes(index)).indexOf(page)
-  return at < 0 ? undefined : at
 }
 
 function isStaticFormFill(value: unknown): value is PdfStaticFormFill {

@@ -1,6 +1,6 @@
 // Lines that were full in the PDF still have to fit when other fonts draw them, or every one of them leaves a word on the next.
 
-import type { IrLine, IrSpan, IrTextBlock } from '../layout'
+import type { IrLine, IrSpan, IrTextBlock, Rect } from '../layout'
 import type { InstalledFonts } from './installed-fonts'
 
 /** The advance width of a text, or nothing when it cannot be measured. */
@@ -11,7 +11,8 @@ interface LineMeasure {
   codepoints: number
 }
 
-const OVERFLOW_RATIO = 1
+const WRAP_PAD_RATIO = 0.04
+const WRAP_PAD_MIN_PT = 4
 const OVERFLOW_ABS_PT = 0.25
 const SPACING_CAP_EMS = 0.05
 const SHRINK_STEP_PT = 0.5
@@ -47,6 +48,11 @@ const FULL_WIDTH: readonly (readonly [from: number, to: number])[] = [
   [0xffe0, 0xffe6],
   [0x20000, 0x3fffd],
 ]
+
+/** What a box of text gets beside its own width: other programs set text a little wider, and its last word must not fall on a new line. */
+export function wrapPadding({ x0, x1 }: Rect): number {
+  return Math.max(WRAP_PAD_MIN_PT, WRAP_PAD_RATIO * (x1 - x0))
+}
 
 export function systemFontMeasurer(fonts: InstalledFonts): Measurer {
   return (text, family, sizePt, bold, italic) => {
@@ -106,7 +112,7 @@ function requiredSpacing(block: IrTextBlock, availWidthPt: number, measure: Meas
     const measured = measureLine(line, measure, scale)
     if (!measured) return undefined
     const availPt = availWidthPt - (index === 0 ? Math.max(0, firstLineIndentPt) : 0)
-    if (measured.widthPt <= availPt * OVERFLOW_RATIO + OVERFLOW_ABS_PT) continue
+    if (measured.widthPt <= availPt + OVERFLOW_ABS_PT) continue
     spacing = Math.min(spacing, (availPt - measured.widthPt) / measured.codepoints)
   }
   return spacing

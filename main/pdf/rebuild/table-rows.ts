@@ -12,9 +12,14 @@ export function columnStarts(row: readonly IrTableCell[]): number[] {
   })
 }
 
+/** The cell of a row that begins at this column of the grid. */
+export function cellAt(row: readonly IrTableCell[], column: number): IrTableCell | undefined {
+  return row[columnStarts(row).indexOf(column)]
+}
+
 /** How many rows the cell covers that begins there. */
 export function rowSpanOf({ rows }: IrTable, row: number, column: number): number {
-  const isContinued = (below: readonly IrTableCell[]) => below[columnStarts(below).indexOf(column)]?.vMerge === 'continue'
+  const isContinued = (below: readonly IrTableCell[]) => cellAt(below, column)?.vMerge === 'continue'
   const end = rows.findIndex((below, index) => index > row && !isContinued(below))
   return (end < 0 ? rows.length : end) - row
 }

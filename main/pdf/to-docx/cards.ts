@@ -2,6 +2,7 @@
 
 import { buildAnchoredTextboxParagraphXml, type DocRun, type FinalBlock } from '../../docx'
 import { rectHeight, rectUnionAll, rectWidth, type IrPage, type IrTextBlock } from '../layout'
+import { wrapPadding } from '../rebuild'
 import type { CardItem } from './flow-items'
 import { indentFormat, indentsOf } from './indents'
 import { blockFormat } from './paragraphs'
@@ -18,16 +19,9 @@ interface Placement {
   id: number
 }
 
-const FRAME_WRAP_PAD_RATIO = 0.04
-const FRAME_WRAP_PAD_MIN_PT = 4
 const CARD_CORNER_RADIUS_PT = 6
 /** Above all pictures that are pinned to the page. */
 const CARD_Z_BASE = 2000
-
-/** Text in a frame gets a little more room than it had, or the last word of a line wraps in other fonts. */
-export function wrapPadPt(widthPt: number): number {
-  return Math.max(FRAME_WRAP_PAD_MIN_PT, FRAME_WRAP_PAD_RATIO * widthPt)
-}
 
 /** The measured space before the first text lies partly inside the card. */
 export function cardSpacingBeforePt({ card, members }: CardItem): number {
@@ -44,7 +38,7 @@ export function cardToSave({ card, cardId, members }: CardItem, placement: Place
   const insets = {
     l: Math.max(0, text.x0 - box.x0),
     t: Math.max(0, box.y1 - text.y1) * heightScale,
-    r: Math.max(0, box.x1 - text.x1 - wrapPadPt(width)),
+    r: Math.max(0, box.x1 - text.x1 - wrapPadding(box)),
     b: Math.max(0, text.y0 - box.y0) * heightScale,
   }
   const indents = indentsOf(members, { leftPt: text.x0, rightPt: text.x1 })

@@ -17,7 +17,7 @@ export interface PageGeometry {
 }
 
 /** Letter paper, for a document that does not tell. */
-const DEFAULT_PAGE = { widthPt: 612, heightPt: 792 }
+export const DEFAULT_PAGE = { widthPt: 612, heightPt: 792 }
 const MARGIN_MIN_PT = 12
 const MARGIN_MAX_PT = 108
 const MARGIN_DEFAULT_PT = 72

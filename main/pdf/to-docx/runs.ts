@@ -99,7 +99,7 @@ function raisedFormat({ box, fontSize, noteRef }: IrSpan, { spans, baseline }: I
 }
 
 /** Nothing for what is nearly white: it marks no text. */
-export function nearestHighlight(hex: string): string | undefined {
+function nearestHighlight(hex: string): string | undefined {
   const color = hexRgb(hex)
   if (!color) return undefined
   const distance = (other: string): number => squaredDistance(color, hexRgb(other)!)

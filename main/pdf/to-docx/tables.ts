@@ -2,7 +2,7 @@
 
 import { generateTableModelXml, type CellParagraph, type FinalBlock, type TableCellModel, type TableModel } from '../../docx'
 import { detectCellHAlign, rectHeight, rowBoundaries, type IrTable, type IrTableCell } from '../layout'
-import { preflightFitBlock, type Measurer } from '../rebuild'
+import { cellAt, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
 import { blockFormat } from './paragraphs'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
@@ -42,15 +42,14 @@ const RULE_EIGHTHS = 4
 
 export function tableToSave(table: IrTable, measure: Measurer, placement: Placement): FinalBlock {
   const { heightScale, indentPt = 0, roomPt = 0, shavePt = 0, floatPos } = placement
-  const colWidthsPt = widenedColumns(table, roomPt)
+  const isRightAligned = rightAlignedColumns(table)
+  const colWidthsPt = widenedColumns(table, isRightAligned, roomPt)
   const rowScale = heightScale * tableSqueezeFactor(table, heightScale)
   const padding = cellPaddingPt(table)
   const lostTwips = (isRuled(table) ? BORDER_EAT_TWIPS : 0) + Math.round((shavePt * TWIPS_PER_PT) / Math.max(1, table.rows.length))
   const borders = bordersOf(table)
   const model: TableModel = {
-    rows: table.rows.map(row =>
-      cellsOf(table, row, { rowScale, padding, measure, colWidthsPt, isRightAligned: rightAlignedColumns(table) }),
-    ),
+    rows: table.rows.map(row => cellsOf(table, row, { rowScale, padding, measure, colWidthsPt, isRightAligned })),
     colWidthsTwips: colWidthsPt.map(width => Math.max(1, twips(width))),
     rowHeightsTwips: tableRowHeightsPt(table).map(height =>
       height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
@@ -139,10 +138,10 @@ interface CellLook {
 }
 
 /** Without lines a column is as wide as its text, so that the last one would wrap at the next letter. */
-function widenedColumns(table: IrTable, roomPt: number): number[] {
+function widenedColumns(table: IrTable, isRightAligned: readonly boolean[], roomPt: number): number[] {
   const last = table.colWidthsPt.length - 1
   if (isRuled(table) || table.rows.some(row => row.some(cell => cell.fill))) return table.colWidthsPt
-  const morePt = rightAlignedColumns(table)[last] ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
+  const morePt = isRightAligned[last] ? Math.min(roomPt, RIGHT_ALIGNED_ROOM_PT) : roomPt
   return table.colWidthsPt.map((width, index) => (index === last ? width + Math.max(0, morePt) : width))
 }
 
@@ -155,15 +154,6 @@ function rightAlignedColumns({ rows, colWidthsPt }: IrTable): boolean[] {
     })
     const spread = (edges: number[]): number => Math.max(...edges) - Math.min(...edges)
     return boxes.length > 1 && spread(boxes.map(box => box.x1)) <= SAME_EDGE_PT && spread(boxes.map(box => box.x0)) > 2 * SAME_EDGE_PT
-  })
-}
-
-function cellAt(row: readonly IrTableCell[], column: number): IrTableCell | undefined {
-  let next = 0
-  return row.find(cell => {
-    const from = next
-    next += Math.max(1, cell.gridSpan)
-    return from === column
   })
 }
 

@@ -2,9 +2,9 @@
 
 import type { DocxSaveOptions, FinalBlock, ParagraphFormat } from '../../docx'
 import { rectHeight, rectWidth, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
-import { preflightFitBlock, type Measurer } from '../rebuild'
+import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { Body } from './body'
-import { cardToSave, markedRuns, wrapPadPt } from './cards'
+import { cardToSave, markedRuns } from './cards'
 import { flowSectionsOf, isFloatImage, pinnedImagesOf, type FlowItem } from './flow-items'
 import { budgetLine, pageBudget, type PageBudget } from './height-budget'
 import { indentFormat, indentsOf, type ColumnEdges, type Indents } from './indents'
@@ -12,7 +12,7 @@ import { isFullColumn, joinColumns } from './join-columns'
 import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
 import { notesToSave } from './notes'
-import { computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
+import { DEFAULT_PAGE, computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
 import { blockFormat, borderFormat, generated, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
 import { runningLinesToSave } from './running-lines'
@@ -33,8 +33,6 @@ interface Writing {
 
 /** Apart from the ids that the save gives to pictures. */
 const FIRST_CARD_ID = 1_000_000
-/** Letter paper, for a document without pages. */
-const NO_PAGE = { widthPt: 612, heightPt: 792 }
 /** A table as tall as the page would push its last row off it. */
 const FULL_PAGE_TABLE_RATIO = 0.93
 const FULL_PAGE_TABLE_SHAVE_PT = 12
@@ -65,7 +63,7 @@ export function pagesToSaveBlocks(
       body.writeSpacer()
     }
   }
-  const { section, ...last } = body.finish(pages[0] ?? NO_PAGE)
+  const { section, ...last } = body.finish(pages[0] ?? DEFAULT_PAGE)
   const footnotes = notesToSave(pages)
   return {
     blocks: body.blocks,
@@ -197,7 +195,7 @@ function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing)
 function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage): FinalBlock {
   const { box, align, border } = block
   const widthPt = Math.max(1, rectWidth(box))
-  const padPt = wrapPadPt(widthPt)
+  const padPt = wrapPadding(box)
   const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
   const format: ParagraphFormat = {
     ...blockFormat(block),

@@ -3,9 +3,9 @@
 import type { Offset, OpenedDeck, Slide } from '../../pptx/model'
 import { addElement, addPicture, addRawElement, buildTableGridXml, type AddElementOptions } from '../../pptx/writer'
 import type { IrBorder, IrImageBlock, IrPage, IrTextBlock, PageRender, Rect, ShapeFill } from '../layout'
-import { noteMarksOf, preflightFitBlock, type Measurer } from '../rebuild'
+import { noteMarksOf, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { pageMapper, type PageTools } from './page-mapper'
-import { paragraphOf, textFrame, wrapPadding } from './paragraphs'
+import { paragraphOf, textFrame } from './paragraphs'
 import { tableGrid } from './tables'
 
 const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }

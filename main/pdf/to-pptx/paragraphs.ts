@@ -9,16 +9,8 @@ import { joinedSpans, type NoteMarks } from '../rebuild'
 const USUAL_PITCH = 1.2
 const DESCENT = 0.21
 
-const WRAP_PAD_RATIO = 0.04
-const WRAP_PAD_MIN_PT = 4
-
 /** Percent of the text's height. */
 const RAISED = 30
-
-/** Other programs set text a little wider, and its last word must not fall on a new line. */
-export function wrapPadding({ x0, x1 }: Rect): number {
-  return Math.max(WRAP_PAD_MIN_PT, WRAP_PAD_RATIO * (x1 - x0))
-}
 
 export interface TextFrame {
   /** The room that the lines take, which is more than their ink. */

@@ -2,9 +2,9 @@
 
 import type { TableCellSpec, TableGridBorder, TableGridOptions } from '../../pptx/writer'
 import { rectUnionAll, type IrTable, type IrTableCell } from '../layout'
-import { columnStarts, preflightFitBlock, rowHeightsPt, rowSpanOf } from '../rebuild'
+import { columnStarts, preflightFitBlock, rowHeightsPt, rowSpanOf, wrapPadding } from '../rebuild'
 import type { PageMapper, PageTools } from './page-mapper'
-import { paragraphOf, textFrame, wrapPadding } from './paragraphs'
+import { paragraphOf, textFrame } from './paragraphs'
 
 const RULE_PT = 0.75
 const SEPARATOR_PT = 1

@@ -3,7 +3,7 @@
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../xlsx/contract'
 import { toRef } from '../../xlsx/package'
 import type { IrPage, IrTable, IrTableCell, IrTextBlock } from '../layout'
-import { columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
+import { cellAt, columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
 import { columnReader, type CellValue } from './cell-values'
 import { boundsOfTables, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
@@ -160,7 +160,7 @@ interface GridPlace {
 /** Without cells that reach into the next one. */
 function textsOfColumn({ rows }: IrTable, column: number, marks: NoteMarks): string[] {
   return rows.flatMap(row => {
-    const cell = row[columnStarts(row).indexOf(column)]
+    const cell = cellAt(row, column)
     return cell && cell.gridSpan <= 1 && cell.vMerge !== 'continue' ? cellText(cell, marks) : []
   })
 }

@@ -125,8 +125,9 @@ function hasSamePicture({ pdfium }: EditedPage, one: number, other: number): boo
   return data !== undefined && otherData !== undefined && Buffer.compare(data, otherData) === 0
 }
 
-function insertAt({ pdfium, page, ...rest }: EditedPage, obj: number, layer: PdfImageLayer | undefined): void {
-  const text = layer === 'belowText' ? firstTextIndex({ pdfium, page, ...rest }) : -1
+function insertAt(edited: EditedPage, obj: number, layer: PdfImageLayer | undefined): void {
+  const { pdfium, page } = edited
+  const text = layer === 'belowText' ? firstTextIndex(edited) : -1
   if (text < 0) pdfium.FPDFPage_InsertObject(page, obj)
   else if (!pdfium.FPDFPage_InsertObjectAtIndex(page, obj, text)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
 }

@@ -30,13 +30,14 @@ function checkEdit({ page, objects }: PageTexts, edit: PdfTextEdit): PdfTextEdit
   const { x0, y0, x1, y1 } = matchBounds(match.matches)
   const isWhole = norm(textOf(match.matches)) === norm(edit.oldText)
   const [left, , right] = edit.rect
-  const drawn = readingOrder(match.matches).map(({ obj, text }) => {
+  const inOrder = readingOrder(match.matches)
+  const drawn = inOrder.map(({ obj, text }) => {
     const color = fillColor(page.pdfium, obj)
     return { text, color: color && ([color.red, color.green, color.blue] as RgbColor) }
   })
   const colorRuns = isWhole ? runsOf(matchCharColors(drawn, edit.oldText) ?? []) : []
   const baseColor = drawn[0]?.color
-  const [first] = readingOrder(match.matches)
+  const [first] = inOrder
   return {
     reason: null,
     bounds: isWhole ? [x0, y0, x1, y1] : [left, y0, right, y1],

@@ -64,7 +64,7 @@ function insertText(page: EditedPage, fonts: PageFonts, insert: PdfTextInsert): 
   for (const line of lines) page.pdfium.FPDFPage_InsertObject(page.page, line)
 }
 
-export function textInsertAxes(degrees = 0): (typeof AXES)[number] {
+function textInsertAxes(degrees = 0): (typeof AXES)[number] {
   const turn = ((degrees % 360) + 360) % 360
   return AXES[turn / 90] ?? AXES[0]
 }

@@ -71,7 +71,7 @@ function unchangedEnds(old: readonly string[], next: readonly string[], edit: Pd
 }
 
 /** How many letters stay beside a changed blank, at the start and at the end; nothing for ends that change with a letter. */
-export function wsEditClamp(oldText: string, newText: string): { headNS?: number; tailNS?: number } | undefined {
+function wsEditClamp(oldText: string, newText: string): { headNS?: number; tailNS?: number } | undefined {
   const [old, next] = [foldMap(oldText, true).units, foldMap(newText, true).units]
   const { head, tail } = commonEnds(old, next)
   const windows = [old, next].map(units => units.slice(head, units.length - tail)).filter(units => units.length > 0)

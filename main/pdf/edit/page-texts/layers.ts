@@ -8,7 +8,7 @@ export type Extent = readonly [left: number, right: number]
 const MOST_OVERLAP = 0.3
 
 /** The number of each extent's chain. Of chains that end about as near, the longer one goes on. */
-export function chainLayers(extents: readonly Extent[], tieMargin = 0): number[] {
+function chainLayers(extents: readonly Extent[], tieMargin = 0): number[] {
   const chains: { tail: Extent; size: number }[] = []
   return extents.map(extent => {
     const near = chains

@@ -39,6 +39,12 @@ export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = 
   return arranged
 }
 
+/** Where a page now stands among those that are left. */
+export function placeOf(arranged: readonly PDFPage[], page: PDFPage | undefined): number | undefined {
+  const place = page ? arranged.indexOf(page) : -1
+  return place < 0 ? undefined : place
+}
+
 /** Nobody shall find in the file what was deleted from it. */
 function forget(doc: PDFDocument, deleted: readonly PDFPage[], left: readonly PDFPage[]): void {
   const needed = new Set(left.flatMap(contentsOf))

@@ -1,4 +1,4 @@
-export { arrangePages } from './arrange-pages'
+export { arrangePages, placeOf } from './arrange-pages'
 export { extractPages, insertBlankPage, insertPdf, mergePdfs, replacePages, splitPdf, type PagesInserted } from './move-between-files'
 export { cropPages, setPageSize, splitIntoTiles } from './page-boxes'
 export { placeOnSheets, type SheetLayout } from './sheets'

@@ -3,7 +3,7 @@
 import { EncryptedPDFError, PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError, errorText } from '../../../../common'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
-import { arrangePages } from './arrange-pages'
+import { arrangePages, placeOf } from './arrange-pages'
 
 export class PageError extends CodedError<'no-pages' | 'empty-crop' | 'protected-file' | 'damaged-file'> {}
 
@@ -65,9 +65,9 @@ export async function replacePages(
   const [first] = replaced
   if (first === undefined) throw new PageError('no-pages', 'replacePages: no valid pages to replace')
   const { length } = await insertAll(doc, other, first)
-  const deletedPages = replaced.map(index => index + length)
-  arrangePages(doc, { deletedPages })
-  moveFills(doc, index => (deletedPages.includes(index) ? undefined : index - deletedPages.filter(page => page < index).length))
+  const pages = doc.getPages()
+  const arranged = arrangePages(doc, { deletedPages: replaced.map(index => index + length) })
+  moveFills(doc, index => placeOf(arranged, pages[index]))
   return { bytes: await save(doc), inserted: length, removed: replaced.length }
 }
 

@@ -1,6 +1,7 @@
 // What of a page is shown: cropped, on paper of another size, or cut into tiles.
 
 import type { PDFPage } from '@pdfme/pdf-lib'
+import { angleOf } from '../annotations'
 import { gridOf } from './grid'
 import { PageError, newPdf, openPdf, save } from './move-between-files'
 
@@ -81,7 +82,7 @@ function boxOfPart(page: PDFPage, [l, t, r, b]: PagePart): PageBox {
     width: width * box.width,
     height: height * box.height,
   })
-  switch (((page.getRotation().angle % 360) + 360) % 360) {
+  switch (angleOf(page)) {
     case 90:
       return part(t, l, b - t, r - l)
     case 180:

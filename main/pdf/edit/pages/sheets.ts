@@ -2,6 +2,7 @@
 
 import { PDFName, degrees, rgb, type PDFEmbeddedPage, type PDFPage } from '@pdfme/pdf-lib'
 import { savePdfDocument, withPdfDocument, type Pdfium } from '../../pdfium'
+import { angleOf } from '../annotations'
 import { gridOf } from './grid'
 import { newPdf, openPdf, save } from './move-between-files'
 
@@ -85,7 +86,7 @@ function withMarksDrawn(pdfium: Pdfium, bytes: Uint8Array): Uint8Array {
 
 function shownSize(page: PDFPage): Shown {
   const { width, height } = page.getCropBox()
-  const angle = ((page.getRotation().angle % 360) + 360) % 360
+  const angle = angleOf(page)
   return angle % 180 === 0 ? { width, height, angle } : { width: height, height: width, angle }
 }
 

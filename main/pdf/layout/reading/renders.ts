@@ -17,8 +17,8 @@ export function wholePage(pdfium: Pdfium, page: number): Rect {
 }
 
 /**
- * The pixels of a region of the page as shown, without annotations unless it is to have its marks. A large one is drawn smaller, so that it fits into memory; nothing
- * when PDFium cannot draw it.
+ * The pixels of a region of the page as shown, without annotations unless it is to have its marks. A large one is drawn smaller, so that it
+ * fits into memory; nothing when PDFium cannot draw it.
  */
 export function renderPixels(
   pdfium: Pdfium,
