@@ -3,14 +3,13 @@
 import { editChild, firstTag, readAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../../../office-graphics/package'
 import type { WorkbookFilterState } from '../../contract'
+import { tablePaths } from '../tables'
 import { FilterEditError, serializeAutoFilter } from './filter-state'
 
-const TABLE_PART = /^xl\/tables\/[^/]+\.xml$/
 const TABLE_ORDER = ['autoFilter', 'sortState', 'tableColumns', 'tableStyleInfo', 'extLst']
 
 export async function applyTableFilter(editor: PackageEditor, tableName: string, filter: WorkbookFilterState['filter']): Promise<void> {
-  for (const path of editor.paths()) {
-    if (!TABLE_PART.test(path)) continue
+  for (const path of tablePaths(editor)) {
     const xml = await editor.readText(path)
     const tag = firstTag(xml, 'table')
     const name = readAttr(tag, 'displayName') ?? readAttr(tag, 'name')

@@ -1,2 +1,3 @@
 export { TableAddError } from './errors'
 export { applyTableAdditions, refuseTableNames } from './table-additions'
+export { tablePaths } from './table-paths'

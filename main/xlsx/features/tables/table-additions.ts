@@ -17,12 +17,12 @@ import { DefinedNameError, WORKBOOK_PATH, cellTextInAttribute, editWorksheetChil
 import { isValidName } from '../names'
 import { TableAddError } from './errors'
 import { settleHeaderRow } from './header-row'
+import { tablePaths } from './table-paths'
 
 type TableAddition = Omit<WorkbookTableAdd, 'sheetId'> & { worksheetPath: string }
 
 const CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.table+xml'
 const DEFAULT_STYLE = 'TableStyleMedium2'
-const TABLE_PART = /^xl\/tables\/[^/]+\.xml$/
 
 /** Each table is written before the next is examined, so those of one save stand in each other's way as well. */
 export async function applyTableAdditions(editor: PackageEditor, additions: readonly TableAddition[], shortDate?: string): Promise<void> {
@@ -64,7 +64,7 @@ async function definedNames(editor: PackageEditor): Promise<Set<string>> {
 
 async function readTableTags(editor: PackageEditor): Promise<string[]> {
   const tags: string[] = []
-  for (const path of editor.paths()) if (TABLE_PART.test(path)) tags.push(firstTag(await editor.readText(path), 'table') ?? '')
+  for (const path of tablePaths(editor)) tags.push(firstTag(await editor.readText(path), 'table') ?? '')
   return tags
 }
 
