@@ -6,7 +6,7 @@ import type { Workbook } from '../model/workbook'
 import type { OpenedFile } from './opened-file'
 
 /** Light 1, dark 1, light 2, dark 2, accents 1 to 6, hyperlink, followed hyperlink: what a workbook without a theme is shown with. */
-const USUAL = '#ffffff #000000 #e7e6e6 #44546a #4472c4 #ed7d31 #a5a5a5 #ffc000 #5b9bd5 #70ad47 #0563c1 #954f72'.split(' ')
+export const USUAL_COLORS = '#ffffff #000000 #e7e6e6 #44546a #4472c4 #ed7d31 #a5a5a5 #ffc000 #5b9bd5 #70ad47 #0563c1 #954f72'.split(' ')
 const USUAL_FONTS = { major: 'Calibri Light', minor: 'Calibri' }
 
 interface Themed {
@@ -18,7 +18,7 @@ export function themeColors({ workbook, file }: Themed): readonly string[] {
   return workbook.theme?.colors?.values ?? colorsInFile(file.record)
 }
 
-export function colorsInFile({ themeColors: colors = USUAL }: WorkbookFile): readonly string[] {
+export function colorsInFile({ themeColors: colors = USUAL_COLORS }: WorkbookFile): readonly string[] {
   return colors
 }
 

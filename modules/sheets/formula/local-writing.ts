@@ -24,9 +24,7 @@ const PORTUGUESE = `
 `
 
 const ENGLISH_NAMES = new Map(
-  PORTUGUESE.trim()
-    .split(/\s+/)
-    .reduce<[string, string][]>((pairs, name, index, all) => (index % 2 === 1 ? [...pairs, [name, all[index - 1]!]] : pairs), []),
+  Array.from(PORTUGUESE.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]): [string, string] => [local!, english!]),
 )
 
 /** The English names of functions whose local name begins so. */

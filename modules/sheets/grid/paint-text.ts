@@ -22,6 +22,8 @@ export const CELL_BUTTON_PX = 17
 const INDENT_PX = 9
 /** Texts with these letters are read in the direction in which they begin. */
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+/** Hebrew, Arabic and their kin, told by the first letter. */
+const RUNS_FROM_RIGHT = new RegExp(`^[^\\p{L}]*${RIGHT_TO_LEFT.source}`, 'u')
 const LOGICAL = new Set([
   '#N/A',
   '#DIV/0!',
@@ -38,9 +40,6 @@ const LOGICAL = new Set([
 ])
 
 /** Numbers stand at the end, truth values and errors in the middle, texts at the start. */
-/** Hebrew, Arabic and their kin, told by the first letter. */
-const RUNS_FROM_RIGHT = /^[^\p{L}]*[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/u
-
 export function textAlignment({ value, style }: Cell): 'left' | 'center' | 'right' {
   const { horizontalAlignment: own } = style
   if (own === 'left' || own === 'center' || own === 'right') return own

@@ -55,7 +55,8 @@ function boxAtCell({ snapshot }: SheetsEditor, { layout }: Grid, size: { width: 
 function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
   const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
   const size = { width: width * zoom, height: height * zoom }
-  const cells = layout.boxOf(lastRange(snapshot.selection))
+  const area = lastRange(snapshot.selection)
+  const cells = layout.boxOf(area)
   const top = Math.min(
     Math.max(cells.y, layout.headingHeight + GAP_PX),
     Math.max(layout.headingHeight + GAP_PX, roomY - size.height - GAP_PX),
@@ -63,7 +64,6 @@ function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { wi
   const beside = isMirrored ? cells.x - GAP_PX - size.width : cells.x + cells.width + GAP_PX
   if (beside >= layout.headingWidth && beside + size.width <= roomX) return { ...size, x: beside, y: top }
   const x = Math.min(Math.max(cells.x, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
-  const area = lastRange(snapshot.selection)
   const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, book.usedArea(sheet).endRow) })
   const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
   // What lies out of sight is no place for something new.

@@ -94,10 +94,14 @@ async function readReference(editor: SheetsEditor, reference: string | undefined
     for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
       for (const { column, cell } of ofRow) found[(row - area.startRow) * width + column - area.startColumn] = cell
     }
+    if (showsHidden) {
+      cells.push(...found)
+      continue
+    }
     const { rows, columns } = sheetLines(book, sheet, ANY_WIDTH)
     const isShown = (at: number): boolean =>
       rows.sizeOf(area.startRow + Math.floor(at / width)) > 0 && columns.sizeOf(area.startColumn + (at % width)) > 0
-    cells.push(...(showsHidden ? found : found.filter((_, at) => isShown(at))))
+    cells.push(...found.filter((_, at) => isShown(at)))
   }
   return cells
 }

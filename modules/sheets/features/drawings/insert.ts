@@ -7,6 +7,7 @@ import { showMessage } from '../../../../page/ui'
 import { dataUrlOf, keptPicture } from '../../../shared'
 import type { Desk } from '../../view/desk'
 import { mayChange } from '../change'
+import { numberedName } from '../free-names'
 import { accentColors } from '../../book/theme'
 import { addDrawing, type NewDrawing } from './add-drawing'
 import type { ChartKind } from './charts/chart-kind'
@@ -87,7 +88,5 @@ async function insert(
   await place.grid.settled()
   const taken = new Set(editor.book.feature(editor.sheet, 'drawings').map(({ name }) => name))
   const word = t(drawing.kind === 'image' ? 'picture' : drawing.kind)
-  let number = 1
-  while (taken.has(`${word} ${number}`)) number++
-  addDrawing(editor, place.grid, { ...drawing, name: `${word} ${number}` }, size)
+  addDrawing(editor, place.grid, { ...drawing, name: numberedName(word, taken) }, size)
 }

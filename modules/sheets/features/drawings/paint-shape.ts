@@ -48,12 +48,11 @@ function paintOutline(
   picture?: CanvasImageSource,
 ): void {
   const { customPath, fillColor, lineColor, lineWidth = 0.75, lineDash, lineCap } = shape
-  const outline = customPath
-    ? textPath(customPath.d, width / customPath.width, height / customPath.height)
-    : textPath(outlineOf(shape.shapeType ?? 'rect', width, height).stroke)
-  const filled = customPath
-    ? textPath(customPath.fillD ?? customPath.d, width / customPath.width, height / customPath.height)
-    : textPath(outlineOf(shape.shapeType ?? 'rect', width, height).fill)
+  const { stroke, fill } = customPath
+    ? { stroke: customPath.d, fill: customPath.fillD ?? customPath.d }
+    : outlineOf(shape.shapeType ?? 'rect', width, height)
+  const [across, down] = customPath ? [width / customPath.width, height / customPath.height] : [1, 1]
+  const [outline, filled] = [textPath(stroke, across, down), textPath(fill, across, down)]
   if (picture) {
     context.save()
     context.clip(filled)

@@ -168,8 +168,10 @@ function ContentGroup({ desk, page, change }: PartProps) {
         value={areasText(areas)}
         placeholder={t('all')}
         onApply={text => {
-          if (text.trim() === '') change({ printArea: null })
-          if (text.trim() === '') return true
+          if (text.trim() === '') {
+            change({ printArea: null })
+            return true
+          }
           const [area, ...others] = readAreas(book, snapshot.sheetId, text) ?? []
           if (area && others.length === 0) change({ printArea: areasText([area]) })
           return area !== undefined && others.length === 0
@@ -181,8 +183,10 @@ function ContentGroup({ desk, page, change }: PartProps) {
         value={titleRows ? `${titleRows[0] + 1}:${titleRows[1] + 1}` : ''}
         placeholder={t('none')}
         onApply={text => {
-          if (text.trim() === '') change({ printTitles: null })
-          if (text.trim() === '') return true
+          if (text.trim() === '') {
+            change({ printTitles: null })
+            return true
+          }
           const [area] = readAreas(book, snapshot.sheetId, /^\d+$/.test(text.trim()) ? `${text}:${text}` : text) ?? []
           if (area) change({ printTitles: `${area.startRow + 1}:${area.endRow + 1}` })
           return area !== undefined

@@ -13,7 +13,7 @@ import type { Desk } from '../../view/desk'
 import { cellsOfName } from '../names/defined-names'
 import { RangeField } from '../RangeField'
 import { changedAxisField, designFault, withField, withoutAxisField, type AxisField, type PivotDesign, type PivotPlace } from './design'
-import { FieldMenu, MeasureMenu, nameOfMeasure } from './field-menus'
+import { FieldMenu, MeasureMenu, PLACES, nameOfMeasure } from './field-menus'
 import { CalculatedFieldDialog, FilterDialog, NumberFormatDialog, StepsDialog } from './PivotDialogs'
 import { openPivot, showPivot, type OpenPivot } from './open-pivot'
 import { pivotAt } from './place-pivot'
@@ -29,13 +29,6 @@ interface Dragged {
   from: PivotPlace
   at: number
 }
-
-const PLACES: [PivotPlace, SheetsKey][] = [
-  ['rows', 'pivotRows'],
-  ['columns', 'pivotColumns'],
-  ['values', 'values'],
-  ['pages', 'pivotFilters'],
-]
 
 export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -95,9 +88,7 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
     if (!cells || cells.area.endRow <= cells.area.startRow) return false
     const next = sourceOf(book, cells, readRanges(book, snapshot.sheetId, text) ? undefined : text.trim())
     void readSource(editor, cells.sheetId, cells.area, t('column')).then(fresh => {
-      const used = [...design.rows, ...design.columns, ...design.values.map(({ fieldIndex: field }) => ({ field }))]
-      const lacksField = [...used.map(({ field }) => field), ...design.pages].some(field => field >= fresh.fieldNames.length)
-      if (lacksField) showMessage(t('pivotFieldGone'))
+      if (design.fieldNames.some((_, field) => field >= fresh.fieldNames.length && isUsed(field))) showMessage(t('pivotFieldGone'))
       else void apply({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
     })
     return true

@@ -25,12 +25,14 @@ export type FieldFilter = Omit<Extract<SavedFilter, { kind: 'label' }>, 'field'>
 
 export type Measure = WorkbookPivotAdd['values'][number]
 
+export const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
+
 export type PivotPlace = 'rows' | 'columns' | 'values' | 'pages'
 
 /** Of the file format. */
 const MOST: Record<PivotPlace, number> = { rows: 8, columns: 8, values: 8, pages: 4 }
 
-export type DesignFault = 'pivotNeedsRow' | 'pivotNeedsValue' | 'pivotOneValue' | 'pivotFull'
+type DesignFault = 'pivotNeedsRow' | 'pivotNeedsValue' | 'pivotOneValue' | 'pivotFull'
 
 export function designFault({ rows, columns, pages, values }: PivotDesign): DesignFault | undefined {
   if (rows.length === 0) return 'pivotNeedsRow'

@@ -3,13 +3,16 @@
 import { useStrings, type Texts } from '../../../../page/strings'
 import { MenuChoice, MenuItem, MenuLine, Submenu } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import { changedAxisField, type Measure, type PivotDesign, type PivotPlace } from './design'
+import { AGGREGATIONS, changedAxisField, type Measure, type PivotDesign, type PivotPlace } from './design'
 
-const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
 const SHARES = ['amounts', 'percentOfTotal', 'percentOfRow', 'percentOfCol'] as const
 const UNITS = ['none', 'month', 'quarter', 'year'] as const
-const PLACES = ['rows', 'columns', 'values', 'pages'] as const
-const PLACE_NAMES = { rows: 'pivotRows', columns: 'pivotColumns', values: 'values', pages: 'pivotFilters' } as const
+export const PLACES: [PivotPlace, SheetsKey][] = [
+  ['rows', 'pivotRows'],
+  ['columns', 'pivotColumns'],
+  ['values', 'values'],
+  ['pages', 'pivotFilters'],
+]
 
 interface MoveProps {
   place: PivotPlace
@@ -98,9 +101,9 @@ function MoveItems({ place, onMove, isCalculated = false }: MoveProps & { isCalc
     <>
       {!isCalculated && (
         <Submenu label={t('moveTo')}>
-          {PLACES.filter(one => one !== place).map(one => (
+          {PLACES.filter(([one]) => one !== place).map(([one, name]) => (
             <MenuItem key={one} onPick={() => onMove(one)}>
-              {t(PLACE_NAMES[one])}
+              {t(name)}
             </MenuItem>
           ))}
         </Submenu>

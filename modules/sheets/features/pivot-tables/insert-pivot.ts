@@ -6,6 +6,7 @@ import { selectedList } from '../../editing/selected-cells'
 import { freeSheetName } from '../../model/edits/sheets'
 import { contains, isOneCell } from '../../selection/selection'
 import type { Desk } from '../../view/desk'
+import { numberedName } from '../free-names'
 import { cellsOfName } from '../names/defined-names'
 import { pivotTexts } from './pivot-texts'
 import { addPivot } from './place-pivot'
@@ -24,10 +25,8 @@ export async function insertPivot({ editor, entry, view, t }: Desk): Promise<voi
   if (!design) return showMessage(t('pivotNeedsCells'))
   const { workbook } = editor.snapshot
   const names = new Set(workbook.sheets.flatMap(one => book.feature(one, 'pivotTables').flatMap(({ made }) => made?.name ?? [])))
-  let number = 1
-  while (names.has(`${t('pivotTable')} ${number}`)) number++
   const source = sourceOf(book, { sheetId: sheet.id, area }, named && (around || undefined))
   const sheetName = freeSheetName(workbook, count => `${t('pivotTable')} ${count}`, 1)
-  addPivot(editor, { design, source, table, sheetName, name: `${t('pivotTable')} ${number}` }, pivotTexts(t))
+  addPivot(editor, { design, source, table, sheetName, name: numberedName(t('pivotTable'), names) }, pivotTexts(t))
   view.change({ panel: 'format' })
 }

@@ -7,18 +7,17 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { referenceText } from '../../formula/references'
 import { followerOf } from '../../model/steps'
 import { cellsOfName } from '../names/defined-names'
-import type { AxisField, Measure, PivotDesign } from './design'
+import { AGGREGATIONS, type AxisField, type Measure, type PivotDesign } from './design'
 import { sourceOf } from './source'
 import type { PivotSource } from './state'
 
-export interface ReadDesign {
+interface ReadDesign {
   design: PivotDesign
   source: PivotSource
   /** Its lines are those that the page would write, so that filling them again changes nothing of the layout. */
   isOurs: boolean
 }
 
-const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
 /** Stands for the values among the fields of the columns. */
 const VALUES = -2
 

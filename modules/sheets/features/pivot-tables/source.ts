@@ -8,6 +8,7 @@ import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { SheetCells } from '../../formula/cell-ranges'
 import { referenceText } from '../../formula/references'
+import { freeName } from '../free-names'
 import { cellsOfName } from '../names/defined-names'
 import type { Sheet } from '../../model/workbook'
 import type { Measure, PivotDesign } from './design'
@@ -98,11 +99,5 @@ export function measureOf(fieldIndex: number, isNumeric: boolean): Measure {
 
 function differentNames(headers: readonly string[], word: string): string[] {
   const taken = new Set<string>()
-  return headers.map((header, at) => {
-    const base = (header || `${word} ${at + 1}`).slice(0, LONGEST_NAME - 4)
-    let name = base
-    for (let number = 2; taken.has(name.toLowerCase()); number++) name = `${base} ${number}`
-    taken.add(name.toLowerCase())
-    return name
-  })
+  return headers.map((header, at) => freeName((header || `${word} ${at + 1}`).slice(0, LONGEST_NAME - 4), taken))
 }

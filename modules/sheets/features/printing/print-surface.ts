@@ -43,14 +43,14 @@ const PAPER: Palette = {
 const PATIENCE_MS = 20_000
 const LOOK_AGAIN_MS = 30
 
-export interface PrintedPage {
+interface PrintedPage {
   /** In pixels of paper. */
   width: number
   height: number
   svg: string
 }
 
-export interface PrintSurfaceOptions {
+interface PrintSurfaceOptions {
   editor: SheetsEditor
   sheet: Sheet
   lines: SheetLines

@@ -10,6 +10,7 @@ import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { useFeature } from '../change'
+import { numberedName } from '../free-names'
 import { RangeField } from '../RangeField'
 import type { EditableRange } from './state'
 
@@ -29,9 +30,8 @@ export function ProtectionPanel({ desk }: { desk: Desk }) {
   }
   const add = (): void => {
     const taken = new Set(ranges.map(({ name }) => name))
-    let number = ranges.length + 1
-    while (taken.has(`${t('name')} ${number}`)) number++
-    setRanges([...ranges, { name: `${t('name')} ${number}`, sqref: toSqref(editor.snapshot.selection.ranges) }])
+    const name = numberedName(t('name'), taken, ranges.length + 1)
+    setRanges([...ranges, { name, sqref: toSqref(editor.snapshot.selection.ranges) }])
   }
   const areRangesGuarded = ranges.some(({ hasPassword }) => hasPassword)
   return (

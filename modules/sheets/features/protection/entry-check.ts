@@ -21,11 +21,11 @@ export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryChec
     showMessage(told(rule))
     return undefined
   }
-  return ([first, ...more]) => {
-    const { content, ...place } = first!
+  return edits => {
+    const { content, ...place } = edits[0]!
     const refusal = refusalOf(
       editor,
-      [first!, ...more].map(one => areaOf(one, one)),
+      edits.map(one => areaOf(one, one)),
     )
     if (refusal) return { text: t(REFUSAL_WORDS[refusal]), ...(refusal === 'locked' && remedyFor(editor, t)) }
     const rule = validationAt(editor, place)

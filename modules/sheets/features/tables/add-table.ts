@@ -11,6 +11,7 @@ import { overlaps } from '../../editing/guard'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
+import { freeName } from '../free-names'
 import { definedNames } from '../names/defined-names'
 import type { SheetTable } from './state'
 
@@ -84,13 +85,6 @@ async function headers(
     return name
   })
   return { columns, edits }
-}
-
-function freeName(name: string, taken: Set<string>): string {
-  let free = name
-  for (let number = 2; taken.has(free.toLowerCase()); number++) free = `${name} ${number}`
-  taken.add(free.toLowerCase())
-  return free
 }
 
 function namesInUse({ book }: SheetsEditor): Set<string> {

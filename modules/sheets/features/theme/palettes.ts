@@ -1,7 +1,9 @@
 // Colours that go together, in the order of a theme: background and text, both again, six accents, links and visited links.
 
+import { USUAL_COLORS } from '../../book/theme'
+
 export const PALETTES = {
-  usual: '#ffffff #000000 #e7e6e6 #44546a #4472c4 #ed7d31 #a5a5a5 #ffc000 #5b9bd5 #70ad47 #0563c1 #954f72'.split(' '),
+  usual: USUAL_COLORS,
   blue: '#ffffff #000000 #dfe9f3 #17375e #1f5fa8 #3d9bd1 #14807a #7a90ad #5b6bb5 #8cc0dc #1f5fa8 #6a4c93'.split(' '),
   green: '#ffffff #000000 #e7efe4 #2b4634 #3f7d4e #9ab04a #2f8f83 #c9a53a #6b8f9c #a5714a #22724f #75608a'.split(' '),
   warm: '#ffffff #000000 #f5ece2 #54382c #b5502f #e09a3c #8c3b4a #7a8450 #d8bd5a #5f7f95 #a5482a #7a4a6a'.split(' '),
