@@ -9,7 +9,7 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { beforeChange } from './before-change'
 import { PAGE_FONT } from './drawings/text-size'
-import { signField } from './signing/sign'
+import { isSigned, signField } from './signing/sign'
 
 /** In points, as forms are usually filled in. */
 const TEXT_PT = 11
@@ -45,10 +45,8 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
   const t = useStrings(PDF_STRINGS)
   const { marking, view } = desk
   const isPlacing = useStore(view, ({ tool }) => tool === 'place')
-  const isSigned = useStore(marking.store, ({ changes }) =>
-    changes.drawings.some(drawing => 'fieldName' in drawing && drawing.fieldName === field.name),
-  )
-  if (isSigned) return null
+  const hasSignature = useStore(marking.store, ({ changes }) => isSigned(changes, field.name))
+  if (hasSignature) return null
   const [left, top, right, bottom] = field.box.map(length => length * scale) as [number, number, number, number]
   return (
     <button

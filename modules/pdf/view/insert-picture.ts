@@ -1,7 +1,7 @@
 // Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
 
 import { errorText } from '../../../common'
-import { dataUrlOf } from '../../shared'
+import { dataUrlOf, pngOf } from '../../shared'
 import type { PdfDesk, Placing } from './desk'
 import { PAGE_FONT } from './drawings/text-size'
 
@@ -71,11 +71,4 @@ export async function takeStamp(desk: PdfDesk, word: string): Promise<void> {
 
 function take({ view }: PdfDesk, placing: Placing): void {
   view.change({ tool: 'place', placing, selection: undefined, selected: undefined })
-}
-
-async function pngOf(picture: Blob): Promise<Blob> {
-  const bitmap = await createImageBitmap(picture)
-  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
-  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
-  return canvas.convertToBlob({ type: 'image/png' })
 }

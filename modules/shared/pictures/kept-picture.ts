@@ -4,7 +4,10 @@ const KEPT = ['image/png', 'image/jpeg', 'image/gif']
 
 /** Other kinds than PNG, JPEG and GIF become PNG. Fails when the browser cannot read the picture. */
 export async function keptPicture(picture: Blob): Promise<Blob> {
-  if (KEPT.includes(picture.type)) return picture
+  return KEPT.includes(picture.type) ? picture : pngOf(picture)
+}
+
+export async function pngOf(picture: Blob): Promise<Blob> {
   const bitmap = await createImageBitmap(picture)
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
