@@ -34,3 +34,13 @@ export function shaped<Given extends readonly unknown[], Args extends readonly u
 export function asGiven(value: unknown): unknown {
   return value
 }
+
+/** Zero for anything that is no number. */
+export function numberOf(value: unknown): number {
+  return Number.isFinite(value) ? (value as number) : 0
+}
+
+/** Undefined: as many as usual. */
+export function countOf(value: unknown): number | undefined {
+  return numberOf(value) > 0 ? numberOf(value) : undefined
+}

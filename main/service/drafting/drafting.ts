@@ -57,7 +57,7 @@ export async function cancelDrafting(client: KestroClient, taskId: number): Prom
 }
 
 /** For the assistant, which tells the user in its own words. */
-export function describeError(error: unknown): string {
+function describeError(error: unknown): string {
   if (error instanceof KestroNotSignedInError) return 'signed-out'
   if (error instanceof KestroTimeoutError) return 'timeout'
   if (!(error instanceof KestroHttpError)) return error instanceof Error ? errorText(error) : 'unknown error'

@@ -20,14 +20,12 @@ export function answerAccountRequests(desk: ServiceDesk): void {
       service.applyAccount(status.user)
       return status
     },
-    login: async () => {
-      const result = await account.kestroLogin(event => {
+    login: () =>
+      account.kestroLogin(event => {
         // Pages ask for the user's things as soon as they hear of him.
         if (event.phase === 'success') service.applyAccount(event.user)
         desk.tellPages(KESTRO_ACCOUNT.events.loginEvent, event)
-      })
-      return result
-    },
+      }),
     cancelLogin: () => account.cancelLogin(),
     reopenLoginUrl: () => account.reopenLoginUrl(),
     logout: async () => {

@@ -13,8 +13,7 @@ import {
 } from '../counterparties'
 import { grantKestroPaths } from '../path-grants'
 import { answerRegistryRequests } from '../registry'
-import { asGiven, taken } from '../shaped'
-import { numberOf } from './projects'
+import { asGiven, countOf, numberOf, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
 export function answerCounterpartyRequests(desk: ServiceDesk): void {
@@ -52,9 +51,4 @@ export function answerCounterpartyRequests(desk: ServiceDesk): void {
     },
     openUrl: url => shell.openUrl(url),
   })
-}
-
-/** Undefined: as many as usual. */
-export function countOf(value: unknown): number | undefined {
-  return numberOf(value) > 0 ? numberOf(value) : undefined
 }

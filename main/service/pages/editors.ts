@@ -20,11 +20,11 @@ import { keyRates, listPlaybooks, reviewTask } from '../playbooks'
 import type { DocumentTextResult } from '../records/document-text'
 import type { DraftingProgress } from '../records/drafting'
 import type { FileTemplateResult } from '../records/file-templates'
-import { asGiven, shaped, taken } from '../shaped'
+import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { DocumentTextOptions } from '../texts'
 import { readWebPage } from '../web-reader'
 import { reviewFor } from './playbooks'
-import { NOT_FOUND, numberOf, projectQuery } from './projects'
+import { NOT_FOUND, projectQuery } from './projects'
 import type { ServiceDesk } from './surroundings'
 
 const INVALID = { ok: false, code: 'invalid', message: null } as const

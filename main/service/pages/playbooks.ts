@@ -20,9 +20,7 @@ import {
   updatePlaybook,
 } from '../playbooks'
 import type { PlaybookResult, PlaybookReviewTask } from '../records/playbooks'
-import { asGiven, shaped, taken } from '../shaped'
-import { countOf } from './counterparties'
-import { numberOf } from './projects'
+import { asGiven, countOf, numberOf, shaped, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
 const TASKS = 30

@@ -9,7 +9,7 @@ import { KESTRO_DOCS, KESTRO_PROJECTS, type ProjectDocumentOpening } from '../ch
 import { uploadFolderToProject } from '../documents'
 import { isReadableKestroFile } from '../paths'
 import type { UploadManyItem } from '../records/cloud-documents'
-import { asGiven, shaped, taken } from '../shaped'
+import { asGiven, numberOf, shaped, taken } from '../shaped'
 import type { ServiceDesk } from './surroundings'
 
 export const NOT_FOUND = { ok: false, code: 'not-found' } as const
@@ -32,11 +32,6 @@ export function answerProjectsRequests(desk: ServiceDesk): void {
 
 export function projectQuery(value: unknown): string {
   return label(value, KESTRO_INPUT_MAX.projectQuery)
-}
-
-/** Zero for anything that is no number. */
-export function numberOf(value: unknown): number {
-  return Number.isFinite(value) ? (value as number) : 0
 }
 
 async function openProjectDocument(desk: ServiceDesk, uuid: string, id: string): Promise<ProjectDocumentOpening> {

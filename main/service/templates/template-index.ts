@@ -9,7 +9,7 @@ import { readStateFile, writeStateFile } from '../../files'
 import type { FileTemplateMeta } from '../records/file-templates'
 
 /** There are templates, but nobody knows what they are called. They wait for a list that can be read. */
-export class LostIndexError extends CodedError<'lost'> {}
+class LostIndexError extends CodedError<'lost'> {}
 
 const INDEX_VERSION = 1
 const TEMPLATE_FILE = /^[\da-f-]{36}\.docx$/i

@@ -8,6 +8,7 @@ import { useI18n, type ShellKey } from '../../strings'
 import { Button, ConfirmDialog, IconButton } from '../../ui'
 import { useAccount } from '../account/account'
 import { Badge, EmptyBlock, formatDate, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
+import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { useCloudDocuments } from './use-cloud-documents'
@@ -168,7 +169,7 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
 
   const run = async ({ id }: CloudDocumentEntry, work: () => Promise<void>): Promise<void> => {
     if (busyIds.has(id)) return
-    setBusyIds(known => new Set(known).add(id))
+    setBusyIds(known => withItem(known, id, true))
     setError(undefined)
     setNotice(undefined)
     try {
@@ -177,7 +178,7 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
       console.error('A document of the service could not be reached.', failure)
       setError('failed')
     } finally {
-      setBusyIds(known => new Set([...known].filter(other => other !== id)))
+      setBusyIds(known => withItem(known, id, false))
       setPercents(known => new Map([...known].filter(([other]) => other !== id)))
     }
   }

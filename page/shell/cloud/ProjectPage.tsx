@@ -13,6 +13,7 @@ import { useI18n, type ShellKey } from '../../strings'
 import { Button, IconButton, useCopying } from '../../ui'
 import { BackButton, EmptyBlock, formatDate, Notice, SectionView } from '../patterns'
 import { outcomeOf } from '../requests'
+import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import './projects.css'
 
@@ -187,12 +188,12 @@ function useOpening(uuid: string): { busyIds: ReadonlySet<string>; notice?: Shel
   const [notice, setNotice] = useState<ShellKey>()
   const open = async (docId: string): Promise<void> => {
     if (busyIds.has(docId)) return
-    setBusyIds(known => new Set(known).add(docId))
+    setBusyIds(known => withItem(known, docId, true))
     setNotice(undefined)
     const answer = await outcomeOf(kestroProjects.openDocument(uuid, docId))
     if (answer.status === 'error') setNotice(OPEN_ERROR_KEYS[answer.code])
     if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
-    setBusyIds(known => new Set([...known].filter(other => other !== docId)))
+    setBusyIds(known => withItem(known, docId, false))
   }
   return { busyIds, notice, open: docId => void open(docId) }
 }

@@ -8,6 +8,7 @@ import { useI18n, type ShellKey } from '../../strings'
 import { TabList } from '../../ui'
 import { useAccount } from '../account/account'
 import { SendFolderDialog } from '../cloud'
+import { withItem } from '../sets'
 import { DeleteDialog } from './DeleteDialog'
 import { FileArea } from './FileArea'
 import { fileCommands } from './file-commands'
@@ -74,8 +75,7 @@ export function Home() {
     () => ({
       open: commands.open,
       toggleStar: commands.toggleStar,
-      select: (path, isSelected) =>
-        setSelected(known => new Set(isSelected ? [...known, path] : [...known].filter(other => other !== path))),
+      select: (path, isSelected) => setSelected(known => withItem(known, path, isSelected)),
       openMenu: (entry, anchor, at) => setMenu(known => (known?.entry.path === entry.path && !at ? undefined : { entry, anchor, at })),
       startRename: setRenamingPath,
       remove: path => setDeleting([path]),

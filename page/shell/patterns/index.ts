@@ -15,7 +15,7 @@ export {
 } from './SectionView'
 export { ActionLine, Bars, Card, CardPart, DataTable, Pair, Pairs } from './cards'
 export { formatDate } from './dates'
-export { FormField } from './FormField'
+export { FormField, type FieldControl } from './FormField'
 export { Tile, Tiles } from './tiles'
 export { useFocusOnReturn } from './use-focus-on-return'
 export { useGrowingList } from './use-growing-list'

@@ -7,6 +7,7 @@ import type { Playbook, PlaybookSourceChange, PlaybookSourceDiff } from '../../.
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, Checkbox } from '../../ui'
 import { BackButton, Badge, EmptyBlock, PageView } from '../patterns'
+import { withItem } from '../sets'
 import type { DeskState, PlaybookDesk } from './playbook-desk'
 import { PlaybookIssue } from './PlaybookIssue'
 import { RuleTexts } from './PlaybookReader'
@@ -32,8 +33,7 @@ export function SourceComparison({ desk, state: { issue, isBusy }, playbook, com
   const [picked, setPicked] = useState<ReadonlySet<string>>(
     () => new Set(changes.filter(({ conflict }) => !conflict).map(({ ruleId }) => ruleId)),
   )
-  const pick = (ruleId: string, isPicked: boolean): void =>
-    setPicked(known => new Set(isPicked ? [...known, ruleId] : [...known].filter(id => id !== ruleId)))
+  const pick = (ruleId: string, isPicked: boolean): void => setPicked(known => withItem(known, ruleId, isPicked))
   const cannotAccept = isBusy || picked.size === 0
   return (
     <PageView

@@ -5,6 +5,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFailure, RegistrySubject } from '../../../../main/service/records/registry'
 import { answerOf } from '../../requests'
+import { withItem } from '../../sets'
 import { problemOf, type Problem } from '../problems'
 
 export interface DossierState {
@@ -60,9 +61,9 @@ export function useDossier(id: string, initial: RegistrySubject | undefined, onL
     setProblem,
     busy,
     act: useCallback(async (name, work) => {
-      setBusy(known => new Set(known).add(name))
+      setBusy(known => withItem(known, name, true))
       await work()
-      setBusy(known => new Set([...known].filter(other => other !== name)))
+      setBusy(known => withItem(known, name, false))
     }, []),
     take: useCallback(next => {
       setSubject(next)

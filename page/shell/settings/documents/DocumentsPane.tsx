@@ -5,6 +5,7 @@ import { useId, type FormEvent, type ReactNode } from 'react'
 import { DOCUMENT_DEFAULTS_LIMITS } from '../../../../common/service-input'
 import { useI18n, type ShellKey } from '../../../strings'
 import { Button, Dropdown, TextField } from '../../../ui'
+import type { FieldControl } from '../../patterns'
 import { INHERITED, MARGIN_SIDES, MIN_BODY_CM, inheritedText, type DocumentForm, type FormIssue, type NumberField } from './document-form'
 import { useDocumentDefaults, type DocumentDefaultsForm } from './use-document-defaults'
 import './documents-pane.css'
@@ -107,13 +108,7 @@ export function DocumentsPane() {
   )
 }
 
-interface Control {
-  id: string
-  'aria-describedby': string | undefined
-  'aria-invalid': boolean
-}
-
-function Row({ label, issue, children }: { label: string; issue?: string; children: (control: Control) => ReactNode }) {
+function Row({ label, issue, children }: { label: string; issue?: string; children: (control: FieldControl) => ReactNode }) {
   const id = useId()
   return (
     <div className="documents-row">
@@ -160,7 +155,7 @@ function Margins({ defaults }: { defaults: DocumentDefaultsForm }) {
   )
 }
 
-interface NumberInputProps extends Partial<Control> {
+interface NumberInputProps extends Partial<FieldControl> {
   defaults: DocumentDefaultsForm
   field: NumberField
 }

@@ -122,7 +122,7 @@ export function settleField(form: DocumentForm, field: NumberField): DocumentFor
   const number = numberOf(form[field])
   const { min, max } = fieldSpec(field, form.lineRule)
   const isEmpty = form[field].trim() === ''
-  const text = isEmpty || Number.isNaN(number) ? (isEmpty ? '' : form[field]) : numberText(Math.min(max, Math.max(min, number)))
+  const text = isEmpty ? '' : Number.isNaN(number) ? form[field] : numberText(Math.min(max, Math.max(min, number)))
   // A height in points cannot be typed anew: an emptied field counts in lines again.
   return { ...form, [field]: text, ...(field === 'line' && isEmpty && { lineRule: 'auto' as const }) }
 }
