@@ -7,9 +7,10 @@ import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
+import { lookOfDeck } from '../deck/slide-edits'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { versionOf, type DeckChange } from './deck-answer'
+import type { DeckChange } from './deck-answer'
 import './changed-slides.css'
 
 /** More would fill the panel. */
@@ -40,7 +41,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
       {state ? (
         <p>{t(state === 'undone' ? 'answerUndone' : 'answerForgotten')}</p>
       ) : (
-        <Button size="small" onClick={() => (versionOf(desk) === version ? void undo() : setAsking(true))}>
+        <Button size="small" onClick={() => (lookOfDeck(editor.snapshot.deck) === version ? void undo() : setAsking(true))}>
           {t('undoAnswer')}
         </Button>
       )}

@@ -4,6 +4,7 @@ import type { EditOp } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../deck/open-deck'
+import { lookOfDeck } from '../deck/slide-edits'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 
@@ -68,10 +69,6 @@ export class DeckAnswer {
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
     const deletedCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
-    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, version: versionOf(this.desk) }
+    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, version: lookOfDeck(editor.snapshot.deck) }
   }
-}
-
-export function versionOf({ editor }: SlidesDesk): string {
-  return editor.snapshot.deck.slides.map(({ id, version }) => `${id} ${version}`).join()
 }

@@ -4,7 +4,7 @@ import type { RenderNode, ShapeNode, TableNode } from '../../../main/slides/rend
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { boxOnSlide, coversMiddle, findNode, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, canTurn, coversMiddle, findNode, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { strokePath } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
@@ -97,7 +97,7 @@ function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedB
                 style={{ cursor: cursorOf(handle, rotation) }}
               />
             ))}
-            {node.type !== 'table' && node.type !== 'chart' && <circle data-handle="turn" cx={w / 2} cy={-TURN_PX * px} r={radius} />}
+            {canTurn(node) && <circle data-handle="turn" cx={w / 2} cy={-TURN_PX * px} r={radius} />}
             {node.type === 'shape' &&
               handlePoints({ ...node, box: { ...node.box, w, h } }).map((point, index) => (
                 <path

@@ -1,6 +1,7 @@
 // The slide that is worked on. A field without a look of its own always has the keys, so input methods and copying work.
 
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { useStrings } from '../../../page/strings'
 import { Menu } from '../../../page/ui'
 import { useStore } from '../../shared'
@@ -60,7 +61,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const slideId = shown?.id
   useEffect(() => () => void applyCrop(desk), [desk, slideId])
 
-  const [width, height] = [cx / 9525, cy / 9525]
+  const [width, height] = [cx / EMU_PER_PX, cy / EMU_PER_PX]
   const fitting = Math.max(0.05, Math.min((room.width - 2 * MARGIN_PX) / width, (room.height - 2 * MARGIN_PX) / height))
   const scale = zoom ?? fitting
   useEffect(() => canvas.change({ shownZoom: scale }), [canvas, scale])

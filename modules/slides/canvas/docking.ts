@@ -3,7 +3,7 @@
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
 import { nameOf, outerRect, ownNodes } from '../deck/nodes'
-import type { Point } from './handles'
+import { turned, type Point } from './handles'
 
 export interface Dock {
   point: Point
@@ -29,8 +29,6 @@ export function nearestDock(docks: readonly Dock[], { x, y }: Point): Dock | und
 
 /** From the top against the clock, as the element stands before anything turns or flips it. */
 function sitesOf({ w, h, centerX, centerY, rotationDeg, flipH, flipV }: RenderBox): Point[] {
-  const angle = (rotationDeg * Math.PI) / 180
-  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
   const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
   const sides = [
     { x: 0, y: -down },
@@ -38,5 +36,8 @@ function sitesOf({ w, h, centerX, centerY, rotationDeg, flipH, flipV }: RenderBo
     { x: 0, y: down },
     { x: across, y: 0 },
   ]
-  return sides.map(({ x, y }) => ({ x: centerX + x * cos - y * sin, y: centerY + x * sin + y * cos }))
+  return sides.map(side => {
+    const { x, y } = turned(side, rotationDeg)
+    return { x: centerX + x, y: centerY + y }
+  })
 }

@@ -33,6 +33,10 @@ export function turned({ x, y }: Point, degrees: number): Point {
   return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
 }
 
+export function rectBetween(a: Point, b: Point): Rect {
+  return { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) }
+}
+
 /** `by` is how far the pointer has gone on the slide. */
 export function resized(box: Rect, rotationDeg: number, handle: Handle, by: Point, keepsShape: boolean): Rect {
   const local = turned(by, -rotationDeg)

@@ -96,7 +96,7 @@ export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
 }
 
 /** With the cursor behind the last letter. */
-export function openSelected(desk: SlidesDesk): Promise<boolean> {
+function openSelected(desk: SlidesDesk): Promise<boolean> {
   const { editor, text } = desk
   const [found] = editor.selection
   if (!found) return Promise.resolve(false)

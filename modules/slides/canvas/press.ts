@@ -28,7 +28,7 @@ import { startDrag } from './drag'
 import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
-import type { Point } from './handles'
+import { rectBetween, type Point } from './handles'
 import { Pointer } from './pointer'
 import { SNAP_PX, pressHandle } from './press-handle'
 import { snap } from './snapping'
@@ -144,7 +144,7 @@ function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, pres
   const end = (): void => canvas.change({ area: undefined })
   startDrag(press, {
     onMove(event) {
-      const area = between(at.point(press), at.point(event))
+      const area = rectBetween(at.point(press), at.point(event))
       canvas.change({ area })
       const inside = nodes.filter(node => contains(area, outerBox(node))).map(nameOf)
       editor.select([...new Set([...before, ...inside])])
@@ -167,7 +167,7 @@ function drawNew(desk: SlidesDesk, at: Pointer, press: PointerEvent): void {
     return { x: from.x + side * Math.sign(point.x - from.x), y: from.y + side * Math.sign(point.y - from.y) }
   }
   startDrag(press, {
-    onMove: event => canvas.change({ area: between(from, to(event)) }),
+    onMove: event => canvas.change({ area: rectBetween(from, to(event)) }),
     onDrop(event) {
       end()
       void insertDrawn(desk, tool, from, to(event))
@@ -252,10 +252,6 @@ function clickedRange(paragraphs: readonly Pick<EditedParagraph, 'runs'>[], plac
   const content = textOf(paragraphs[para] ?? { runs: [] })
   if (clicks === 2) return wordAt(content, para, offset)
   return clicks > 2 ? { anchor: { para, offset: 0 }, head: { para, offset: content.length } } : { anchor: place, head: place }
-}
-
-function between(a: Point, b: Point): Rect {
-  return { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) }
 }
 
 function contains(outer: Rect, { x, y, w, h }: Rect): boolean {

@@ -6,7 +6,7 @@ import type { Texts } from '../../../page/strings'
 import { errorText } from '../../../common'
 import { dataUrlOf, keptPicture } from '../../shared'
 import { docksAt, nearestDock } from '../canvas/docking'
-import type { Point } from '../canvas/handles'
+import { rectBetween, type Point } from '../canvas/handles'
 import type { PastedParagraph } from '../canvas/pasted-html'
 import { strokeElement } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
@@ -65,11 +65,10 @@ async function draw({ editor, text }: SlidesDesk, tool: InsertTool, from: Point,
   const { slide, id } = shown
   if (tool.kind === 'line') {
     const end = to ?? { x: from.x + LINE_PX, y: from.y }
-    const box = { x: Math.min(from.x, end.x), y: Math.min(from.y, end.y), w: Math.abs(end.x - from.x), h: Math.abs(end.y - from.y) }
     const step = editor.newStep()
     const stroke = { color: NEW_TEXT, widthEmu: 19_050 }
     const made = await editor.edit(
-      [{ op: 'addElement', target: { slide: id }, kind: tool.line, offset: emuRect(box, slide), stroke }],
+      [{ op: 'addElement', target: { slide: id }, kind: tool.line, offset: emuRect(rectBetween(from, end), slide), stroke }],
       step,
     )
     editor.selectCreated(made)

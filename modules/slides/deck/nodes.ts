@@ -1,5 +1,6 @@
 // Finds elements in a painted slide, and tells places in the units of files.
 
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
@@ -25,8 +26,6 @@ export interface EmuRect {
   cx: number
   cy: number
 }
-
-const EMU_PER_PX = 9525
 
 /** Slides are asked for in this width by every page, and each scales them itself. */
 export const SLIDE_WIDTH_PX = 1280
@@ -123,6 +122,10 @@ export function isUnfilled(node: RenderNode): boolean {
 
 export function isTitle(node: RenderNode): boolean {
   return hasText(node) && /title/i.test(node.placeholder ?? '')
+}
+
+export function canTurn({ type }: RenderNode): boolean {
+  return type !== 'table' && type !== 'chart'
 }
 
 export function coversMiddle({ x, y, w, h }: Rect, { box: { centerX, centerY } }: RenderNode): boolean {

@@ -1,6 +1,7 @@
 // Shadows, glows, mirror images and soft edges.
 
 import { Plus, X } from 'lucide-react'
+import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { PictureNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Field, FieldGroup, IconButton, MenuButton, MenuItem, NumberField, PanelGroup } from '../../../page/ui'
@@ -23,28 +24,26 @@ interface EffectKind {
   fields: readonly [name: string, label: SlidesKey, unit: string, size: number, most?: number][]
 }
 
-const PT = 12_700
-
 const EFFECTS: Record<EffectName, EffectKind> = {
   shadow: {
     title: 'shadow',
-    fresh: { color: '#00000066', blurRad: 6 * PT, dist: 3 * PT, dirDeg: 90 },
+    fresh: { color: '#00000066', blurRad: 6 * EMU_PER_PT, dist: 3 * EMU_PER_PT, dirDeg: 90 },
     read: ({ shadow }, emu) => {
       if (!shadow) return undefined
       const { color, blurPx, distPx, dirDeg, inner, scaleX: sx, scaleY: sy, skewXDeg: kxDeg, skewYDeg: kyDeg, algn } = shadow
       return { color, blurRad: emu(blurPx), dist: emu(distPx), dirDeg, inner, sx, sy, kxDeg, kyDeg, algn }
     },
     fields: [
-      ['blurRad', 'blur', 'pt', PT],
-      ['dist', 'distance', 'pt', PT],
+      ['blurRad', 'blur', 'pt', EMU_PER_PT],
+      ['dist', 'distance', 'pt', EMU_PER_PT],
       ['dirDeg', 'direction', '°', 1, 360],
     ],
   },
   glow: {
     title: 'glow',
-    fresh: { color: '#4472C480', radius: 8 * PT },
+    fresh: { color: '#4472C480', radius: 8 * EMU_PER_PT },
     read: ({ glow }, emu) => glow && { color: glow.color, radius: emu(glow.blurPx) },
-    fields: [['radius', 'size', 'pt', PT]],
+    fields: [['radius', 'size', 'pt', EMU_PER_PT]],
   },
   reflection: {
     title: 'mirror',
@@ -59,14 +58,14 @@ const EFFECTS: Record<EffectName, EffectKind> = {
     fields: [
       ['startA', 'opacity', '%', 0.01, 100],
       ['endPos', 'size', '%', 0.01, 100],
-      ['dist', 'distance', 'pt', PT],
+      ['dist', 'distance', 'pt', EMU_PER_PT],
     ],
   },
   softEdge: {
     title: 'softEdges',
-    fresh: { radius: 5 * PT },
+    fresh: { radius: 5 * EMU_PER_PT },
     read: ({ softEdgePx }, emu) => (softEdgePx ? { radius: emu(softEdgePx) } : undefined),
-    fields: [['radius', 'size', 'pt', PT]],
+    fields: [['radius', 'size', 'pt', EMU_PER_PT]],
   },
 }
 

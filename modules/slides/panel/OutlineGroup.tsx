@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { RenderStroke } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
@@ -10,7 +11,6 @@ import { slidePalette } from '../view/palette'
 import { common } from './common'
 import { isDrawn } from './EffectsGroup'
 
-const EMU_PER_PT = 12_700
 /** Of elements that have none yet. */
 const NEW_LINE = { color: '#17212C', widthPt: 1 }
 

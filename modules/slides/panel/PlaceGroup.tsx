@@ -1,10 +1,10 @@
 import { MoveHorizontal, MoveVertical, RotateCw } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { CommandIcon } from '../../shared'
-import { boxOnSlide, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import { boxOnSlide, canTurn, transformOp, type FoundNode, type Rect } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
@@ -65,8 +65,4 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
       )}
     </PanelGroup>
   )
-}
-
-function canTurn({ type }: RenderNode): boolean {
-  return type !== 'table' && type !== 'chart'
 }

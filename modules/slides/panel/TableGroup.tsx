@@ -1,6 +1,7 @@
 // The look of a table, and its rows and columns. Cells are changed at the one that is written in, or all at once.
 
 import { ChevronDown } from 'lucide-react'
+import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { EditOp } from '../../../main/slides/host/channels'
 import type { TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
@@ -51,7 +52,6 @@ const FLAGS = [
 ] as const
 
 const EMU_PER_CM = 360_000
-const EMU_PER_PT = 12_700
 const NEW_LINE = '#5A6673'
 
 export function TableGroup({ desk }: { desk: SlidesDesk }) {

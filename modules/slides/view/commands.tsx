@@ -53,6 +53,7 @@ import { deleteSelected } from '../canvas/keys'
 import type { Point } from '../canvas/handles'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
 import { insertMedia, insertPicture, insertStroke } from '../deck/inserting'
+import { canTurn } from '../deck/nodes'
 import { finishWork } from '../deck/open-deck'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../deck/text-formats'
@@ -131,8 +132,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     isUsable: ({ selection }) => selection.length > 2,
     run: () => void spread(editor, axis),
   })
-  const canFlip = ({ selection }: FormatHere): boolean =>
-    selection.length > 0 && selection.every(({ node }) => node.type !== 'table' && node.type !== 'chart')
+  const canFlip = ({ selection }: FormatHere): boolean => selection.length > 0 && selection.every(({ node }) => canTurn(node))
   const order = (key: SlidesKey, direction: Direction): Row => ({
     text: key,
     isUsable: ({ selection }) => selection.length > 0 && selection.every(found => !found.group),

@@ -1,21 +1,14 @@
 // All words of the deck, slide by slide.
 
-import type { RenderNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { DeckEditor } from '../deck/deck-editor'
+import { layoutsIn, ownNodes } from '../deck/nodes'
 
 export async function deckText(editor: DeckEditor): Promise<string> {
   const slides = await editor.readAll()
   return slides
-    .map(({ slide }, index) => [`# ${index + 1}`, ...slide.nodes.filter(node => !node.decoration).flatMap(textsOf)].join('\n'))
+    .map(({ slide }, index) => [`# ${index + 1}`, ...ownNodes(slide).flatMap(layoutsIn).flatMap(paragraphsOf)].join('\n'))
     .join('\n\n')
-}
-
-function textsOf(node: RenderNode): string[] {
-  if (node.type === 'group') return node.children.flatMap(textsOf)
-  const layouts =
-    node.type === 'table' ? node.cells.map(({ text }) => text) : node.type === 'shape' || node.type === 'text' ? [node.text] : []
-  return layouts.flatMap(layout => (layout ? paragraphsOf(layout) : []))
 }
 
 function paragraphsOf({ lines }: TextLayout): string[] {

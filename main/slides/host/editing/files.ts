@@ -20,7 +20,7 @@ const KINDS = {
   model: { title: 'dlgInsert3d', filter: 'filter3d', extensions: ['glb', 'gltf'] },
 } as const
 
-export type MediaKind = keyof typeof KINDS
+type MediaKind = keyof typeof KINDS
 
 export async function pickPicture({ shell }: SlidesContext): Promise<PickedPicture | null> {
   const filters = [{ name: tFiles('filterImages'), extensions: PICTURES }]

@@ -1,13 +1,13 @@
 // Texts that were edited still fit: shapes that follow their text get its height, and texts that shrink get their size anew.
 
 import type { TextMetrics } from '../../../fonts/text-metrics'
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { runTxn, setTextScale, type OpRecord } from '../../../pptx/edit'
 import type { OpenedDeck, ShapeElement, Slide } from '../../../pptx/model'
 import { matchesElementRef, slideDurableId } from '../../../pptx/writer'
 import { layoutShapeText } from '../../render'
 
 const FITTING = ['setText', 'setFont', 'setParagraphFormat', 'setTextBodyProps']
-const EMU_PER_PX = 9525
 /** Less is nothing that anybody sees, and no reason to change a file. */
 const SMALLEST_CHANGE_PX = 1
 const SMALLEST_SCALE_CHANGE = 0.005

@@ -19,7 +19,7 @@ export async function installFonts(context: SlidesContext): Promise<string[]> {
 }
 
 /** Every deck is laid out anew. */
-export function useNewFonts({ fonts, sessions }: SlidesContext): void {
+function useNewFonts({ fonts, sessions }: SlidesContext): void {
   fonts.resetFontMetrics()
   for (const session of sessions) {
     session.redraw()

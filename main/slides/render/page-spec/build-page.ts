@@ -61,7 +61,7 @@ export async function buildPagePptx(
 }
 
 /** Text boxes only, and never smaller. Nothing when all are large enough. */
-export async function growTextBoxesToContent(bytes: Uint8Array, metrics: TextMetrics): Promise<Uint8Array | undefined> {
+async function growTextBoxesToContent(bytes: Uint8Array, metrics: TextMetrics): Promise<Uint8Array | undefined> {
   const opened = await openPptx(bytes)
   let hasGrown = false
   for (const element of opened.deck.slides[0]?.elements ?? []) {

@@ -1,2 +1,2 @@
-export { buildPagePptx, growTextBoxesToContent, type FetchedImage, type PageBuildDeps, type PageBuildResult } from './build-page'
+export { buildPagePptx, type FetchedImage, type PageBuildDeps, type PageBuildResult } from './build-page'
 export { parsePageSpec, type PageSpec, type PageSpecResult } from './page-spec'

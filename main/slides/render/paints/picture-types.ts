@@ -22,7 +22,7 @@ const OTHER_TYPES = new Map([
 ])
 
 /** By what the bytes begin with. */
-export function sniffImageMime(bytes: Uint8Array): string | undefined {
+function sniffImageMime(bytes: Uint8Array): string | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, SIGNATURE_LENGTH))
   return SIGNATURES.find(([signature]) => signature.test(start))?.[1]
 }
