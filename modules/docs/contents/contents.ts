@@ -5,14 +5,13 @@ import { NodeSelection, type Command } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
 import { withBlock } from '../editing/insert-block'
-import { textWidth } from '../layout/geometry'
+import { TWIPS_PER_PX, textWidth } from '../layout/geometry'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import type { ContentsLine } from '../model/made-blocks'
 import { bodyOf } from '../model/stories'
 import { freeName } from '../references/targets'
 import { lineOf, type ContentsPlace } from './select-contents'
 
-const TWIPS_PER_PX = 15
 const USUAL_LEVELS = 3
 
 /** Styles of paragraphs that stand in it, and their levels. */

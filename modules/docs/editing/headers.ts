@@ -10,6 +10,7 @@ import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
 import type { Sections } from '../layout/sections'
 import { allStories, bodyOf, storyAt, storyOf } from '../model/stories'
+import { styleNamed } from '../model/styles'
 import { addStory } from './notes'
 
 export interface HeaderPlace {
@@ -29,7 +30,7 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   const { part, pageOfSection, number } = frame
   let key = sections.header(`${kind}s`, part, pageOfSection, number)
   if (!key || !storyOf(tr.doc, key)) {
-    const style = [...styles.values()].find(({ name }) => name.toLowerCase() === kind)
+    const style = styleNamed(styles, kind)
     const old = allStories(tr.doc).length
     key = `header:new-${old}`
     const paragraph = view.state.schema.node('paragraph', { styleId: style?.styleId ?? null })

@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { CharacterFormat, ParagraphFormat, StyleMerge } from '../../../main/docx'
+import { defaultStyle, styleNamed } from '../model/styles'
 import type { DocsEditor } from './editor'
 import { selectedParagraphs } from './paragraph-format'
 import { withNewStyle } from './restyling'
@@ -13,15 +14,13 @@ const TEXT_FIELDS = ['bold', 'italic', 'underline', 'strike', 'color', 'sizeHalf
 
 export async function makeStyle(editor: DocsEditor, name: string): Promise<void> {
   const { shown, view } = editor
-  const same = [...shown.styles.values()].find(style => style.name.toLowerCase() === name.toLowerCase())
+  const same = styleNamed(shown.styles, name)
   const styleId = same ? same.styleId : freeId(name, shown.styles)
   const [first] = selectedParagraphs(view.state)
   if (!first) return
   const { node } = first
   const text = formatOf(node.firstChild?.marks ?? [])
-  const basedOn =
-    (node.attrs.styleId as string | null) ??
-    [...shown.styles.values()].find(({ isDefault, type }) => isDefault && type === 'paragraph')?.styleId
+  const basedOn = (node.attrs.styleId as string | null) ?? defaultStyle(shown.styles)?.styleId
   const look = { rPr: textMerge(text), pPr: paragraphMerge(node) }
   await editor.restyle(
     edits => withNewStyle(edits, { styleId, name, ...(basedOn !== styleId && { basedOn }) }, look),

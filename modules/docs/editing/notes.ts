@@ -8,6 +8,7 @@ import { allowPart } from '../layout/live-story'
 import { noteNumbers } from '../layout/note-numbers'
 import type { PieceFields } from '../model/runs'
 import { allStories, noteReferences, storyAt, storyInsertion, storyOf, type NoteReference } from '../model/stories'
+import { styleNamed } from '../model/styles'
 import { formatOf } from './text-format'
 
 export type NoteKind = 'footnote' | 'endnote'
@@ -30,7 +31,7 @@ export function insertNote(kind: NoteKind, { styles }: Pick<ShownDocument, 'styl
     tr.insert($to.pos, schema.node('piece', { fields }, undefined, [schema.mark('format', { format })]))
     const text = noteNumbers(tr.doc).get(key) ?? ''
     tr.setNodeAttribute($to.pos, 'fields', { ...fields, text })
-    const style = [...styles.values()].find(({ name }) => name.toLowerCase() === `${kind} text`)
+    const style = styleNamed(styles, `${kind} text`)
     const blank = schema.text(' ', style ? [] : [schema.mark('format', { format: SMALL })])
     const note = schema.node('story', { key }, schema.node('paragraph', { styleId: style?.styleId ?? null }, blank))
     addStory(tr, note)

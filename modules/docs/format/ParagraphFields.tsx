@@ -1,11 +1,11 @@
 // How a paragraph stands, for the selection and for styles alike.
 
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide-react'
-import { useStrings } from '../../../page/strings'
+import { useStrings, type Texts } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import { withOption } from '../../shared'
 import type { ParagraphLook } from '../look/paragraph-look'
-import { DOCS_STRINGS } from '../strings'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { LINE_SPACINGS } from '../view/choices'
 import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../view/lengths'
 
@@ -36,12 +36,12 @@ export interface ParagraphFieldsProps {
 
 export type LengthName = 'indentLeft' | 'indentRight' | 'firstLine' | 'before' | 'after'
 
-const ALIGNMENTS = [
+const PLACES = [
   { value: 'left', key: 'alignLeft', icon: <AlignLeft /> },
   { value: 'center', key: 'alignCentre', icon: <AlignCenter /> },
   { value: 'right', key: 'alignRight', icon: <AlignRight /> },
-  { value: 'justify', key: 'justify', icon: <AlignJustify /> },
 ] as const
+const ALIGNMENTS = [...PLACES, { value: 'justify', key: 'justify', icon: <AlignJustify /> }] as const
 const LENGTHS = [
   { unit: 'pt', twips: TWIPS_PER_POINT, step: 1, row: ['before', 'after'] },
   { unit: 'cm', twips: TWIPS_PER_CM, step: 0.1, row: ['indentLeft', 'indentRight'] },
@@ -128,6 +128,11 @@ export function ParagraphFields({ values, onChange, onClear }: ParagraphFieldsPr
       ))}
     </>
   )
+}
+
+/** Where a picture or a table stands between the margins. */
+export function placeOptions(t: Texts<DocsKey>) {
+  return PLACES.map(({ value, key, icon }) => ({ value, label: t(key), icon }))
 }
 
 export function paragraphValues(look: ParagraphLook): ParagraphValues {

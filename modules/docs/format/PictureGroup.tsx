@@ -1,17 +1,6 @@
 // The selected picture or text box: size, place, wrapping, order, turn and flip.
 
-import {
-  AlignCenter,
-  AlignLeft,
-  AlignRight,
-  BringToFront,
-  Copy,
-  FlipHorizontal2,
-  FlipVertical2,
-  ImageUp,
-  RotateCw,
-  SendToBack,
-} from 'lucide-react'
+import { BringToFront, Copy, FlipHorizontal2, FlipVertical2, ImageUp, RotateCw, SendToBack } from 'lucide-react'
 import type { ImageWrap } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { useStrings } from '../../../page/strings'
@@ -21,6 +10,7 @@ import { drawingAt, drawingOrder, setDrawing, type DrawingHere } from '../editin
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import type { GroupProps } from './group'
+import { placeOptions } from './ParagraphFields'
 
 const CM_PER_PX = 2.54 / 96
 const LEAST_CM = 0.2
@@ -107,16 +97,7 @@ export function PictureGroup({ desk: { editor, actions } }: GroupProps) {
         />
       </Field>
       {kind === 'picture' && wrap === null && (
-        <Segments
-          label={t('alignment')}
-          value={align}
-          options={[
-            { value: 'left', label: t('alignLeft'), icon: <AlignLeft /> },
-            { value: 'center', label: t('alignCentre'), icon: <AlignCenter /> },
-            { value: 'right', label: t('alignRight'), icon: <AlignRight /> },
-          ]}
-          onPick={place => set({ align: place })}
-        />
+        <Segments label={t('alignment')} value={align} options={placeOptions(t)} onPick={place => set({ align: place })} />
       )}
       {(wrap === 'front' || wrap === 'behind') && (
         <PanelRow>

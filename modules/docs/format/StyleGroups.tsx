@@ -11,6 +11,7 @@ import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'
 import { makeStyle } from '../editing/new-style'
 import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
+import { defaultStyle } from '../model/styles'
 import { DOCS_STRINGS } from '../strings'
 import { fontsOf, styleName, useStyles } from '../view/choices'
 import type { GroupProps } from './group'
@@ -107,7 +108,7 @@ export function StyleGroup({ desk: { editor, format } }: GroupProps) {
   const styleId = useStore(format, now => now.styleId)
   const fonts = useMemo(() => fontsOf(editor), [editor])
   const { look, lists, shown } = editor
-  const style = shown.styles.get(styleId) ?? [...shown.styles.values()].find(({ isDefault, type }) => isDefault && type === 'paragraph')
+  const style = shown.styles.get(styleId) ?? defaultStyle(shown.styles)
   const target = style ?? { styleId: 'Normal', name: 'Normal' }
   const text = look.styleText(styleId || null)
   const paragraph = look.paragraph({ styleId: styleId || null, list: lists.ofStyle(styleId) ?? null, format: {} })

@@ -1,9 +1,6 @@
 // The table at the cursor: its rows and columns, and how the selected cells look.
 
 import {
-  AlignCenter,
-  AlignLeft,
-  AlignRight,
   ArrowDownToLine,
   ArrowLeftToLine,
   ArrowRightToLine,
@@ -40,6 +37,7 @@ import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { TWIPS_PER_CM } from '../view/lengths'
 import { CELL_COLOURS } from '../view/choices'
 import type { GroupProps } from './group'
+import { placeOptions } from './ParagraphFields'
 
 const STEPS: readonly (readonly [DocsKey, ReactNode, Command])[] = [
   ['rowAbove', <ArrowUpToLine key="icon" />, addRow('before')],
@@ -112,16 +110,7 @@ export function TableGroup({ desk: { editor, actions } }: GroupProps) {
         ))}
       </span>
       <FieldGroup label={t('tablePlace')}>
-        <Segments
-          label={t('tablePlace')}
-          value={align}
-          options={[
-            { value: 'left', label: t('alignLeft'), icon: <AlignLeft /> },
-            { value: 'center', label: t('alignCentre'), icon: <AlignCenter /> },
-            { value: 'right', label: t('alignRight'), icon: <AlignRight /> },
-          ]}
-          onPick={place => editor.run(setTablePlace(place))}
-        />
+        <Segments label={t('tablePlace')} value={align} options={placeOptions(t)} onPick={place => editor.run(setTablePlace(place))} />
       </FieldGroup>
       <Option>
         <Checkbox checked={isHeader} onChange={() => editor.run(toggleHeaderRow)} />

@@ -2,8 +2,7 @@
 
 import { fontStack } from '../../shared'
 import type { NumberPlace } from '../look/paragraph-look'
-
-const TWIPS_PER_PX = 15
+import { TWIPS_PER_PX } from './geometry'
 
 let pen: CanvasRenderingContext2D | null | undefined
 const widths = new Map<string, number>()

@@ -14,6 +14,7 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
 import { fontStack } from '../../shared'
+import { defaultStyle } from '../model/styles'
 import { textDeclarations, type TextFormat } from './text-css'
 
 type NumberingLevel = NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never
@@ -124,8 +125,8 @@ export function documentLook(
 ): DocumentLook {
   const { styles, numbering, docDefaults = {}, compatibilityMode } = document
   const grid = gridOf(document.sections.at(-1)?.settings.docGrid)
-  const defaultStyle = [...styles.values()].find(style => style.isDefault && style.type === 'paragraph')
-  const displayOf = (styleId: string | null): StyleDisplay => (styles.get(styleId ?? '') ?? defaultStyle)?.display ?? {}
+  const usual = defaultStyle(styles)
+  const displayOf = (styleId: string | null): StyleDisplay => (styles.get(styleId ?? '') ?? usual)?.display ?? {}
   const defaults: TextFormat = {
     ...FALLBACK,
     ...docDefaults,

@@ -13,7 +13,7 @@ import { enterHeader, insertPageNumber } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
 import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
-import { widestOf } from '../layout/geometry'
+import { TWIPS_PER_PX, widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
@@ -33,7 +33,6 @@ export interface ActionOptions {
 export type DocsActions = ReturnType<typeof createActions>
 
 const ZOOM_RANGE = [0.5, 3] as const
-const TWIPS_PER_PX = 15
 const MARGIN_PX = 32
 const NOTE_MS = 8000
 
