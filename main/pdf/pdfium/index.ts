@@ -9,7 +9,6 @@ export {
   setObjectMatrix,
   strokeColor,
   topObjects,
-  type ObjectBox,
   type ObjectColor,
   type ObjectMatrix,
 } from './objects'

@@ -1,1 +1,1 @@
-export { rebuildDocx, type RebuildDocxOptions, type RebuiltDocx } from './rebuild-docx'
+export { rebuildDocx } from './rebuild-docx'

@@ -1,3 +1,4 @@
+export { applyEdits } from './apply-edits'
 export {
   rectOf,
   removeObjects,

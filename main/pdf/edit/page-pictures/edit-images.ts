@@ -1,10 +1,9 @@
 // Pictures of pages: new ones, others in their place, moved, sized, turned, restacked and deleted.
 
-import { errorText } from '../../../../common'
 import { objectMatrix, readBytes, setObjectMatrix, withAlloc, withBytes, type ObjectMatrix } from '../../pdfium'
 import type { Rect } from '../../layout/measures'
 import type { PdfEditSkip, PdfImageEdit, PdfImageLayer } from '../channels'
-import { rectOf, removeObjects, transformObject, visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
+import { applyEdits, rectOf, removeObjects, transformObject, type EditedPage, type OpenDocument } from '../page-content'
 import { firstTextIndex, imagesOf, matchImage, type PageImage } from './page-images'
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
@@ -18,32 +17,8 @@ const TURNS = [
   [0, 1, -1, 0],
 ] as const
 
-type Numbered = PdfImageEdit & { editIndex: number }
-
 export function editImages(document: OpenDocument, edits: readonly PdfImageEdit[]): { applied: PdfImageEdit[]; skipped: PdfEditSkip[] } {
-  const applied: PdfImageEdit[] = []
-  const skipped: PdfEditSkip[] = []
-  const skip = ({ editIndex, pageIndex }: Numbered, reason: string): void => void skipped.push({ editIndex, pageIndex, reason })
-  visitPages(
-    document,
-    edits.map((edit, editIndex): Numbered => ({ ...edit, editIndex })),
-    {
-      missing: edit => skip(edit, 'page does not exist'),
-      visit(page, onPage) {
-        const before = applied.length
-        for (const edit of onPage) {
-          try {
-            applyEdit(page, edit)
-            applied.push(edit)
-          } catch (error) {
-            skip(edit, errorText(error))
-          }
-        }
-        if (applied.length > before) writePageContent(page)
-      },
-    },
-  )
-  return { applied, skipped }
+  return applyEdits(document, edits, applyEdit)
 }
 
 function applyEdit(page: EditedPage, edit: PdfImageEdit): void {

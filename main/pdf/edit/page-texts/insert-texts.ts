@@ -1,8 +1,7 @@
 // Texts that the user adds to a page, drawn above all that is there.
 
-import { errorText } from '../../../../common'
 import type { PdfEditSkip, PdfTextInsert } from '../channels'
-import { visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
+import { applyEdits, type EditedPage, type OpenDocument } from '../page-content'
 import { loadFont, type PageFonts } from './fonts'
 import { createText, refuseShapedText } from './new-text'
 import { LINE_GAP } from './rebuild-run'
@@ -15,38 +14,12 @@ const AXES = [
   [0, -1, 1, 0],
 ] as const
 
-interface Insert extends PdfTextInsert {
-  editIndex: number
-}
-
 export function insertTexts(
   document: OpenDocument,
   fonts: PageFonts,
   inserts: readonly PdfTextInsert[],
 ): { applied: PdfTextInsert[]; skipped: PdfEditSkip[] } {
-  const applied: PdfTextInsert[] = []
-  const skipped: PdfEditSkip[] = []
-  const skip = ({ editIndex, pageIndex }: Insert, reason: string): void => void skipped.push({ editIndex, pageIndex, reason })
-  visitPages(
-    document,
-    inserts.map((insert, editIndex): Insert => ({ ...insert, editIndex })),
-    {
-      missing: insert => skip(insert, 'page does not exist'),
-      visit(page, onPage) {
-        const before = applied.length
-        for (const insert of onPage) {
-          try {
-            insertText(page, fonts, insert)
-            applied.push(insert)
-          } catch (error) {
-            skip(insert, errorText(error))
-          }
-        }
-        if (applied.length > before) writePageContent(page)
-      },
-    },
-  )
-  return { applied, skipped }
+  return applyEdits(document, inserts, (page, insert) => insertText(page, fonts, insert))
 }
 
 function insertText(page: EditedPage, fonts: PageFonts, insert: PdfTextInsert): void {
