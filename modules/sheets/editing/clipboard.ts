@@ -12,7 +12,7 @@ import { readTyped, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
-import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { copiedContent } from './fill'
 import { overlaps } from './guard'
 import { moveCells } from './move-cells'
@@ -46,7 +46,7 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
     ...(isWholeColumns(selected) && { endRow: Math.max(selected.startRow, used.endRow) }),
     ...(isWholeRows(selected) && { endColumn: Math.max(selected.startColumn, used.endColumn) }),
   }
-  if ((area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1) > MOST_CELLS) return undefined
+  if (cellCount(area) > MOST_CELLS) return undefined
   await editor.calculation.settle([{ sheetId: sheet.id, area }])
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
   const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))

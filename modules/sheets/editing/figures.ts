@@ -5,7 +5,7 @@ import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { referenceText } from '../formula/references'
-import { isOneCell } from '../selection/selection'
+import { cellCount, isOneCell } from '../selection/selection'
 
 export interface Figures {
   count: number
@@ -104,8 +104,5 @@ function usedParts(ranges: readonly CellArea[], used: CellArea): CellArea[] {
 }
 
 function sizeOfAll(areas: readonly CellArea[]): number {
-  return areas.reduce(
-    (sum, { startRow, endRow, startColumn, endColumn }) => sum + (endRow - startRow + 1) * (endColumn - startColumn + 1),
-    0,
-  )
+  return areas.reduce((sum, area) => sum + cellCount(area), 0)
 }

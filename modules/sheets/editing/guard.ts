@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { contains } from '../selection/selection'
+import { cellCount, contains } from '../selection/selection'
 
 export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
 
@@ -28,7 +28,7 @@ function isOpen({ book, sheet }: SheetsEditor, area: CellArea, editable: readonl
   const { startRow, endRow, startColumn, endColumn } = area
   if (editable.some(one => contains(one, { row: startRow, column: startColumn }) && contains(one, { row: endRow, column: endColumn })))
     return true
-  if ((endRow - startRow + 1) * (endColumn - startColumn + 1) > MOST_LOOKED_AT) return false
+  if (cellCount(area) > MOST_LOOKED_AT) return false
   for (let row = startRow; row <= endRow; row++) {
     for (let column = startColumn; column <= endColumn; column++) {
       const isEditable = editable.some(one => contains(one, { row, column })) || book.cell(sheet, { row, column }).style.unlocked

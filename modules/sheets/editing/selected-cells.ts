@@ -8,7 +8,7 @@ import { filteredOut } from '../features/filters/filters-now'
 import { filteredRange } from '../features/tables/state'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
-import { contains, isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
+import { cellCount, contains, isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
 
 const MOST_LISTED = 200_000
 /** Of a column. What a row adds up of its own cells is no total of the list. */
@@ -40,8 +40,7 @@ export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]):
 
 /** Whether every cell of the area is meant, empty ones too. */
 export function isListed(area: CellArea): boolean {
-  const count = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1)
-  return !isWholeRows(area) && !isWholeColumns(area) && count <= MOST_LISTED
+  return !isWholeRows(area) && !isWholeColumns(area) && cellCount(area) <= MOST_LISTED
 }
 
 /** One cell stands for all that touch each other around it. Empty rows at the end do not count. */

@@ -43,6 +43,11 @@ export function isOneCell({ startRow, endRow, startColumn, endColumn }: CellArea
   return startRow === endRow && startColumn === endColumn
 }
 
+/** None where an area was cut down to nothing. */
+export function cellCount({ startRow, endRow, startColumn, endColumn }: CellArea): number {
+  return Math.max(0, endRow - startRow + 1) * Math.max(0, endColumn - startColumn + 1)
+}
+
 export function contains({ startRow, endRow, startColumn, endColumn }: CellArea, { row, column }: Place): boolean {
   return row >= startRow && row <= endRow && column >= startColumn && column <= endColumn
 }

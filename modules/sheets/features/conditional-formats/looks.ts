@@ -1,13 +1,13 @@
 // What conditional formats give to the cells that are shown. Rules are looked at in their order; for each property the first one counts.
 
-import type { CellArea, CellScalar, CellStyle } from '../../../../main/xlsx/contract'
+import type { CellScalar, CellStyle } from '../../../../main/xlsx/contract'
 import { translateSharedFormula } from '../../../../main/xlsx/package'
 import { hexRgb, rgbHex } from '../../../../main/office-graphics/colors'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { CellLook, CellLooks } from '../../grid/scene'
 import type { Sheet, Workbook } from '../../model/workbook'
-import { contains } from '../../selection/selection'
+import { cellCount, contains } from '../../selection/selection'
 import { constantOf, holds, keyOf, thresholdsOf, type Facts } from './conditions'
 import type { FormatRule } from './format-rule'
 import { ICON_ROOM, paintBar, paintIcon } from './paint-marks'
@@ -126,7 +126,7 @@ async function gatherFacts({ book, calculation }: SheetsEditor, sheet: Sheet, { 
       return typeof answer === 'number' ? answer : undefined
     }),
   )
-  if (areas.reduce((sum, area) => sum + sizeOf(area), 0) > MOST_CELLS) return { numbers, counts, thresholds }
+  if (areas.reduce((sum, area) => sum + cellCount(area), 0) > MOST_CELLS) return { numbers, counts, thresholds }
   for (const area of areas) {
     for await (const { cells } of readRows(book, sheet, area)) {
       for (const { cell } of cells) {
@@ -201,8 +201,4 @@ function colorBetween(value: number, bounds: readonly number[], colors: readonly
   const share = to === from ? 1 : (value - from) / (to - from)
   const [one, other] = [hexRgb(colors[above - 1]?.slice(1)) ?? [255, 255, 255], hexRgb(colors[above]?.slice(1)) ?? [255, 255, 255]]
   return `#${rgbHex([0, 1, 2].map(channel => one[channel]! + (other[channel]! - one[channel]!) * share) as [number, number, number])}`
-}
-
-function sizeOf({ startRow, endRow, startColumn, endColumn }: CellArea): number {
-  return Math.max(0, endRow - startRow + 1) * Math.max(0, endColumn - startColumn + 1)
 }

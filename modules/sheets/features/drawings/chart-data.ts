@@ -8,6 +8,7 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { readRanges } from '../../formula/cell-ranges'
 import { sheetLines } from '../../grid/sheet-lines'
 import type { Workbook } from '../../model/workbook'
+import { cellCount } from '../../selection/selection'
 import type { Drawing } from './state'
 
 const MOST_CELLS = 20_000
@@ -83,7 +84,7 @@ async function readReference(editor: SheetsEditor, reference: string | undefined
   if (!ranges) return undefined
   const cells: Cell[] = []
   for (const { sheetId, area } of ranges) {
-    const count = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1)
+    const count = cellCount(area)
     if (count > MOST_CELLS) return undefined
     await calculation.settle([{ sheetId, area }])
     const sheet = book.sheet(sheetId)

@@ -73,14 +73,17 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   }
   const refresh = async (): Promise<void> => {
     setCalculating(true)
-    const now = sourceNow(editor.book, source)
-    const fresh = await readSource(editor, now.sheetId, sourceArea(now), t('column'))
-    const isSame = fresh.fieldNames.every((name, at) => name === design.fieldNames[at])
-    await apply(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, {
-      table: fresh,
-      ...(now.reference !== source.reference && { source: now }),
-    })
-    setCalculating(false)
+    try {
+      const now = sourceNow(editor.book, source)
+      const fresh = await readSource(editor, now.sheetId, sourceArea(now), t('column'))
+      const isSame = fresh.fieldNames.every((name, at) => name === design.fieldNames[at])
+      await apply(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, {
+        table: fresh,
+        ...(now.reference !== source.reference && { source: now }),
+      })
+    } finally {
+      setCalculating(false)
+    }
   }
   const setSource = (text: string): boolean => {
     const { book, snapshot } = editor
