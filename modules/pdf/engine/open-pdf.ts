@@ -50,8 +50,6 @@ export class OpenPdf {
   readonly #shapes: PageShape[]
   /** The texts of scanned pages that were read. */
   readonly #scans = new Map<number, PageText>()
-  /** Without their places: every search goes through all of them. */
-  readonly #words = new Map<number, string>()
   /** PDFium's record of the form, and what it wants for it. */
   readonly #formInfo: number
   readonly #form: number
@@ -155,7 +153,7 @@ export class OpenPdf {
     const pages = Array.from({ length: Math.max(0, Math.min(to, this.#shapes.length) - from) }, (_, at) => from + at)
     return pages.filter(page => {
       const handle = this.#scans.has(page) ? 0 : this.#page(page)
-      return handle !== 0 && isScanned(this.pdfium, handle, this.#wordsOf(page), this.#shapes[page]!)
+      return handle !== 0 && isScanned(this.pdfium, handle, this.readText(page).text, this.#shapes[page]!)
     })
   }
 
@@ -221,15 +219,9 @@ export class OpenPdf {
   find(query: SearchQuery, from: number, to: number): TextRange[] {
     const ranges: TextRange[] = []
     for (let page = from; page < Math.min(to, this.#shapes.length); page++) {
-      for (const [start, end] of findInText(this.#wordsOf(page), query)) ranges.push({ page, start, end })
+      for (const [start, end] of findInText(this.readText(page).text, query)) ranges.push({ page, start, end })
     }
     return ranges
-  }
-
-  #wordsOf(page: number): string {
-    const words = this.#scans.get(page)?.text ?? this.#words.get(page) ?? this.readText(page).text
-    this.#words.set(page, words)
-    return words
   }
 
   /** 0 for a page that is damaged. */

@@ -2,11 +2,10 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
-import { errorText, fileNameOf } from '../../../common'
+import { errorText } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
-import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
   Notice,
@@ -18,8 +17,7 @@ import {
   useStore,
   type Observed,
 } from '../../shared'
-import { StyleMenu } from '../assistant/StyleMenu'
-import { useAssistantTools } from '../assistant/tools'
+import { DeckAssistant } from '../assistant/DeckAssistant'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { saveByItself } from '../deck/autosave'
 import { finishWork, openDeck } from '../deck/open-deck'
@@ -31,7 +29,6 @@ import { PresenterView } from '../show/PresenterView'
 import { SlideShow } from '../show/SlideShow'
 import { SLIDES_STRINGS } from '../strings'
 import { slidesCommands, type SlidesCommands } from './commands'
-import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
 import { DiagramDialog } from './DiagramDialog'
 import { FindBar } from './FindBar'
@@ -171,10 +168,7 @@ interface SideProps {
 }
 
 function Side({ desk, commands, format, name }: SideProps) {
-  const t = useStrings(SLIDES_STRINGS)
-  const assistant = useAssistantTools(desk, t)
-  const { api, editor, view, work } = desk
-  const close = (): void => view.change({ panel: undefined })
+  const close = (): void => desk.view.change({ panel: undefined })
   switch (name) {
     case 'format':
       return <FormatPanel desk={desk} commands={commands} format={format} onClose={close} />
@@ -182,16 +176,8 @@ function Side({ desk, commands, format, name }: SideProps) {
       return <AnimationPanel desk={desk} onClose={close} />
     case 'comments':
       return <CommentsPanel desk={desk} onClose={close} />
-    case 'assistant': {
-      const title = fileNameOf(work.state.path ?? '')
-      return (
-        <AssistantSide
-          api={api}
-          document={{ name: title, readText: () => deckText(editor), ...assistant, choices: ask => <StyleMenu desk={desk} ask={ask} /> }}
-          onClose={close}
-        />
-      )
-    }
+    case 'assistant':
+      return <DeckAssistant desk={desk} onClose={close} />
   }
 }
 

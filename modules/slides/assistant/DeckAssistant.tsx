@@ -1,0 +1,23 @@
+// The assistant's panel beside a deck.
+
+import { fileNameOf } from '../../../common'
+import { useStrings } from '../../../page/strings'
+import { AssistantSide } from '../../assistant'
+import { SLIDES_STRINGS } from '../strings'
+import { deckText } from '../view/deck-text'
+import type { SlidesDesk } from '../view/desk'
+import { StyleMenu } from './StyleMenu'
+import { useAssistantTools } from './tools'
+
+export function DeckAssistant({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const tools = useAssistantTools(desk, t)
+  const { api, editor, work } = desk
+  const document = {
+    name: fileNameOf(work.state.path ?? ''),
+    readText: () => deckText(editor),
+    choices: (ask: (question: string) => void) => <StyleMenu desk={desk} ask={ask} />,
+    ...tools,
+  }
+  return <AssistantSide api={api} document={document} onClose={onClose} />
+}
