@@ -81,6 +81,8 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
         table: fresh,
         ...(now.reference !== source.reference && { source: now }),
       })
+    } catch (error) {
+      showMessage(errorText(error))
     } finally {
       setCalculating(false)
     }
@@ -90,10 +92,13 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
     const cells = cellsOfName(book, text, snapshot.sheetId)
     if (!cells || cells.area.endRow <= cells.area.startRow) return false
     const next = sourceOf(book, cells, readRanges(book, snapshot.sheetId, text) ? undefined : text.trim())
-    void readSource(editor, cells.sheetId, cells.area, t('column')).then(fresh => {
-      if (design.fieldNames.some((_, field) => field >= fresh.fieldNames.length && isUsed(field))) showMessage(t('pivotFieldGone'))
-      else void apply({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
-    })
+    readSource(editor, cells.sheetId, cells.area, t('column')).then(
+      fresh => {
+        if (design.fieldNames.some((_, field) => field >= fresh.fieldNames.length && isUsed(field))) showMessage(t('pivotFieldGone'))
+        else void apply({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
+      },
+      (error: unknown) => showMessage(errorText(error)),
+    )
     return true
   }
   const isNumeric = (field: number): boolean =>
