@@ -123,6 +123,11 @@ export class ZipArchive {
     }
     return writeArchive(packed)
   }
+
+  /** At once and without packing, for an archive that becomes an entry of another one, which packs it. */
+  writeStored(): Uint8Array {
+    return writeArchive(Array.from(this.#entries.values(), stored))
+  }
 }
 
 async function unpack(entry: Stored): Promise<Uint8Array> {
@@ -142,10 +147,14 @@ async function unpack(entry: Stored): Promise<Uint8Array> {
 
 async function pack(entry: Stored, level: number): Promise<Stored> {
   const { content } = entry
-  if (!content) return entry
-  const packed = level === 0 || content.length === 0 ? content : await deflateRaw(content, level)
-  const isSmaller = packed.length < content.length
-  return { ...entry, crc: crc32(content), method: isSmaller ? DEFLATE : STORE, packed: isSmaller ? packed : content }
+  if (!content || content.length === 0 || level === 0) return stored(entry)
+  const packed = await deflateRaw(content, level)
+  return packed.length < content.length ? { ...entry, crc: crc32(content), method: DEFLATE, packed } : stored(entry)
+}
+
+function stored(entry: Stored): Stored {
+  const { content } = entry
+  return content ? { ...entry, crc: crc32(content), method: STORE, packed: content } : entry
 }
 
 function readDirectory(bytes: Uint8Array): Stored[] {

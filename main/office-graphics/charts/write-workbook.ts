@@ -24,17 +24,28 @@ const FIXED_PARTS = {
 }
 
 export async function buildChartWorkbookXlsxBase64(categories: readonly string[], series: readonly ChartSeries[]): Promise<string> {
+  return toBase64(await chartWorkbook(categories, series).write())
+}
+
+/** Not packed: the package that it becomes a part of does that. */
+export function buildChartWorkbook(categories: readonly (string | number)[], series: readonly ChartSeries[]): Uint8Array {
+  return chartWorkbook(categories, series).writeStored()
+}
+
+/** Categories that are numbers say where the points of a scatter chart stand. */
+function chartWorkbook(categories: readonly (string | number)[], series: readonly ChartSeries[]): ZipArchive {
   const strings = new SharedStrings()
   // The texts enter the table in reading order: the empty corner, the names, then the categories.
   const names = ['', ...series.map(({ name = '' }) => name)]
   const head = names.map((name, column) => textCell(column, 1, strings.indexOf(name))).join('')
   const rows = categories.map((category, index) => {
     const row = index + 2
+    const label = typeof category === 'number' ? numberCell(0, row, category) : textCell(0, row, strings.indexOf(category))
     const numbers = series.map(({ values }, column) => {
       const value = values[index] ?? null
-      return value === null ? '' : `<c r="${columnLetters(column + 1)}${row}"><v>${value}</v></c>`
+      return value === null ? '' : numberCell(column + 1, row, value)
     })
-    return `<row r="${row}">${textCell(0, row, strings.indexOf(category))}${numbers.join('')}</row>`
+    return `<row r="${row}">${label}${numbers.join('')}</row>`
   })
 
   const archive = new ZipArchive()
@@ -44,7 +55,7 @@ export async function buildChartWorkbookXlsxBase64(categories: readonly string[]
     'xl/sharedStrings.xml': strings.toXml(),
   }))
     archive.set(path, `${XML_DECLARATION}\n${xml}`)
-  return toBase64(await archive.write(6))
+  return archive
 }
 
 class SharedStrings {
@@ -64,4 +75,8 @@ class SharedStrings {
 
 function textCell(column: number, row: number, index: number): string {
   return `<c r="${columnLetters(column)}${row}" t="s"><v>${index}</v></c>`
+}
+
+function numberCell(column: number, row: number, value: number): string {
+  return `<c r="${columnLetters(column)}${row}"><v>${value}</v></c>`
 }

@@ -1,9 +1,8 @@
 // Cameras store how a photograph was held. Presentations show the pixels as they are stored, and browsers would turn them.
 
-const START = 0xffd8
+import { jpegSegments } from './jpeg-segments'
+
 const APP1 = 0xe1
-/** Start of scan, end of image. */
-const ENDS = [0xda, 0xd9]
 const EXIF = [0x45, 0x78, 0x69, 0x66, 0, 0]
 const ORIENTATION = 0x0112
 const ENTRY_LENGTH = 12
@@ -25,13 +24,9 @@ export function withoutOrientation(jpeg: Uint8Array): Uint8Array {
 }
 
 function orientationPlace(view: DataView): { at: number; isLittle: boolean } | undefined {
-  if (view.getUint16(0) !== START) return undefined
-  for (let at = 2; view.getUint8(at) === 0xff;) {
-    const marker = view.getUint8(at + 1)
-    if (ENDS.includes(marker)) return undefined
-    const isExif = marker === APP1 && EXIF.every((byte, index) => view.getUint8(at + 4 + index) === byte)
-    if (isExif) return inDirectory(view, at + 4 + EXIF.length)
-    at += 2 + view.getUint16(at + 2)
+  for (const { marker, at } of jpegSegments(view)) {
+    const isExif = marker === APP1 && EXIF.every((byte, index) => view.getUint8(at + index) === byte)
+    if (isExif) return inDirectory(view, at + EXIF.length)
   }
   return undefined
 }

@@ -1,5 +1,7 @@
 // The size of a picture, read from the head of its file.
 
+import { jpegSegments } from './jpeg-segments'
+
 export interface PictureSize {
   width: number
   height: number
@@ -33,13 +35,10 @@ export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
 }
 
 function jpegSize(view: DataView): PictureSize | undefined {
-  for (let at = 2; view.getUint8(at) === 0xff;) {
-    const marker = view.getUint8(at + 1)
+  for (const { marker, at } of jpegSegments(view)) {
     // Start of frame: all but the tables of codes, and one that is reserved.
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
-    if (isFrame) return { width: view.getUint16(at + 7), height: view.getUint16(at + 5) }
-    // A byte of 255 may be repeated before a marker.
-    at += marker === 0xff ? 1 : 2 + view.getUint16(at + 2)
+    if (isFrame) return { width: view.getUint16(at + 3), height: view.getUint16(at + 1) }
   }
   return undefined
 }

@@ -38,6 +38,7 @@ export interface SlideChartModel {
   legendLayout?: LegendLayout
   legendPt?: number
   legendBold?: true
+  legendColor?: string
   legendRtl?: true
 
   /** Fractions of the chart's area. */
@@ -48,7 +49,10 @@ export interface SlideChartModel {
   border?: ChartBorder
   /** The six accents, where the theme has them all. */
   themePalette?: string[]
+  /** What texts look like that say nothing of themselves. */
   defaultTextPt?: number
+  textColor?: string
+  textFont?: string
 
   title?: string
   titleOverlay?: true
@@ -65,6 +69,7 @@ export interface SlideChartModel {
   dataLabelFmt?: string
   dataLabelPt?: number
   dataLabelBold?: true
+  dataLabelColor?: string
 
   catAxis?: ChartAxisModel
   valAxis?: ChartAxisModel

@@ -20,9 +20,16 @@ import type { PackageArchive } from '../model'
 export const PART_START = `${XML_DECLARATION}\r\n`
 
 /** Adds a part under the next free number between `before` and `after`, and answers its path. */
-export function addNumberedPart(archive: PackageArchive, before: string, after: string, content: string, contentType: string): string {
+export function addNumberedPart(
+  archive: PackageArchive,
+  before: string,
+  after: string,
+  content: string | Uint8Array,
+  contentType: string,
+): string {
   const path = nextPartPath(archive.entries.keys(), before, after)
-  archive.writeText(path, content)
+  if (typeof content === 'string') archive.writeText(path, content)
+  else archive.entries.set(path, content)
   declareTypes(archive, { [path]: contentType })
   return path
 }

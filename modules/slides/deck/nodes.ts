@@ -111,6 +111,13 @@ export function layoutsIn(node: RenderNode): TextLayout[] {
   return (node.type === 'shape' || node.type === 'text') && node.text ? [node.text] : []
 }
 
+/** The fonts that an element shows. */
+export function familiesIn(node: RenderNode): string[] {
+  if (node.type === 'group') return node.children.flatMap(familiesIn)
+  if (node.type === 'chart') return [node.fontFamily]
+  return layoutsIn(node).flatMap(({ lines }) => lines.flatMap(({ runs }) => runs.map(({ fontFamily }) => fontFamily)))
+}
+
 export function isEmpty(node: RenderNode): boolean {
   return hasText(node) && !node.text?.lines.some(({ runs }) => runs.some(({ text, isBullet }) => text !== '' && !isBullet))
 }

@@ -3,7 +3,7 @@
 import type { SlidesApi } from '../../../bridge'
 import { loadFaces } from '../../../main/fonts/page-measuring'
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import { layoutsIn } from './nodes'
+import { familiesIn } from './nodes'
 
 export function faceSource(api: SlidesApi): Parameters<typeof loadFaces>[1] {
   return { list: () => api.listPrivateFonts(), data: id => api.readPrivateFont(id) }
@@ -20,8 +20,7 @@ export class PrivateFonts {
 
   /** The host knows the faces of a slide once it has laid it out. */
   show({ nodes }: RenderSlide): void {
-    const runs = nodes.flatMap(layoutsIn).flatMap(({ lines }) => lines.flatMap(line => line.runs))
-    const families = new Set(runs.map(({ fontFamily }) => fontFamily).filter(family => !this.#asked.has(family)))
+    const families = new Set(nodes.flatMap(familiesIn).filter(family => !this.#asked.has(family)))
     if (families.size === 0) return
     for (const family of families) this.#asked.add(family)
     void loadFaces(families, faceSource(this.api))

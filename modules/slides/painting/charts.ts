@@ -4,10 +4,8 @@ import type { ChartLine, ChartNode, ChartPolyline, ChartRect, ChartWedge } from 
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { Definitions } from './definitions'
 import { fillPaint } from './fills'
-import { element, moved, pointList, short } from './markup'
+import { element, fontList, moved, pointList, short } from './markup'
 
-/** The first of these was measured, or the second, which is as wide. */
-const FONTS = "Calibri,Carlito,'Liberation Sans',sans-serif"
 /** Letters begin so far below the upper edge of their text, in sizes. */
 const BASELINE = 0.95
 const HAIRLINE = 0.75
@@ -55,7 +53,7 @@ export function chartMarkup(chart: ChartNode, definitions: Definitions): string 
       ),
     ),
   )
-  return element('g', { 'font-family': FONTS, style: 'white-space:pre' }, ...parts)
+  return element('g', { 'font-family': fontList(chart.fontFamily), style: 'white-space:pre' }, ...parts)
 }
 
 function lineMarkup({ x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLine): string {

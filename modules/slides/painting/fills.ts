@@ -1,5 +1,7 @@
 // Fills as the colours, gradients and patterns of SVG.
 
+import { fromBase64 } from '../../../main/office-graphics/base64'
+import { pictureSize, type PictureSize } from '../../../main/office-graphics/pictures'
 import type {
   GradientRenderFill,
   ImageAdjustments,
@@ -11,6 +13,10 @@ import type {
 import type { Definitions } from './definitions'
 import { element, moved, pointList, short } from './markup'
 import { PATTERNS } from './patterns'
+
+/** Of a picture's file, in base64. Its size stands near the start, behind what cameras tell. */
+const HEAD_LENGTH = 87_380
+const BASE64_MARK = ';base64,'
 
 export interface Size {
   w: number
@@ -84,9 +90,9 @@ function stopsOf(stops: RenderGradient['stops']): string {
 function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, definitions: Definitions): string {
   const { fillRect = { l: 0, t: 0, r: 0, b: 0 }, alpha, tile } = fill
   const common = { href: dataUrl, preserveAspectRatio: 'none', opacity: alpha, filter: adjustmentFilter(fill, definitions) }
-  const size = tile && pictureSize(dataUrl)
+  const size = tile && sizeOf(dataUrl)
   if (tile && size) {
-    const [width, height] = [size.w * tile.scaleX, size.h * tile.scaleY]
+    const [width, height] = [size.width * tile.scaleX, size.height * tile.scaleY]
     const patternTransform = moved(
       tile.txPx + (w - width) * share(tile.algn, 'l', 'r'),
       tile.tyPx + (h - height) * share(tile.algn, 't', 'b'),
@@ -108,19 +114,10 @@ function share(alignment: string, start: string, end: string): number {
   return alignment.includes(start) ? 0 : alignment.includes(end) ? 1 : 0.5
 }
 
-/** Of PNG and JPEG pictures, from their first bytes. */
-function pictureSize(dataUrl: string): Size | undefined {
-  const start = dataUrl.indexOf(';base64,')
-  if (start < 0) return undefined
-  const bytes = atob(dataUrl.slice(start + 8, start + 8 + 87_380))
-  const word = (at: number): number => bytes.charCodeAt(at) * 256 + bytes.charCodeAt(at + 1)
-  if (bytes.startsWith('\x89PNG')) return { w: word(18), h: word(22) }
-  if (!bytes.startsWith('\xff\xd8')) return undefined
-  for (let at = 2; at + 9 < bytes.length; at += 2 + word(at + 2)) {
-    const marker = bytes.charCodeAt(at + 1)
-    if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) return { w: word(at + 7), h: word(at + 5) }
-  }
-  return undefined
+function sizeOf(dataUrl: string): PictureSize | undefined {
+  const mark = dataUrl.indexOf(BASE64_MARK)
+  const start = mark + BASE64_MARK.length
+  return mark < 0 ? undefined : pictureSize(fromBase64(dataUrl.slice(start, start + HEAD_LENGTH)))
 }
 
 function patternPaint({ preset, fg, bg, cellPx }: PatternRenderFill, definitions: Definitions): string {

@@ -1,2 +1,3 @@
+export { fontList } from './markup'
 export { PAPER_STYLE, inSheets, paperOf, sheetMarkup, type Paper, type PaperSlide } from './paper'
 export { slideSvg } from './slide-svg'

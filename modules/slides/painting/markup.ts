@@ -28,3 +28,8 @@ export function pointList(points: readonly number[]): string {
 export function moved(x: number, y: number, rest = ''): string | undefined {
   return [x !== 0 || y !== 0 ? `translate(${short(x)} ${short(y)})` : '', rest].filter(part => part !== '').join(' ') || undefined
 }
+
+/** A family of fonts as styles name it, and what to show without it. */
+export function fontList(family: string): string {
+  return `'${family.replaceAll(/['\\\n]/g, '')}',sans-serif`
+}

@@ -4,7 +4,7 @@ import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/
 import type { Definitions } from './definitions'
 import { withReflection } from './effects'
 import { linearPaint } from './fills'
-import { element, moved, short } from './markup'
+import { element, fontList, moved, short } from './markup'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 
 /** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
@@ -66,7 +66,7 @@ function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): st
       // Text from right to left begins at its right edge.
       x: rtl ? x + run.widthPx : x,
       y,
-      'font-family': `'${fontFamily.replaceAll(/['\\\n]/g, '')}',sans-serif`,
+      'font-family': fontList(fontFamily),
       'font-size': letterSizePx,
       'font-weight': run.bold && 'bold',
       'font-style': run.italic && 'italic',

@@ -1,4 +1,5 @@
 import type { TextRun } from '../../../main/slides/render/text/channels'
+import { fontList } from '../painting'
 
 let context: CanvasRenderingContext2D | null | undefined
 
@@ -7,7 +8,7 @@ export function measureStart(run: TextRun, count: number): number {
   context ??= document.createElement('canvas').getContext('2d')
   if (!context) return (run.widthPx * count) / run.text.length
   const { bold, italic, fontFamily, letterSizePx = run.fontSizePx } = run
-  context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${letterSizePx}px '${fontFamily.replaceAll(/['\\\n]/g, '')}',sans-serif`
+  context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${letterSizePx}px ${fontList(fontFamily)}`
   context.letterSpacing = `${(run.letterSpacingPx ?? 0) + (run.justifyExtraPx ?? 0)}px`
   const whole = context.measureText(run.text).width
   return whole === 0 ? 0 : (context.measureText(run.text.slice(0, count)).width / whole) * run.widthPx

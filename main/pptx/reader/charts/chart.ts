@@ -10,7 +10,7 @@ import { above, decimal, readAxes, secondaryAxisOf } from './axes'
 import { readLabels } from './labels'
 import { isSet, readStrPoints } from './points'
 import { readSeries, type Plot } from './series'
-import { collectText, defaultRunProperties, isGarbage, pointSize, titleLook } from './texts'
+import { chartText, collectText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook } from './texts'
 
 /** Fills of a chart may be pictures, which only the reader of the slide can find. */
 export type FillReader = (spPr: XNode) => Fill | undefined
@@ -55,7 +55,10 @@ export function parseChartXml(xml: string, theme: Theme | undefined, resolveFill
   if (series.length === 0) return undefined
 
   const palette = themePalette(theme)
-  const dataLabels = readLabels(plots.map(({ node }) => node))
+  const dataLabels = readLabels(
+    plots.map(({ node }) => node),
+    theme,
+  )
   const axes = readAxes(plotArea, main.kind, secondary, theme)
   const border = (spPr: XNode): ChartBorder | undefined => borderOf(spPr, theme)
   const chartSpPr = at(chartSpace, 'c:spPr')
@@ -65,14 +68,14 @@ export function parseChartXml(xml: string, theme: Theme | undefined, resolveFill
     series: shadesOfOneAccent(chartSpace, palette, series),
     ...depthOf(chart, plotArea),
     ...plotSettings(main, plotArea),
-    ...legendOf(stated(chart, 'c:legend')),
+    ...legendOf(stated(chart, 'c:legend'), theme),
     plotLayout: innerLayout(plotArea),
     plotFill: painted(resolveFill?.(at(plotArea, 'c:spPr')) ?? solidFill(at(plotArea, 'c:spPr'), theme)),
     plotBorder: border(at(plotArea, 'c:spPr')),
     bgFill: painted(resolveFill?.(chartSpPr)),
     border: border(chartSpPr),
     themePalette: palette,
-    defaultTextPt: pointSize(defaultRunProperties(chartSpace)),
+    ...chartText(chartSpace, theme),
     ...titleOf(chart, series, theme),
     ...dataLabels,
     dataLabelFmt: dataLabels.dataLabelFmt ?? (dataLabels.dataLabels && axes.valAxis?.numFmt),
@@ -170,7 +173,7 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<SlideChart
   }
 }
 
-function legendOf(legend: XNode | undefined): Partial<SlideChartModel> {
+function legendOf(legend: XNode | undefined, theme: Theme | undefined): Partial<SlideChartModel> {
   if (!legend) return {}
   const text = defaultRunProperties(legend)
   const saysNothing = !has(legend, 'c:overlay') && !has(legend, 'c:legendPos')
@@ -180,6 +183,7 @@ function legendOf(legend: XNode | undefined): Partial<SlideChartModel> {
     legendLayout: legendLayout(at(legend, 'c:layout', 'c:manualLayout')),
     legendPt: pointSize(text),
     legendBold: attr(text, 'b') === '1' || undefined,
+    legendColor: textColor(text, theme),
     legendRtl: attr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') === '1' || undefined,
   }
 }
@@ -260,6 +264,6 @@ function titleOf(chart: XNode, series: SlideChartModel['series'], theme: Theme |
     titlePt: pointSize(defaultRunProperties(title)) ?? sizePt,
     titleBold: bold,
     titleItalic: italic ? true : undefined,
-    titleColor: resolveColorNodeWithTheme(findChild(properties ?? {}, 'a:solidFill'), theme),
+    titleColor: textColor(properties ?? {}, theme),
   }
 }

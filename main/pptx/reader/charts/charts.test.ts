@@ -44,6 +44,24 @@ test('columns and a line on a second axis stay apart', () => {
   })
 })
 
+test('texts look as the chart says, else as the theme does', () => {
+  const look = (sz: number, fill: string, latin = ''): string =>
+    `<c:txPr><a:p><a:pPr><a:defRPr sz="${sz}"><a:solidFill>${fill}</a:solidFill>${latin}</a:defRPr></a:pPr></a:p></c:txPr>`
+  const plot = `<c:barChart>${series()}<c:dLbls>${look(900, '<a:srgbClr val="112233"/>')}${val('showVal', 1)}</c:dLbls></c:barChart>`
+  const legend = `<c:legend>${look(1400, '<a:schemeClr val="accent1"/>')}</c:legend>`
+  const space = look(1800, '<a:schemeClr val="bg1"/>', '<a:latin typeface="+mj-lt"/>')
+  expect(read(plot, { chart: legend, space })).toMatchObject({
+    defaultTextPt: 18,
+    textColor: theme.colors.lt1,
+    textFont: theme.majorFont,
+    legendPt: 14,
+    legendColor: theme.colors.accent1,
+    dataLabelPt: 9,
+    dataLabelColor: '#112233',
+  })
+  expect(read(plot)).toMatchObject({ textColor: theme.colors.dk1, textFont: theme.minorFont })
+})
+
 test('what a chart does not say takes the value that programs show', () => {
   const flat = `<c:barChart>${series()}</c:barChart>`
   for (const [plotArea, around, shown] of [

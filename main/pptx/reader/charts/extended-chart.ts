@@ -9,7 +9,7 @@ import { resolveColorNodeWithTheme } from '../theme/colors'
 import { decimal } from './axes'
 import { themePalette } from './chart'
 import { placed } from './points'
-import { collectAT } from './texts'
+import { chartText, collectAT } from './texts'
 
 export function parseChartExXml(xml: string, theme: Theme | undefined): SlideChartModel | undefined {
   const chartSpace = rootOf(xml)
@@ -33,6 +33,7 @@ export function parseChartExXml(xml: string, theme: Theme | undefined): SlideCha
     sunburst: kind === 'sunburst' ? present({ levels, sizes: values, pointColors: pointColors(series, theme, room) }) : undefined,
     gapWidthPct: kind === 'funnel' ? gapWidth(at(chart, 'cx:plotArea')) : undefined,
     themePalette: themePalette(theme),
+    ...chartText(chartSpace, theme),
   })
 }
 

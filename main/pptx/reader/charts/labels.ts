@@ -1,15 +1,15 @@
 // The labels at the points of a chart.
 
 import { findChildren, type XNode } from '../../../office-graphics/xml'
-import type { SlideChartModel } from '../../model'
+import type { SlideChartModel, Theme } from '../../model'
 import { at, attr, stated } from '../nodes'
 import { isSet } from './points'
-import { defaultRunProperties, pointSize } from './texts'
+import { defaultRunProperties, pointSize, textColor } from './texts'
 
 /** Plots and series may each have labels: the first that shows any decides for the chart. */
-export function readLabels(plots: readonly XNode[]): Partial<SlideChartModel> {
+export function readLabels(plots: readonly XNode[], theme: Theme | undefined): Partial<SlideChartModel> {
   const owners = plots.flatMap(plot => [plot, ...findChildren(plot, 'c:ser')])
-  const labels = owners.flatMap(owner => labelsOf(owner) ?? [])
+  const labels = owners.flatMap(owner => labelsOf(owner, theme) ?? [])
   const first = labels.find(({ isShown }) => isShown)
   if (!first) return {}
   const { showsValue, showsPercent, showsSeries, showsCategory } = first
@@ -22,10 +22,11 @@ export function readLabels(plots: readonly XNode[]): Partial<SlideChartModel> {
     dataLabelFmt: first.format ?? labels.find(({ format }) => format)?.format,
     dataLabelPt: first.sizePt ?? labels.find(({ sizePt }) => sizePt)?.sizePt,
     dataLabelBold: labels.some(({ isBold }) => isBold) || undefined,
+    dataLabelColor: first.color,
   }
 }
 
-function labelsOf(owner: XNode) {
+function labelsOf(owner: XNode, theme: Theme | undefined) {
   const labels = stated(owner, 'c:dLbls')
   if (!labels || isSet(labels, 'c:delete')) return undefined
   const format = attr(at(labels, 'c:numFmt'), 'formatCode')
@@ -42,5 +43,6 @@ function labelsOf(owner: XNode) {
     format: format && format !== 'General' ? format : undefined,
     sizePt: pointSize(text),
     isBold: attr(text, 'b') === '1',
+    color: textColor(text, theme),
   }
 }

@@ -1,7 +1,10 @@
 // Titles and labels of a chart: their words and how they look.
 
-import { childrenOf, collectNodes, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import { childrenOf, collectNodes, findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import type { SlideChartModel, Theme } from '../../model'
 import { at, attr, intAttr, stated } from '../nodes'
+import { resolveColorNodeWithTheme, resolveSchemeColor } from '../theme/colors'
+import { resolveFontRef } from '../theme/theme'
 
 /** Labels at this baseline lie far below the chart: they are not meant to be seen. */
 const GARBAGE_BASELINE = '-2147483648'
@@ -17,6 +20,20 @@ export interface TextLook {
 /** The properties that all text of a chart's element starts from. */
 export function defaultRunProperties(holder: XNode): XNode {
   return at(holder, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr')
+}
+
+/** What holds for all texts of a chart. What it does not say comes from the theme. */
+export function chartText(chartSpace: XNode, theme: Theme | undefined): Partial<SlideChartModel> {
+  const text = defaultRunProperties(chartSpace)
+  return {
+    defaultTextPt: pointSize(text),
+    textColor: textColor(text, theme) ?? resolveSchemeColor('tx1', theme),
+    textFont: resolveFontRef(attr(at(text, 'a:latin'), 'typeface'), theme) ?? theme?.minorFont,
+  }
+}
+
+export function textColor(runProperties: XNode, theme: Theme | undefined): string | undefined {
+  return resolveColorNodeWithTheme(findChild(runProperties, 'a:solidFill'), theme)
 }
 
 export function isGarbage(runProperties: XNode): boolean {

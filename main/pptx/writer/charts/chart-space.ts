@@ -1,9 +1,10 @@
-// A chart part from a short description. It holds its values itself: there is no workbook behind it.
+// A chart part from a short description, and the workbook by which other programs edit its values.
 
 import {
   CHART_NAMESPACES,
   axisIdsXml,
   axisXml,
+  buildChartWorkbook,
   chartSettings,
   chartTitleXml,
   columnLetters,
@@ -35,6 +36,8 @@ export interface ChartSpec {
   pointColors?: readonly (readonly (string | null | undefined)[] | null | undefined)[]
   /** For the series in turn. */
   colorScheme?: readonly string[]
+  /** How texts look that say nothing of themselves: a `c:txPr`, or nothing for what each program takes. */
+  textXml?: string
 }
 
 export interface ChartSpecSeries {
@@ -56,14 +59,17 @@ const THIRD_AXIS = 333333333
 const SECOND_VALUE_AXIS = 444444444
 
 const LINE_WIDTH = 28_575
+/** Large enough to be read from the back of a room. */
+const TEXT = '<c:txPr><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1200"/></a:pPr><a:endParaRPr lang="en-US"/></a:p></c:txPr>'
 const LABELS = `<c:dLbls>${chartSettings({ showLegendKey: 0, showVal: 1, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 })}</c:dLbls>`
 const VIEWS = new Map([
   ['pie3D', chartSettings({ rotX: 30, rotY: 0, rAngAx: 0, perspective: 30 })],
   ['bar3D', chartSettings({ rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 })],
 ])
 
-export function buildChartSpaceXml(spec: ChartSpec): string {
-  const { kind, title, legendPos = 'b' } = spec
+/** `workbookId` is the relationship to the chart's workbook. */
+export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string {
+  const { kind, title, legendPos = 'b', textXml = TEXT } = spec
   const view = VIEWS.get(kind)
   const legend = legendPos === 'none' ? '' : element('c:legend', {}, chartSettings({ legendPos, overlay: 0 }))
   const chart = [
@@ -74,7 +80,16 @@ export function buildChartSpaceXml(spec: ChartSpec): string {
     legend,
     chartSettings({ plotVisOnly: 1, dispBlanksAs: 'gap' }),
   ]
-  return `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${chart.join('')}</c:chart></c:chartSpace>`
+  const data = element('c:externalData', { 'r:id': workbookId }, chartSettings({ autoUpdate: 0 }))
+  return `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${chart.join('')}</c:chart>${textXml}${data}</c:chartSpace>`
+}
+
+/** Its cells are those that the chart's references name. */
+export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
+  return buildChartWorkbook(
+    kind === 'scatter' ? positionsOf(categories) : categories,
+    series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
+  )
 }
 
 /** The plots, and the axes that they stand on. */
@@ -167,12 +182,16 @@ function oneSeriesXml(spec: ChartSpec, index: number, look: SeriesLook, ending: 
 
 function scatterSeriesXml(spec: ChartSpec, index: number): string {
   const { categories } = spec
-  const positions = categories.map((category, place) => {
+  const x = element('c:xVal', {}, numberDataXml(positionsOf(categories), rowsOf('A', categories)))
+  return element('c:ser', {}, seriesStart(spec, index, 'line') + x + valuesXml(spec, index, 'c:yVal') + chartSettings({ smooth: 0 }))
+}
+
+/** Where the points of a scatter chart stand. */
+function positionsOf(categories: readonly string[]): number[] {
+  return categories.map((category, place) => {
     const x = category.trim() ? Number(category) : Number.NaN
     return Number.isFinite(x) ? x : place + 1
   })
-  const x = element('c:xVal', {}, numberDataXml(positions, rowsOf('A', categories)))
-  return element('c:ser', {}, seriesStart(spec, index, 'line') + x + valuesXml(spec, index, 'c:yVal') + chartSettings({ smooth: 0 }))
 }
 
 function seriesStart({ series, colorScheme = [] }: ChartSpec, index: number, look: SeriesLook): string {
@@ -199,17 +218,20 @@ function pointColorsXml({ pointColors }: ChartSpec, index: number): string {
 /** As many values as there are categories. */
 function valuesXml({ series, categories }: ChartSpec, index: number, name: string): string {
   const values = series[index]!.values.slice(0, categories.length)
-  const numbers = values.map(value => (value !== null && Number.isFinite(value) ? value : null))
-  return element(name, {}, numberDataXml(numbers, rowsOf(columnLetters(index + 1), categories)))
+  return element(name, {}, numberDataXml(values.map(finiteOrGap), rowsOf(columnLetters(index + 1), categories)))
 }
 
-/** Where the data would stand in a workbook. */
+/** Where the data stand in the workbook. */
 function rowsOf(column: string, categories: readonly string[]): string {
   return `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
 }
 
 function solidFillXml(color: string): string {
   return element('a:solidFill', {}, element('a:srgbClr', { val: color.replace('#', '').slice(0, 6).toUpperCase() }))
+}
+
+function finiteOrGap(value: number | null): number | null {
+  return value !== null && Number.isFinite(value) ? value : null
 }
 
 function emptyAsGap(text: string): string | null {

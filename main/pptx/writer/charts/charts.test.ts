@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { ZipArchive } from '../../../files/zip'
+import { attrsOf, collectNodes, textOf, xmlParser } from '../../../office-graphics/xml'
 import { deckProblems } from '../../../../test/fakes/deck-problems'
 import { pptxBytes } from '../../../../test/fakes/pptx'
 import {
@@ -93,6 +95,24 @@ test('an edit changes what it names, and gaps stay gaps', async () => {
     categories: ['A', 'B'],
     series: [{ name: 'Q1', values: [1, 5] }, { name: 'Q2' }, { name: 'Q3', values: [3, null], pointColors: [null, '#123456'] }],
   })
+})
+
+test('other programs edit a chart by its workbook, which holds what the chart shows', async () => {
+  const opened = await deckWith({ kind: 'scatter', categories: ['10', 'b'], series: [{ name: 'Fees', values: [1, null, 3] }] })
+  const workbook = async (): Promise<string[][]> => {
+    const books = [...opened.archive.entries.keys()].filter(path => path.endsWith('.xlsx'))
+    expect(books).toHaveLength(1)
+    const book = ZipArchive.open(opened.archive.readBytes(books[0]!)!)
+    const strings = collectNodes(xmlParser.parse((await book.text('xl/sharedStrings.xml'))!), 'si').map(textOf)
+    return collectNodes(xmlParser.parse((await book.text('xl/worksheets/sheet1.xml'))!), 'c').map(cell => {
+      const { r = '', t } = attrsOf(cell)
+      return [r, t === 's' ? strings[Number(textOf(cell))]! : textOf(cell)]
+    })
+  }
+  expect(await workbook()).toEqual([['A1', ''], ['B1', 'Fees'], ['A2', '10'], ['B2', '1'], ['A3', '2']]) // prettier-ignore
+  edited(opened, { kind: 'bar', categories: ['x'], series: [{ name: 'Costs', values: [5] }] })
+  expect(await workbook()).toEqual([['A1', ''], ['B1', 'Costs'], ['A2', 'x'], ['B2', '5']]) // prettier-ignore
+  expect(await problemsOf(opened)).toEqual([])
 })
 
 test('the edit of a copy leaves the original as it was', async () => {

@@ -1,9 +1,11 @@
 // Charts on slides. An edit writes the whole part anew, so it is allowed only for charts that carry the program's mark: others
 // would lose what the model does not know.
 
-import { editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
+import { CHART_WORKBOOK_REL_TYPE } from '../../../office-graphics/charts'
+import { editFirst, element, firstTagAttr, hasTag, rawAttr, readRoot, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
+import { removeRelationshipsAndCollectOwnedTargets } from '../cleanup'
 import { setElementXml } from '../durable-ids'
 import { appendRawElements } from '../materialize'
 import { graphicFrameXml } from '../new-elements/placed'
@@ -11,7 +13,7 @@ import { addNumberedPart, addRelationship, dropRelationships, relatePart } from 
 import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
 import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
-import { buildChartSpaceXml, type ChartSpec } from './chart-space'
+import { buildChartSpaceXml, chartWorkbook, type ChartSpec } from './chart-space'
 
 export interface ChartElementData {
   kind: string
@@ -26,6 +28,7 @@ export interface ChartElementData {
 /** Stands in the place of the alternative text. */
 const EDITABLE_MARK = 'veltrane-chart'
 const CHART_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
+const WORKBOOK_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 /** Nothing without a slide, categories or series. */
 export function addChart(
@@ -35,7 +38,7 @@ export function addChart(
 ): { slide: Slide; elementId: string } | null {
   const slide = opened.deck.slides[slideIndex]
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null
-  const path = addChartPart(opened.archive, buildChartSpaceXml(spec))
+  const path = addChartPart(opened.archive, spec)
   const relId = relatePart(opened.archive, slide.path, 'chart', path)
   const added = appendRawElements(opened, slideIndex, [chartFrameXml(nextCNvPrId(slide), relId, spec)])
   return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
@@ -50,11 +53,12 @@ export function editChartElement(opened: OpenedDeck, slideIndex: number, element
   const relationship = relId === undefined ? undefined : opened.archive.readRels(slide.path).get(relId)
   if (!relationship) return false
   const path = resolveRelTarget(slide.path, relationship.target)
-  if (!opened.archive.has(path)) return false
+  const xml = opened.archive.readText(path)
+  if (xml === null) return false
 
-  const xml = buildChartSpaceXml(editedSpec(chart.chart, patch))
-  if (isShared(opened.archive, slide, path)) pointToOwnPart(opened.archive, slide, chart, relId!, xml)
-  else opened.archive.writeText(path, xml)
+  const spec = { ...editedSpec(chart.chart, patch), textXml: textPropertiesIn(xml) }
+  if (isShared(opened.archive, slide, path)) pointToOwnPart(opened.archive, slide, chart, relId!, spec)
+  else writeChart(opened.archive, path, spec)
   slide.structureDirty = true
   return true
 }
@@ -102,8 +106,23 @@ function rewritableChart(slide: Slide, elementId: string): ChartElement | undefi
   return chart && ['funnel', 'sunburst'].includes(chart.chart.kind) ? undefined : chart
 }
 
-function addChartPart(archive: PackageArchive, xml: string): string {
-  return addNumberedPart(archive, 'ppt/charts/chart', '.xml', xml, CHART_CONTENT_TYPE)
+function addChartPart(archive: PackageArchive, spec: ChartSpec): string {
+  const path = addNumberedPart(archive, 'ppt/charts/chart', '.xml', '', CHART_CONTENT_TYPE)
+  writeChart(archive, path, spec)
+  return path
+}
+
+/** The workbook that the part had goes: its cells are those of the chart from before. */
+function writeChart(archive: PackageArchive, path: string, spec: ChartSpec): void {
+  const old = firstTagAttr(archive.readText(path) ?? '', 'c:externalData', 'r:id')
+  if (old !== undefined) removeRelationshipsAndCollectOwnedTargets(archive, path, [old])
+  const workbook = addNumberedPart(archive, 'ppt/embeddings/workbook', '.xlsx', chartWorkbook(spec), WORKBOOK_CONTENT_TYPE)
+  archive.writeText(path, buildChartSpaceXml(spec, relatePart(archive, path, CHART_WORKBOOK_REL_TYPE, workbook)))
+}
+
+function textPropertiesIn(chartXml: string): string {
+  const found = readRoot(chartXml)?.children.find(({ name }) => name === 'c:txPr')
+  return found ? chartXml.slice(found.from, found.to) : ''
 }
 
 /** A copied slide or chart shows the part of the original. */
@@ -120,8 +139,8 @@ function framesOf(slide: Slide, relIds: readonly string[]): number {
   return frames.filter(tag => relIds.includes(rawAttr(tag, 'r:id') ?? '')).length
 }
 
-function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartElement, relId: string, xml: string): void {
-  const path = addChartPart(archive, xml)
+function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartElement, relId: string, spec: ChartSpec): void {
+  const path = addChartPart(archive, spec)
   if (framesOf(slide, [relId]) > 1) {
     const id = relatePart(archive, slide.path, 'chart', path)
     setElementXml(

@@ -32,7 +32,7 @@ export function buildChartNode(chart: ChartInput): ChartNode | undefined {
   if (!title) return extruded(buildChartNodeInner(chart), chart)
 
   const pen = new ChartPen(chart)
-  const size = pen.px(titlePt ?? 1.2 * (model.defaultTextPt ?? 10))
+  const size = titlePt === undefined ? 1.2 * pen.textSize : pen.px(titlePt)
   const look = { bold: titleBold, italic: titleItalic }
   const lines = wrapToWidth(title, Math.max(box.w - 16, 40), text => pen.width(text, size, look))
   const height = size * (TITLE_LINE * lines.length + ABOVE_TITLE)
@@ -42,7 +42,7 @@ export function buildChartNode(chart: ChartInput): ChartNode | undefined {
   if (!drawn) return undefined
 
   const node = { ...(isOver ? drawn : shiftChartNode(drawn, height)), box }
-  const color = titleColor ?? (model.hasStylePart ? '#333333' : '#000000')
+  const color = titleColor ?? model.textColor ?? (model.hasStylePart ? '#333333' : '#000000')
   for (const [line, text] of lines.entries()) {
     const x = Math.max((box.w - pen.width(text, size, look)) / 2, 4)
     pen.label(text, x, size * (ABOVE_TITLE + TITLE_LINE * line), { size, color, ...look })

@@ -6,6 +6,8 @@ import type { RenderNodeBase } from '../placing/channels'
 
 export interface ChartNode extends RenderNodeBase {
   type: 'chart'
+  /** Of all its texts. */
+  fontFamily: string
   gridLines: ChartLine[]
   axisLines: ChartLine[]
   labels: ChartLabel[]

@@ -211,6 +211,18 @@ test('solid columns of a category stand side by side, or one row behind the othe
   expect(new Set(fronts('standard')).size).toBe(1)
 })
 
+test('labels, legend and title are drawn in the size, colour and font of the chart', () => {
+  const looks = (kind: SlideChartModel['kind'], barDir?: 'bar') => {
+    const texts = { defaultTextPt: 24, textColor: '#FFFFFF', textFont: 'Georgia', legendPt: 12, legendColor: '#00FF00' }
+    const categories = ['a', 'b', 'c']
+    const { fontFamily, labels } = draw({ kind, barDir, categories, series: series([1, 2, 3]), title: 'T', legendPos: 'r', ...texts })
+    const look = (text: string) => labels.flatMap(label => (label.text === text ? [[round(label.fontSizePx), label.color]] : [])).at(-1)
+    return [fontFamily, look('T'), look(kind === 'pie' ? 'a' : 's0')]
+  }
+  for (const [kind, barDir] of [['bar'], ['bar', 'bar'], ['line'], ['pie'], ['radar'], ['scatter']] as const)
+    expect(looks(kind, barDir), kind).toEqual(['Georgia', [38.4, '#FFFFFF'], [16, '#00FF00']])
+})
+
 test('a title takes its room from the drawing, unless it lies over it', () => {
   const chart = { categories: ['a'], series: series([1]), valAxis: { hidden: true } as const }
   const plain = draw(chart)

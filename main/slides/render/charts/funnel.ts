@@ -14,7 +14,7 @@ export function buildFunnelNode(chart: ChartInput): ChartNode | undefined {
   if (largest === 0) return undefined
 
   const pen = new ChartPen(chart)
-  const size = pen.px((model.defaultTextPt ?? 10) * 0.9)
+  const size = pen.textSize * 0.9
   const color = seriesColor({ ...model, series: [{ ...model.series[0]!, paletteIdx: 0 }] }, 0)
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
   const namesEnd = pad + pen.widest(model.categories, size)
@@ -23,7 +23,7 @@ export function buildFunnelNode(chart: ChartInput): ChartNode | undefined {
   for (const [index, value] of values.entries()) {
     const y = pad + index * slot + (slot - height) / 2
     const name = model.categories[index]
-    if (name) pen.label(name, namesEnd, y + height / 2 - size * 0.6, { size, color: '#595959', align: 'right' })
+    if (name) pen.label(name, namesEnd, y + height / 2 - size * 0.6, { size, color: model.textColor ?? '#595959', align: 'right' })
     if (!value || value < 0) continue
     const room = box.w - plotX - pad
     const w = (room * value) / largest

@@ -63,8 +63,11 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
     const size = labelSize * 0.9
     const top = y + h / 2 - size * 0.55
     const isRight = value >= 0 !== (valAxis?.reversed === true)
-    if (values.isStacked) pen.label(text, left + w / 2, top, { size, color: '#FFFFFF', align: 'center' })
-    else pen.label(text, isRight ? left + w + 4 : left - 4, top, { size, color: '#404040', align: isRight ? 'left' : 'right' })
+    if (values.isStacked) pen.label(text, left + w / 2, top, { size, color: model.dataLabelColor ?? '#FFFFFF', align: 'center' })
+    else {
+      const color = model.dataLabelColor ?? model.textColor ?? '#404040'
+      pen.label(text, isRight ? left + w + 4 : left - 4, top, { size, color, align: isRight ? 'left' : 'right' })
+    }
   }
 
   const gap = (model.gapWidthPct ?? DEFAULT_GAP_PCT) / 100
@@ -93,7 +96,7 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
 function plotRect({ model, box }: ChartInput, pen: ChartPen): Rect {
   const { plotLayout: manual, legendPos, legendOverlay, catAxis, categories } = model
   const { pad, labelSize } = pen
-  const row = legendRowHeight(model, labelSize)
+  const row = legendRowHeight(model, pen)
   const names = catAxis?.hidden || catAxis?.tickLblHidden ? 0 : pen.widest(categories, pen.catLabelSize)
   const x = pad + Math.min(names, box.w * 0.35) + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6

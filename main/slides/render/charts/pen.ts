@@ -37,11 +37,14 @@ export interface LabelLook {
   rotationDeg?: number
 }
 
-const LABEL_FONT = 'Calibri'
+const DEFAULT_FONT = 'Calibri'
 const DEFAULT_TEXT_PT = 10
 
 export class ChartPen {
   readonly node: ChartNode
+  /** Of texts that say nothing of themselves. */
+  readonly textSize: number
+  readonly legend: { readonly size: number; readonly color: string; readonly bold?: boolean }
   /** Sizes in pixels, and colours, of the labels at the value axis and at the categories. */
   readonly labelSize: number
   readonly labelColor: string
@@ -55,15 +58,21 @@ export class ChartPen {
   readonly #metrics: TextMetrics
 
   constructor({ id, sourceId, model, box, vp, metrics }: ChartInput) {
-    this.node = emptyChartNode(id, sourceId, box)
+    this.node = emptyChartNode(id, sourceId, box, model.textFont ?? DEFAULT_FONT)
     this.#scale = vp.scale
     this.#metrics = metrics
     const { valAxis, catAxis } = model
     const textPt = model.defaultTextPt ?? DEFAULT_TEXT_PT
+    this.textSize = this.px(textPt)
     this.labelSize = this.px(valAxis?.labelSizePt ?? textPt)
-    this.labelColor = valAxis?.labelColor ?? (model.hasStylePart ? '#666666' : '#000000')
+    this.labelColor = valAxis?.labelColor ?? model.textColor ?? (model.hasStylePart ? '#666666' : '#000000')
     this.catLabelSize = this.px(catAxis?.labelSizePt ?? valAxis?.labelSizePt ?? textPt)
     this.catLabelColor = catAxis?.labelColor ?? this.labelColor
+    this.legend = {
+      size: model.legendPt === undefined ? this.labelSize : this.px(model.legendPt),
+      color: model.legendColor ?? this.labelColor,
+      bold: model.legendBold,
+    }
     this.pad = Math.max(4, box.w * 0.01)
     this.lineWidth = Math.max(1, this.px(1))
     this.axisColor = valAxis?.lineColor ?? catAxis?.lineColor ?? '#888888'
@@ -79,7 +88,7 @@ export class ChartPen {
   }
 
   width(text: string, size: number, { bold = false, italic = false }: { bold?: boolean; italic?: boolean } = {}): number {
-    return this.#metrics.measure(text, { fontFamily: LABEL_FONT, fontSizePx: size, bold, italic })
+    return this.#metrics.measure(text, { fontFamily: this.node.fontFamily, fontSizePx: size, bold, italic })
   }
 
   /** 0 without any text. */
@@ -102,9 +111,9 @@ export class ChartPen {
   }
 }
 
-export function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartNode {
+export function emptyChartNode(id: string, sourceId: string, box: RenderBox, fontFamily: string): ChartNode {
   const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] }
-  return { id, type: 'chart', box, sourceId, ...lists }
+  return { id, type: 'chart', box, sourceId, fontFamily, ...lists }
 }
 
 /** Greedily, between words; a word that is wider than the line stands alone. */

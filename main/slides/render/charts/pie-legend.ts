@@ -6,36 +6,31 @@ import { isRowLegend, isSideLegend, itemWidth, type LegendItem } from './series-
 
 const ROW = 1.5
 
-export function sideLegendWidth(pen: ChartPen, { legendPos, categories }: SlideChartModel, size: number): number {
-  return isSideLegend(legendPos) ? Math.min(pen.node.box.w * 0.4, pen.widest(categories, size) + size * 2.2) : 0
+export function sideLegendWidth(pen: ChartPen, { legendPos, categories }: SlideChartModel): number {
+  const { size } = pen.legend
+  return isSideLegend(legendPos) ? Math.min(pen.node.box.w * 0.4, pen.widest(categories, size, pen.legend) + size * 2.2) : 0
 }
 
-export function pieLegend(
-  pen: ChartPen,
-  model: SlideChartModel,
-  items: readonly LegendItem[],
-  size: number,
-  pad: number,
-  centerY: number,
-): void {
+export function pieLegend(pen: ChartPen, model: SlideChartModel, items: readonly LegendItem[], pad: number, centerY: number): void {
   const { legendPos, legendRtl = false } = model
   if (!legendPos) return
-  const { box } = pen.node
+  const { legend, node } = pen
+  const { box } = node
+  const { size } = legend
   const entry = (item: LegendItem, x: number, y: number, width: number, isMirrored: boolean): void => {
     const swatch = size * 0.5
-    pen.node.swatches.push({ x: isMirrored ? x + width - swatch : x, y: y + size * 0.25, w: swatch, h: swatch, color: item.color })
-    const look = { size, color: pen.labelColor } as const
-    if (isMirrored) pen.label(item.text, x + width - swatch - 4, y, { ...look, align: 'right' })
-    else pen.label(item.text, x + swatch + 4, y, look)
+    node.swatches.push({ x: isMirrored ? x + width - swatch : x, y: y + size * 0.25, w: swatch, h: swatch, color: item.color })
+    if (isMirrored) pen.label(item.text, x + width - swatch - 4, y, { ...legend, align: 'right' })
+    else pen.label(item.text, x + swatch + 4, y, legend)
   }
   if (!isRowLegend(legendPos)) {
-    const x = legendPos === 'l' ? pad : box.w - sideLegendWidth(pen, model, size)
+    const x = legendPos === 'l' ? pad : box.w - sideLegendWidth(pen, model)
     const top = Math.max(centerY - (items.length * size * ROW) / 2, pad)
     for (const [row, item] of items.entries()) entry(item, x, top + row * size * ROW, 0, false)
     return
   }
 
-  const widths = items.map(({ text }) => itemWidth(pen, text, size))
+  const widths = items.map(({ text }) => itemWidth(pen, text))
   const total = widths.reduce((sum, width) => sum + width, 0)
   const place = ownPlace(model, box)
   if (place && place.w < total) {

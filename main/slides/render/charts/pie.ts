@@ -44,11 +44,11 @@ export function buildPieNode(chart: ChartInput): ChartNode | undefined {
   if (total <= 0) return undefined
 
   const pen = new ChartPen(chart)
-  const size = pen.px(model.defaultTextPt ?? 10)
+  const { textSize: size } = pen
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
   const explosions = values.map((_, index) => Math.max(series!.pointExplosionPct?.[index] ?? series!.explosionPct ?? 0, 0) / 100)
   const spread = 1 + 2 * most(explosions.map((explosion, index) => (values[index]! > 0 ? explosion : 0)))
-  const disc = discOf(model, plotArea(chart, pen, size, pad), pad, spread, emuToPx(RESERVE_EMU, chart.vp.scale))
+  const disc = discOf(model, plotArea(chart, pen, pad), pad, spread, emuToPx(RESERVE_EMU, chart.vp.scale))
 
   let startDeg = -90 + (model.firstSliceAngDeg ?? 0)
   const slices = values.flatMap((value, index): Slice | [] => {
@@ -69,19 +69,19 @@ export function buildPieNode(chart: ChartInput): ChartNode | undefined {
     for (const slice of slices) {
       const value = model.dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : fmtNum(slice.value)
       const [x, y] = onRim({ ...disc, cx: slice.cx, cy: slice.cy }, slice.startDeg + slice.sweepDeg / 2, way)
-      const look = { size: labelSize, color: '#FFFFFF', bold: model.dataLabelBold, align: 'center' } as const
+      const look = { size: labelSize, color: model.dataLabelColor ?? '#FFFFFF', bold: model.dataLabelBold, align: 'center' } as const
       pen.label(composeDataLabel(model, 0, slice.index, value), x, y - labelSize * 0.55, look)
     }
   }
   const items = model.categories.map((text, index) => ({ text, color: sliceColor(model, index) }))
-  pieLegend(pen, model, items, size, pad, disc.cy)
+  pieLegend(pen, model, items, pad, disc.cy)
   return node
 }
 
-function plotArea({ model, box }: ChartInput, pen: ChartPen, size: number, pad: number): Rect {
+function plotArea({ model, box }: ChartInput, pen: ChartPen, pad: number): Rect {
   const { plotLayout: manual, legendPos } = model
   if (manual) return { x: manual.x * box.w, y: manual.y * box.h, w: Math.max(manual.w * box.w, 10), h: Math.max(manual.h * box.h, 10) }
-  const [side, row] = [sideLegendWidth(pen, model, size), size * 1.5]
+  const [side, row] = [sideLegendWidth(pen, model), pen.legend.size * 1.5]
   const [above, below] = [legendPos === 't' ? row : 0, legendPos === 'b' ? row : 0]
   return { x: pad + (legendPos === 'l' ? side : 0), y: pad + above, w: box.w - 2 * pad - side, h: box.h - 2 * pad - above - below }
 }

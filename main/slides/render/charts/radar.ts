@@ -23,8 +23,8 @@ export function buildRadarNode(chart: ChartInput): ChartNode | undefined {
   const { node, labelSize: size } = pen
   const range = ppTicks({ ...values.axisRange(valAxis), isLegacy: true })
   const pad = Math.max(6, Math.min(box.w, box.h) * 0.03)
-  const side = isSideLegend(legendPos) ? pen.widest(seriesNames(model), size) + size * 2.2 : 0
-  const row = legendRowHeight(model, size)
+  const side = isSideLegend(legendPos) ? pen.widest(seriesNames(model), pen.legend.size) + pen.legend.size * 2.2 : 0
+  const row = legendRowHeight(model, pen)
   const names = pen.widest(categories, size)
   const [w, h] = [box.w - 2 * pad - side - 2 * names, box.h - 2 * pad - row - size * 2.4]
   const radius = Math.max(Math.min(w, h) / 2, 5)

@@ -63,7 +63,7 @@ export function buildScatterNode(chart: ChartInput): ChartNode | undefined {
       const bubbleSize = bubbleSizes && largest > 0 ? Math.abs(bubbleSizes[point.index] ?? 0) : undefined
       const r = bubbleSize ? radiusOf(bubbleSize) : markerRadius
       if (bubbleSize === undefined ? marker : bubbleSize > 0) node.markers.push({ x, y, r, color: ink })
-      const look = { size: size * 0.9, color: '#404040' }
+      const look = { size: size * 0.9, color: model.dataLabelColor ?? model.textColor ?? '#404040' }
       const named = pointLabels?.[point.index]
       if (named) pen.label(named, x + r + 4, y - size * 0.55, look)
       if (dataLabels)
@@ -94,7 +94,7 @@ function rangeOf(values: readonly number[], axis: ChartAxisModel | undefined, bu
 function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks): Rect {
   const { pad, labelSize } = pen
   const { legendPos, legendOverlay } = model
-  const row = legendRowHeight(model, labelSize)
+  const row = legendRowHeight(model, pen)
   const x = pad + pen.widest(ticks.map(fmtNum), labelSize) + 10
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
   const right = box.w - pad - labelSize * 0.7 - (legendOverlay ? 0 : legendColumnWidth(model, pen))

@@ -25,7 +25,7 @@ export function buildSunburstNode(chart: ChartInput): ChartNode | undefined {
   if (!root || root.children.size === 0) return undefined
 
   const pen = new ChartPen(chart)
-  const size = pen.px((model.defaultTextPt ?? 10) * 0.8)
+  const size = pen.textSize * 0.8
   const outer = Math.max(Math.min(box.w, box.h) / 2 - Math.max(4, Math.min(box.w, box.h) * 0.02), 5)
   const hole = outer * HOLE
   const ring = (outer - hole) / Math.max(depthOf(root), 1)

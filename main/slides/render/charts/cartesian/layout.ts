@@ -40,7 +40,7 @@ export interface CartesianLayout {
   slot: number
   /** Labels hang at the zero line instead of the lower edge. */
   hangsAtZero: boolean
-  legend: { size: number; column: number; /** What it takes below the plot. */ below: number }
+  legend: { column: number; /** What it takes below the plot. */ below: number }
   /** The left edge of a category's slot. */
   slotX: (category: number) => number
   yOf: (value: number, isSecond?: boolean) => number
@@ -58,12 +58,10 @@ export function layoutCartesian(model: SlideChartModel, pen: ChartPen, series: P
   const first = firstAxis(model, pen, ppTicks({ ...series.firstRange(), maxIntervals, majorUnit: valAxis?.majorUnit }), series.isPercent)
   const second = series.secondValues.length > 0 ? secondAxis(model, pen, series.secondValues, maxIntervals) : undefined
 
-  const legendSize = model.legendPt === undefined ? labelSize : pen.px(model.legendPt)
-  const legendRow = legendOverlay ? 0 : legendRowHeight(model, legendSize)
+  const legendRow = legendOverlay ? 0 : legendRowHeight(model, pen)
   const legend = {
-    size: legendSize,
     below: legendPos === 'b' ? legendRow : 0,
-    column: legendColumnWidth(model, pen, legendSize, model.legendBold),
+    column: legendColumnWidth(model, pen),
   }
   const hasValueRoom = hasRoom(valAxis)
   const hasCategoryRoom = hasRoom(catAxis)

@@ -8,26 +8,26 @@ import type { CartesianLayout } from './layout'
 const ROW = 1.5
 
 export function drawLegend(model: SlideChartModel, pen: ChartPen, layout: CartesianLayout): void {
-  const { legendPos, legendBold } = model
+  const { legendPos } = model
   if (!legendPos || !hasNamedSeries(model)) return
-  const { size, column } = layout.legend
+  const { size } = pen.legend
   const { box } = pen.node
   const items = seriesItems(model)
   if (!isRowLegend(legendPos)) {
     const height = items.length * size * ROW
     const { plot } = layout
     const y = legendPos === 'tr' ? plot.y : Math.max(plot.y + (plot.h - height) / 2, pen.pad)
-    const place = placed(model, pen, columnX(model, pen, layout), y, column, height)
-    for (const [row, item] of items.entries()) legendEntry(pen, place.x, place.y + row * size * ROW, item, size, legendBold)
+    const place = placed(model, pen, columnX(model, pen, layout), y, layout.legend.column, height)
+    for (const [row, item] of items.entries()) legendEntry(pen, place.x, place.y + row * size * ROW, item)
     return
   }
-  const widths = items.map(({ text }) => itemWidth(pen, text, size, legendBold))
+  const widths = items.map(({ text }) => itemWidth(pen, text))
   const total = widths.reduce((sum, width) => sum + width, 0)
   const top = legendPos === 't' ? pen.pad : box.h - pen.pad - size * 1.2
   const place = placed(model, pen, Math.max((box.w - total) / 2, pen.pad), top, total, size * 1.2)
   let { x } = place
   for (const [index, item] of items.entries()) {
-    legendEntry(pen, x, place.y, item, size, legendBold)
+    legendEntry(pen, x, place.y, item)
     x += widths[index]!
   }
 }

@@ -156,7 +156,7 @@ export class Plots {
     if (!(model.series[index]!.dataLabels ?? model.dataLabels)) return
     const value = model.series[index]!.values[category]!
     const bold = model.dataLabelBold
-    const color = isInside ? '#FFFFFF' : bold ? '#000000' : '#404040'
+    const color = model.dataLabelColor ?? (isInside ? '#FFFFFF' : (model.textColor ?? (bold ? '#000000' : '#404040')))
     const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
     pen.label(text, x, y, { size: this.#labelSize, color, bold, align: 'center' })
   }

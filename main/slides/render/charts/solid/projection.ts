@@ -82,7 +82,7 @@ export function hasCategoryLabels({ catAxis }: SlideChartModel): boolean {
 export function freeRoom(pen: ChartPen, model: SlideChartModel, labels: AxisLabels, hasSeriesAxis: boolean, hasCategories: boolean): Rect {
   const { legendPos } = model
   const { labelSize, catLabelSize, pad, node } = pen
-  const row = legendRowHeight(model, labelSize)
+  const row = legendRowHeight(model, pen)
   const behind = hasSeriesAxis ? (pen.widest(seriesNames(model), catLabelSize) + 8) / 2 : 0
   const x = pad + labels.width + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
@@ -92,7 +92,7 @@ export function freeRoom(pen: ChartPen, model: SlideChartModel, labels: AxisLabe
 }
 
 function legendWidth(pen: ChartPen, model: SlideChartModel): number {
-  return isSideLegend(model.legendPos) ? pen.labelSize + pen.widest(seriesNames(model), pen.labelSize) + 12 : 0
+  return isSideLegend(model.legendPos) ? pen.legend.size + pen.widest(seriesNames(model), pen.legend.size) + 12 : 0
 }
 
 /** Walls with a line at each tick, the edges of the floor, and the labels of the ticks. */
@@ -142,7 +142,7 @@ export function drawFloorLabels(
 }
 
 export function drawLegend(pen: ChartPen, model: SlideChartModel, room: ChartRoom, free: Rect): void {
-  const spare = model.legendPos === 'tr' ? 0 : Math.max((free.h - model.series.length * pen.labelSize * 1.5) / 2, 0)
+  const spare = model.legendPos === 'tr' ? 0 : Math.max((free.h - model.series.length * pen.legend.size * 1.5) / 2, 0)
   const w = pen.node.box.w - room.x0 - pen.pad - legendWidth(pen, model)
   addSeriesLegend(pen, model, { x: room.x0, y: free.y + spare, w })
 }
