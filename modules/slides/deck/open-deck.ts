@@ -4,6 +4,7 @@ import type { SlidesApi } from '../../../bridge'
 import { DocumentWork } from '../../shared'
 import { TextEditing } from '../text/text-editing'
 import { createCanvasState, createViewState, type SlidesDesk } from '../view/desk'
+import { formatHere } from '../view/format-here'
 import { DeckEditor } from './deck-editor'
 import { answerHost } from './answer-host'
 
@@ -32,7 +33,7 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
       work.changed(isUnsaved)
     },
   )
-  return { api, editor, text, work, canvas: createCanvasState(), view: createViewState() }
+  return { api, editor, text, format: formatHere(editor, text), work, canvas: createCanvasState(), view: createViewState() }
 }
 
 /** Resolves when the host has everything that was typed on this page. */

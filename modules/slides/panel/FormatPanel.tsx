@@ -3,13 +3,12 @@
 import { Layers } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { IconButton, MenuButton, PanelGroup } from '../../../page/ui'
-import { CommandIcon, CommandItem, SidePanel, useStore, type Observed } from '../../shared'
+import { CommandIcon, CommandItem, SidePanel, useStore } from '../../shared'
 import { fillSelected } from '../deck/fills'
 import { hasText, isInColumns, nameOf, type FoundNode } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
-import type { FormatHere } from '../view/format-here'
 import { ChartGroups } from './ChartGroups'
 import { EffectsGroup, isDrawn } from './EffectsGroup'
 import { LinkGroup, PictureGroup } from './ElementGroups'
@@ -25,16 +24,15 @@ import './format-panel.css'
 export interface FormatPanelProps {
   desk: SlidesDesk
   commands: SlidesCommands
-  format: Observed<FormatHere>
   onClose: () => void
 }
 
 const ARRANGING = ['left-edges', 'middles', 'right-edges', 'tops', 'centres', 'bottoms', 'spread-across', 'spread-down'] as const
 const ORDERING = ['to-front', 'forward', 'backward', 'to-back'] as const
 
-export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProps) {
+export function FormatPanel({ desk, commands, onClose }: FormatPanelProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const selection = useStore(format, snapshot => snapshot.selection)
+  const selection = useStore(desk.format, snapshot => snapshot.selection)
   const { slide } = desk.editor.shown ?? {}
   const [first] = selection
   const isOnLayouts = useStore(desk.editor.store, ({ parts }) => parts !== undefined)

@@ -6,17 +6,7 @@ import { errorText } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
-import {
-  EditorFrame,
-  Notice,
-  OpeningFrame,
-  ShortcutsDialog,
-  WorkLine,
-  focusWhenActive,
-  runFromMenu,
-  useStore,
-  type Observed,
-} from '../../shared'
+import { EditorFrame, Notice, OpeningFrame, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { DeckAssistant } from '../assistant/DeckAssistant'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { saveByItself } from '../deck/autosave'
@@ -33,7 +23,6 @@ import type { PanelName, SlidesDesk } from './desk'
 import { DiagramDialog } from './DiagramDialog'
 import { FindBar } from './FindBar'
 import { FontsDialog, MissingFontsLine } from './Fonts'
-import { formatHere, type FormatHere } from './format-here'
 import { LayoutList } from './LayoutList'
 import { NotesField } from './NotesField'
 import { PrintDialog } from './PrintDialog'
@@ -66,7 +55,6 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
     hasSlides: slideId !== undefined,
     isOnLayouts: parts !== undefined,
   }))
-  const format = useMemo(() => formatHere(editor, text), [editor, text])
   useEffect(() => focusWhenActive(focusCanvas), [])
   useEffect(() => saveByItself(desk), [desk])
   useEffect(() => {
@@ -88,14 +76,14 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
   return (
     <>
       <EditorFrame
-        toolbar={<SlidesToolbar desk={desk} commands={commands} format={format} />}
+        toolbar={<SlidesToolbar desk={desk} commands={commands} />}
         message={
           <>
             <WorkLine work={work} />
             <MissingFontsLine api={api} />
           </>
         }
-        side={panel && <Side desk={desk} commands={commands} format={format} name={panel} />}
+        side={panel && <Side desk={desk} commands={commands} name={panel} />}
         status={<SlidesStatus desk={desk} commands={commands} />}
         commands={commands}
         focusContent={focusCanvas}
@@ -163,15 +151,14 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
 interface SideProps {
   desk: SlidesDesk
   commands: SlidesCommands
-  format: Observed<FormatHere>
   name: PanelName
 }
 
-function Side({ desk, commands, format, name }: SideProps) {
+function Side({ desk, commands, name }: SideProps) {
   const close = (): void => desk.view.change({ panel: undefined })
   switch (name) {
     case 'format':
-      return <FormatPanel desk={desk} commands={commands} format={format} onClose={close} />
+      return <FormatPanel desk={desk} commands={commands} onClose={close} />
     case 'animation':
       return <AnimationPanel desk={desk} onClose={close} />
     case 'comments':

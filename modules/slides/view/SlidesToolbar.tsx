@@ -25,7 +25,6 @@ import {
   fontOptions,
   sizeOptions,
   useStore,
-  type Observed,
 } from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
 import { layoutName } from '../deck/layout-names'
@@ -35,7 +34,6 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CHART_KINDS } from './charts'
 import type { SlidesCommands } from './commands'
 import type { InsertTool, SlidesDesk } from './desk'
-import type { FormatHere } from './format-here'
 import { slidePalette } from './palette'
 import { useFonts } from './use-fonts'
 
@@ -55,10 +53,9 @@ const GET_FONTS = '…'
 interface ToolbarProps {
   desk: SlidesDesk
   commands: SlidesCommands
-  format: Observed<FormatHere>
 }
 
-export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
+export function SlidesToolbar({ desk, commands }: ToolbarProps) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, canvas, text } = desk
   const hasSlide = useStore(editor.store, ({ slideId, parts }) => slideId !== undefined && !parts)
@@ -126,12 +123,12 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
           ))}
         </MenuButton>
       </ToolbarGroup>
-      <FontTools desk={desk} format={format} />
+      <FontTools desk={desk} />
       <ToolbarGroup label={t('formatting')} isJoined>
         <CommandButton command={commands.bold} />
         <CommandButton command={commands.italic} />
         <CommandButton command={commands.underline} />
-        <TextColour desk={desk} format={format} />
+        <TextColour desk={desk} />
       </ToolbarGroup>
       <ToolbarGroup label={t('alignment')} folds={1}>
         <CommandButton command={commands['align-left']} />
@@ -197,13 +194,13 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
   )
 }
 
-function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
+function FontTools({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const {
     hasText,
     fontFamily = '',
     fontSize,
-  } = useStore(format, ({ hasText: usable, look }) => ({
+  } = useStore(desk.format, ({ hasText: usable, look }) => ({
     hasText: usable,
     fontFamily: look.fontFamily,
     fontSize: look.fontSize,
@@ -233,9 +230,9 @@ function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
   )
 }
 
-function TextColour({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
+function TextColour({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { hasText, color } = useStore(format, ({ hasText: usable, look }) => ({ hasText: usable, color: look.color }))
+  const { hasText, color } = useStore(desk.format, ({ hasText: usable, look }) => ({ hasText: usable, color: look.color }))
   const pick = (close: () => void) => (hex: string) => {
     close()
     setLook(desk, { color: hex.startsWith('#') ? hex : `#${hex}` })

@@ -59,7 +59,7 @@ import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/s
 import { setLook, setParagraphs } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { PanelName, SlidesDesk } from './desk'
-import { formatHere, type FormatHere } from './format-here'
+import type { FormatHere } from './format-here'
 
 export type SlidesCommands = ReturnType<typeof slidesCommands>
 
@@ -70,8 +70,7 @@ const ZOOM_BOUNDS = [0.1, 4] as const
 
 /** `t` names what is drawn. */
 export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
-  const { editor, text, canvas, view, work, api } = desk
-  const here = formatHere(editor, text)
+  const { editor, text, format: here, canvas, view, work, api } = desk
   const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
   /** Panels and tools count too. */
   const now: Observed<FormatHere> = {

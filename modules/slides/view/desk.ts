@@ -2,7 +2,7 @@
 
 import type { SlidesApi } from '../../../bridge'
 import type { StyleTemplate } from '../../../main/slides/host/channels'
-import { Store, type DocumentWork } from '../../shared'
+import { Store, type DocumentWork, type Observed } from '../../shared'
 import type { Point } from '../canvas/handles'
 import type { Guide } from '../canvas/snapping'
 import type { DeckEditor } from '../deck/deck-editor'
@@ -10,11 +10,13 @@ import type { PastedSlides } from '../deck/slide-edits'
 import type { Rect } from '../deck/nodes'
 import type { ShownStroke } from '../show/show'
 import type { TextEditing } from '../text/text-editing'
+import type { FormatHere } from './format-here'
 
 export interface SlidesDesk {
   readonly api: SlidesApi
   readonly editor: DeckEditor
   readonly text: TextEditing
+  readonly format: Observed<FormatHere>
   readonly canvas: Store<CanvasState>
   readonly view: Store<ViewState>
   readonly work: DocumentWork<boolean, null>

@@ -2,7 +2,7 @@
 
 import type { GroupElement, Slide, SlideElement } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
-import { elementDurableId, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
+import { elementDurableId, findGroupChild, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
 import type { EditOp, OpContext } from './edit-op'
 import { isFields, isText } from './fields'
 import { ensure, insist, needs } from './refusals'
@@ -83,8 +83,8 @@ export function resolveEditable(ctx: OpContext, op: EditOp, options?: ElementOpt
 
 export function groupChild(slide: Slide, group: GroupElement, ref: unknown): Pick<EditTarget, 'id' | 'el' | 'group'> {
   const id = resolveGroupChildId(slide, group.id, isText(ref) ? ref : '')
-  const el = group.children.find(child => child.id === id)
-  return { id, group, ...(el && { el }) }
+  const found = findGroupChild(slide, group.id, id)
+  return { id, group, ...(found && { el: found.child }) }
 }
 
 export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupElement {

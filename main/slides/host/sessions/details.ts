@@ -6,6 +6,7 @@ import { listMasterParts, listSlideLayouts, parseSlideFromArchive, parseTheme, t
 import {
   builtinLayoutInfos,
   elementSpid,
+  findGroupChild,
   getChartElementData,
   getRunLinks,
   getSlideAnimations,
@@ -97,6 +98,5 @@ function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {
 }
 
 function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
-  const id = resolveGroupChildId(slide, group.id, name)
-  return group.type === 'group' ? group.children.find(child => child.id === id) : undefined
+  return findGroupChild(slide, group.id, resolveGroupChildId(slide, group.id, name))?.child
 }
