@@ -30,7 +30,7 @@ export function failureOf<Code extends string>(error: unknown, codes: FailureTab
 }
 
 /** The service was not reached, fell silent, or the connection broke. */
-function isOffline(error: unknown): boolean {
+export function isOffline(error: unknown): boolean {
   if (error instanceof KestroTimeoutError || error instanceof InterruptedError) return true
   return error instanceof Error && (error.name === 'TimeoutError' || NO_CONNECTION.test(error.message))
 }

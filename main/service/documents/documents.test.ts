@@ -72,6 +72,17 @@ test('a document opens as a local copy, which stays while its version is current
   expect([textOf(newer), textOf(path)]).toEqual(['second', 'changed here'])
 })
 
+test('without the service the newest version on this computer opens', async () => {
+  const lease = await stored('Lease.docx')
+  await opened(lease)
+  addVersion(desk.service.firm, lease, Buffer.from('second'))
+  const newer = await opened(lease)
+  const other = await stored('Other.docx')
+  desk.service.faults.set('*', 'broken')
+  expect(await opened(lease)).toBe(newer)
+  expect(await documents.openCloudDocument(other.uuid)).toEqual({ status: 'error', code: 'offline' })
+})
+
 test('only what an editor opens is downloaded, under a name that every file system takes', async () => {
   for (const [name, local] of [
     ['..Lease: final?.docx', 'Lease_ final_.docx'],

@@ -8,6 +8,7 @@ import type { CloudOpenResult } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
 import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile } from './current-file'
 import { fileState, type CloudFileMeta } from './known-copies'
+import { isOffline } from '../failures'
 import { download, type TellProgress } from './transfer'
 
 export interface OpenOptions {
@@ -19,9 +20,17 @@ export interface OpenOptions {
 }
 
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
-  const knownName = firstName(options.knownName) || (await readOwnName(account, docId))
-  if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
-  const current = await readCurrentFile(account, docId)
+  let knownName: string
+  let current: CurrentFile
+  try {
+    knownName = firstName(options.knownName) || (await readOwnName(account, docId))
+    if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
+    current = await readCurrentFile(account, docId)
+  } catch (error) {
+    const copy = isOffline(error) ? lastCopyOf(account, docId) : undefined
+    if (!copy) throw error
+    return { status: 'opened', localPath: copy.localPath }
+  }
   const name = nameFromOutside(firstName(knownName, current.name, `document-${docId}`))
   if (!isEditable(name)) return { status: 'not-editable' }
 
@@ -49,6 +58,15 @@ export async function openDocument(account: CloudAccount, docId: string, options
     })
     return { status: 'opened', localPath }
   })
+}
+
+/**
+ * The newest version that is on this computer. If the service has a newer one, it says so when the user's changes are sent, so nobody's
+ * work is covered.
+ */
+function lastCopyOf({ copies }: CloudAccount, docId: string): CloudFileMeta | undefined {
+  const own = copies.all().filter(copy => copy.docId === docId && existsSync(copy.localPath))
+  return own.toSorted((a, b) => (a.versionNumber ?? 0) - (b.versionNumber ?? 0)).at(-1)
 }
 
 /** A local file of that very version, with whatever the user has changed in it since. */

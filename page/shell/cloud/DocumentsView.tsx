@@ -7,7 +7,7 @@ import type { CloudDocumentEntry, CloudErrorCode } from '../../../main/service/r
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, ConfirmDialog, IconButton } from '../../ui'
 import { useAccount } from '../account/account'
-import { Badge, EmptyBlock, formatDate, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
+import { Badge, EmptyBlock, formatDate, formatSize, Notice, SearchField, SectionView, SignedOutView, useGrowingList } from '../patterns'
 import { withItem } from '../sets'
 import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
@@ -83,7 +83,7 @@ function Documents() {
                 key={entry.id}
                 name={entry.name}
                 ext={entry.ext}
-                details={[formatDate(entry.updatedAt, dateLocale), sizeText(entry.fileSize)]}
+                details={[formatDate(entry.updatedAt, dateLocale), entry.fileSize > 0 ? formatSize(entry.fileSize, dateLocale) : '']}
                 isBusy={isBusy}
                 percent={isBusy ? work.percents.get(entry.id) : undefined}
                 onOpen={entry.editable && !isBlocked ? () => work.open(entry) : undefined}
@@ -206,12 +206,4 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
         else setError('failed')
       }),
   }
-}
-
-const MB = 1_048_576
-
-function sizeText(bytes: number): string {
-  if (bytes === 0) return ''
-  if (bytes < MB) return `${Math.max(1, Math.round(bytes / 1024))} KB`
-  return `${(bytes / MB).toFixed(bytes < 10 * MB ? 1 : 0)} MB`
 }

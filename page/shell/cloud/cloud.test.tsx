@@ -58,7 +58,7 @@ test('a document opens once however often it is pressed, and a refusal says what
   kestroDocs.open = vi.fn(() => new Promise<{ status: 'error'; code: 'limit' }>(resolve => (answer = resolve)))
   show(<DocumentsView />)
   const [open] = await screen.findAllByRole('button', { name: /^Lease\.docx/ })
-  expect(open!.textContent).toContain('Mar 5, 2024 · 11 MB')
+  expect(open!.textContent).toContain('Mar 5, 2024 · 11.4 MB')
   fireEvent.click(open!)
   fireEvent.click(open!)
   act(() => answer({ status: 'error', code: 'limit' }))

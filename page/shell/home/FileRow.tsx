@@ -6,7 +6,8 @@ import { brandParams } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
 import { Checkbox, FileBadge, IconButton } from '../../ui'
-import { baseName, formatModified, formatSize, placeOf } from './file-texts'
+import { formatSize } from '../patterns'
+import { baseName, formatModified, placeOf } from './file-texts'
 import { NameField } from './NameField'
 
 export interface RowHandlers {
@@ -76,7 +77,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
         {formatModified(entry.mtimeMs, t, dateLocale)}
       </div>
       <div role="gridcell" className="file-size">
-        {formatSize(entry.sizeBytes)}
+        {formatSize(entry.sizeBytes, dateLocale)}
       </div>
       <div role="gridcell" className="file-controls" onClick={keepFromRow}>
         <IconButton

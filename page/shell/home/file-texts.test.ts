@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { createI18n } from '../../../common'
 import { SHELL_STRINGS } from '../../strings'
-import { baseName, formatModified, formatSize, placeOf } from './file-texts'
+import { formatSize } from '../patterns/sizes'
+import { baseName, formatModified, placeOf } from './file-texts'
 import { greetingAt } from './Greeting'
 
 test('sizes, folders and names', () => {
-  expect([0, 1536, 1_048_575, 1_048_576, 1_572_864].map(formatSize)).toEqual(['1 KB', '2 KB', '1024 KB', '1.0 MB', '1.5 MB'])
+  const sizes = [0, 1536, 1_048_575, 1_048_576, 1_572_864].map(bytes => formatSize(bytes, 'en-US'))
+  expect([...sizes, formatSize(1_572_864, 'pt-PT')]).toEqual(['1 KB', '2 KB', '1024 KB', '1.0 MB', '1.5 MB', '1,5 MB'])
   for (const [path, place] of [
     ['C:\\Users\\ana\\Docs\\contract.docx', 'Docs'],
     ['/home/ana/.config/Tarvon Office/kestro-cloud/9f3a/files/0f8f/1027/contract.docx', 'Tarvon'],

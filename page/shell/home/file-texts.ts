@@ -4,12 +4,7 @@ import { COPIES_FOLDER } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
 import type { ShellKey, Texts } from '../../strings'
 
-const MEGABYTE = 1024 * 1024
 const DAY_MS = 86_400_000
-
-export function formatSize(bytes: number): string {
-  return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
-}
 
 /** The folder that holds the file, or the service whose document it is a copy of. */
 export function placeOf(path: string, service: string): string {

@@ -16,6 +16,7 @@ export {
 export { ActionLine, Bars, Card, CardPart, DataTable, Pair, Pairs } from './cards'
 export { formatDate } from './dates'
 export { FormField, type FieldControl } from './FormField'
+export { formatSize } from './sizes'
 export { Tile, Tiles } from './tiles'
 export { useFocusOnReturn } from './use-focus-on-return'
 export { useGrowingList } from './use-growing-list'
