@@ -1,5 +1,6 @@
 // The cells of a worksheet as records.
 
+import { DAYS_TO_1904, serialOfTime } from '../../../common'
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import { LAST_COLUMN, type CellArea, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
@@ -23,7 +24,6 @@ export interface CellContext {
 
 const ADDRESS = /^([A-Z]{1,3})\d+$/i
 const ALL_COLUMNS = { startColumn: 0, endColumn: LAST_COLUMN }
-const DAY_MS = 86_400_000
 
 /** In the order of the text. Cells without value and format are left out. */
 export function* readCells(
@@ -113,7 +113,5 @@ function sharedFormula(sheet: Worksheet, group = '', at: number, row: number, co
 function serialOfDate(iso: string, date1904: boolean): number | undefined {
   const time = Date.parse(/Z|[+-]\d\d:?\d\d$/.test(iso) || !iso.includes('T') ? iso : `${iso}Z`)
   if (Number.isNaN(time)) return undefined
-  const days = time / DAY_MS + (date1904 ? 24_107 : 25_569)
-  // 29 February 1900, a day that never was, has a serial too: dates before it are one too high here.
-  return !date1904 && days < 61 ? days - 1 : days
+  return serialOfTime(time) - (date1904 ? DAYS_TO_1904 : 0)
 }

@@ -1,5 +1,6 @@
 // The texts and numbers that a chart part keeps of its workbook, each at its position.
 
+import { chartTimeOfSerial } from '../../../common'
 import { attrsOf, findChild, findChildren, integerOf, nameOf, textOf, type XNode } from '../xml'
 
 /** A sheet has no more rows. Positions beyond are ignored: a number in a file must not decide how much memory is taken. */
@@ -80,10 +81,10 @@ function isDateFormat(formatCode: string): boolean {
   return /[dy]/i.test(formatCode.replace(/"[^"]*"?|\[[^\]]*\]|[\\_*]./gs, ''))
 }
 
-/** A serial day as month/day/year. The epoch makes days before March 1900 one too early, as charts show them. */
+/** A serial day as month/day/year. */
 function serialDateText(text: string): string | undefined {
   const serial = numberOf(text)
   if (serial === null || serial <= 0 || serial > 80_000) return undefined
-  const date = new Date(Date.UTC(1899, 11, 30 + Math.round(serial)))
+  const date = new Date(chartTimeOfSerial(Math.round(serial)))
   return `${date.getUTCMonth() + 1}/${date.getUTCDate()}/${date.getUTCFullYear()}`
 }

@@ -45,18 +45,20 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   ])
     expect(await sheetOf(csv!), csv).toBe(expected)
   const date = (address: string, serial: number): string => `<c r="${address}" s="1"><v>${serial}</v></c>`
-  for (const [csv, format, expected] of [
+  for (const [csv, format, expected, shortDate] of [
     ['31/12/2026;05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46058)],
     ['12/31/2026,31/12/2026', undefined, text('A1', '12/31/2026')],
     ['12/31/2026,2/5/2026', 'm/d/yyyy', date('A1', 46387) + date('B1', 46058)],
     ['2026-12-31,2026-02-30', 'yyyy-mm-dd', date('A1', 46387) + text('B1', '2026-02-30')],
-    // Where neither a day beyond 12 nor a decimal comma tells, nobody guesses.
+    // Where neither a day beyond 12 nor a decimal comma tells, the user's own writing does.
     ['05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46058)],
-    ['05/02/2026,1.5', undefined, text('A1', '05/02/2026')],
-  ] as const) {
-    const zip = ZipArchive.open(await csvToXlsxBuffer(csv))
+    ['05/02/2026,1.5', 'dd/mm/yyyy', date('A1', 46058), 'd.m.yyyy'],
+    ['05/02/2026,1.5', 'mm/dd/yyyy', date('A1', 46144), 'm/d/yyyy'],
+    ['05/02/2026,1.5', undefined, text('A1', '05/02/2026'), 'yyyy-mm-dd'],
+  ] as [string, string | undefined, string, string?][]) {
+    const zip = ZipArchive.open(await csvToXlsxBuffer(csv, undefined, shortDate))
     expect(/formatCode="([^"]*)"/.exec((await zip.text('xl/styles.xml')) ?? '')?.[1], csv).toBe(format)
-    expect(await sheetOf(csv), csv).toContain(`<row r="1">${expected}`)
+    expect(await zip.text('xl/worksheets/sheet1.xml'), csv).toContain(`<row r="1">${expected}`)
   }
   await expect(csvToXlsxBuffer('\n,,\n')).rejects.toThrow('The CSV file has no data rows.')
 })

@@ -1,5 +1,7 @@
 // Dates in text files, as the numbers that cells hold. Their format shows them as the file writes them.
 
+import { serialOfTime } from '../../../common'
+
 /** As a file writes all its dates. */
 export interface DateWriting {
   order: 'dmy' | 'mdy' | 'ymd'
@@ -10,12 +12,11 @@ export interface DateWriting {
 
 const DATE = /^(?:\d{1,2}([-/.])\d{1,2}\1\d{4}|\d{4}([-/.])\d{1,2}\2\d{1,2})$/
 const LAST_MONTH = 12
-const DAY_MS = 86_400_000
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
 
-/** Undefined where there are no dates, or nothing tells days from months. `isEuropean`: the day comes first where no date tells. */
-export function dateWritingOf(rows: readonly (readonly string[])[], isEuropean: boolean): DateWriting | undefined {
+/** Undefined where there are no dates, or nothing tells days from months. `usualOrder` counts where no date tells. */
+export function dateWritingOf(rows: readonly (readonly string[])[], usualOrder: 'dmy' | 'mdy' | undefined): DateWriting | undefined {
   const dates = rows.flat().filter(field => DATE.test(field))
   if (dates.length === 0) return undefined
   const sign = /\D/.exec(dates[0]!)![0]
@@ -23,8 +24,9 @@ export function dateWritingOf(rows: readonly (readonly string[])[], isEuropean: 
   const isPadded = parts.flat().every(part => part.length > 1)
   if (parts[0]![0]!.length === 4) return { order: 'ymd', sign, isPadded }
   const [isDayFirst, isDaySecond] = [0, 1].map(place => parts.some(date => date.length === 3 && isDay(date[place]!)))
-  if (isDayFirst === isDaySecond && (isDayFirst || !isEuropean)) return undefined
-  return { order: isDaySecond ? 'mdy' : 'dmy', sign, isPadded }
+  if (isDayFirst && isDaySecond) return undefined
+  const order = isDayFirst ? 'dmy' : isDaySecond ? 'mdy' : usualOrder
+  return order && { order, sign, isPadded }
 }
 
 export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
@@ -40,8 +42,13 @@ export function serialOf(field: string, { order, sign, isPadded }: DateWriting):
   const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)))
   const written = { y: date.getUTCFullYear(), m: date.getUTCMonth() + 1, d: date.getUTCDate() }
   const text = Array.from(order, part => String(written[part as 'y']).padStart(isPadded ? 2 : 1, '0')).join(sign)
-  const serial = (date.getTime() - Date.UTC(1899, 11, 30)) / DAY_MS
+  const serial = serialOfTime(date.getTime())
   return text === field && serial >= FIRST_SURE_SERIAL ? serial : undefined
+}
+
+/** Undefined for a year that comes first: what ends with one is no date of that writing. */
+export function dayAndMonthOf(shortDate: string): 'dmy' | 'mdy' | undefined {
+  return shortDate.startsWith('d') ? 'dmy' : shortDate.startsWith('m') ? 'mdy' : undefined
 }
 
 function isDay(part: string): boolean {

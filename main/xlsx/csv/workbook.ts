@@ -3,7 +3,7 @@
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { dateFormatOf, dateWritingOf, serialOf, type DateWriting } from './dates'
+import { dateFormatOf, dayAndMonthOf, dateWritingOf, serialOf, type DateWriting } from './dates'
 import { SAMPLE_ROWS, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
@@ -19,15 +19,15 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
   return xlsxBufferFromRows(parseCsv(csv, ','), sheetName)
 }
 
-/** From a text of the user's. */
-export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise<Uint8Array> {
+/** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. */
+export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ''): Promise<Uint8Array> {
   const delimiter = sniffDelimiter(csv)
   const rows = parseCsv(csv, delimiter)
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const isEuropean = hasDecimalCommas(sample, delimiter)
-  const looks = { dates: dateWritingOf(sample, isEuropean), columns: columnsXml(sample) }
+  const looks = { dates: dateWritingOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate)), columns: columnsXml(sample) }
   return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName, looks)
 }
 

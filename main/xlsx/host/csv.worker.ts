@@ -11,7 +11,8 @@ interface RequestedCsvChanges extends Omit<CsvChanges, 'cells'> {
 }
 
 const jobs = {
-  toWorkbook: (file: Uint8Array, charset: string | undefined) => csvToXlsxBuffer(decodeCsvBuffer(file, charset).text),
+  toWorkbook: (file: Uint8Array, charset: string | undefined, shortDate: string) =>
+    csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, undefined, shortDate),
   sheetCsvToXlsxBuffer,
   updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
     const cells = unpackEdits(editTexts)

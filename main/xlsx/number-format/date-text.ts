@@ -1,13 +1,12 @@
 // Dates and times of day, counted in days since the workbook's first.
 
+import { DAYS_TO_1904, timeOfSerial } from '../../../common'
 import { DECIMAL } from './marks'
 import type { FormatSection, FormatToken } from './parse-format'
 
 const DAY_SECONDS = 86_400
 /** 31 December 9999. */
 const LAST_DAY = 2_958_465
-const DAYS_TO_1904 = 1462
-const DAY_MS = 86_400_000
 
 /** By the primary language of the operating system's code; where countries differ, by the whole code. */
 const LANGUAGES = new Map(
@@ -52,7 +51,7 @@ function momentOf(serial: number, secondDigits: number): Moment | undefined {
   const weekday = (((day + 6) % 7) + 7) % 7
   if (day === 60) return { year: 1900, month: 2, day: 29, weekday, seconds }
   if (day === 0) return { year: 1900, month: 1, day: 0, weekday, seconds }
-  const date = new Date(Date.UTC(1899, 11, day < 60 ? 31 : 30) + day * DAY_MS)
+  const date = new Date(timeOfSerial(day))
   return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, day: date.getUTCDate(), weekday, seconds }
 }
 

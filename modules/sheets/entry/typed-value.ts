@@ -1,5 +1,6 @@
 // What a user types as what a cell holds: numbers, dates, times and the like in the writing of his language.
 
+import { DAYS_TO_1904, serialOfDay } from '../../../common'
 import type { CellScalar } from '../../../main/xlsx/contract'
 import type { Separators } from '../../../main/xlsx/number-format'
 import { englishWriting } from '../formula/local-writing'
@@ -27,8 +28,6 @@ const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL
 const CURRENCIES = '€$£¥₹₩₽R$'
 /** More digits are no number: an account, a card, a case. */
 const MAX_DIGITS = 15
-const DAYS_TO_1904 = 1462
-const DAY_MS = 86_400_000
 const TIME = /^(\d{1,2}):([0-5]?\d)(?::([0-5]?\d(?:[.,]\d+)?))?(?:\s*([ap])\.?m\.?)?$/i
 
 export function readTyped(text: string, rules: TypingRules): TypedValue {
@@ -78,10 +77,14 @@ function readDate(text: string, rules: TypingRules): TypedValue | undefined {
   if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined))
     return undefined
   const [, first, , second, third] = numbers
-  const parts = first!.length === 4 ? 'ymd' : third === undefined ? rules.dateOrder.replace('y', '') : rules.dateOrder
+  const days = rules.dateOrder.replace('y', '')
+  // A year of four digits tells its place by itself.
+  const parts = first!.length === 4 ? 'ymd' : third === undefined || third.length === 4 ? `${days}y` : rules.dateOrder
   const found = Object.fromEntries([first!, second!, third].map((part, at) => [parts[at] ?? '', Number(part)]))
-  const serial = serialOf(fullYear(found['y'] ?? rules.year), found['m'] ?? 0, found['d'] ?? 0, rules.date1904)
-  if (serial === undefined) return undefined
+  const counted = serialOfDay(fullYear(found['y'] || rules.year), found['m'] ?? 0, found['d'] ?? 0)
+  const serial = counted === undefined || !rules.date1904 ? counted : counted - DAYS_TO_1904
+  // The sheet's first day, or later.
+  if (serial === undefined || serial < (rules.date1904 ? 0 : 1)) return undefined
   const date = third === undefined ? 'd-mmm' : rules.shortDate
   return { value: serial + Number(time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
 }
@@ -92,16 +95,6 @@ function readTime(text: string): TypedValue | undefined {
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
   const value = (hour * 3600 + Number(minutes) * 60 + Number(seconds?.replace(',', '.') ?? 0)) / 86_400
   return { value, numberFormat: `${hour < 24 ? 'h' : '[h]'}:mm${seconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
-}
-
-/** Undefined for a day that is not in the calendar, or before the sheet's first. */
-function serialOf(year: number, month: number, day: number, date1904: boolean): number | undefined {
-  const date = new Date(Date.UTC(year, month - 1, day))
-  if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day) return undefined
-  const days = Math.round((date.getTime() - Date.UTC(1899, 11, 30)) / DAY_MS)
-  const serial = days <= 60 ? days - 1 : days
-  const counted = date1904 ? days - DAYS_TO_1904 : serial
-  return counted >= (date1904 ? 0 : 1) ? counted : undefined
 }
 
 /** Two digits mean the years from 1930 to 2029. */

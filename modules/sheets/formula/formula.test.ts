@@ -114,6 +114,7 @@ test('typed values are read in the writing of the language', () => {
     ['2023-03-15', german, 45000, 'dd.mm.yyyy'],
     ['31.02.2023', german, '31.02.2023', undefined],
     ['1/1/1900', english, 1, 'm/d/yyyy'],
+    ['3/15/2023', { ...english, dateOrder: 'ymd', shortDate: 'yyyy/m/d' }, 45000, 'yyyy/m/d'],
     ['12:30', english, 0.5208333333333334, 'h:mm'],
     ['3/15/2023 12:00', english, 45000.5, 'm/d/yyyy h:mm'],
     ['true', english, true, undefined],

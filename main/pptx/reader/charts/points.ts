@@ -1,13 +1,11 @@
 // The texts and numbers that a chart part keeps of its workbook. Each stands at its own position; where none does, there is null.
 
+import { chartTimeOfSerial } from '../../../../common'
 import { numberOf, type PositionRoom } from '../../../office-graphics/charts'
 import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
 import { at, intAttr, valOf } from '../nodes'
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
-const DAY_MS = 86_400_000
-/** Serial numbers count days; this one is 1 January 1970. */
-const EPOCH_SERIAL = 25_569
 
 export function readPoints(cache: XNode, room: PositionRoom): (string | null)[] {
   const points = findChildren(cache, 'c:pt').map(point => {
@@ -57,7 +55,7 @@ export function readCategoryGroups(categories: XNode): { label: string; start: n
 }
 
 export function formatDateSerial(serial: number, format: string): string {
-  const date = new Date((serial - EPOCH_SERIAL) * DAY_MS)
+  const date = new Date(chartTimeOfSerial(serial))
   if (Number.isNaN(date.getTime())) return String(serial)
   const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
   const two = (value: number): string => String(value).padStart(2, '0')

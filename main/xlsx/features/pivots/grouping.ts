@@ -1,5 +1,6 @@
 // Values of a field gathered into groups: dates by year, quarter or month, numbers by ranges of one size.
 
+import { chartTimeOfSerial } from '../../../../common'
 import type { PivotGrouping } from '../../contract'
 
 export type SourceValue = string | number | null
@@ -9,9 +10,6 @@ const MONTHS = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 
 const YEAR_FIRST = /^\s*(\d{4})[-/](\d{1,2})(?!\d)/
 /** "5 March 2021", "Mar 5, 2021", "march 2021". Days and months in figures alone may stand in either order, so they are no dates. */
 const MONTH_NAME = /^\s*(?:\d{1,2}\.?\s+)?([a-z]{3,9})\.?\s+(?:\d{1,2},?\s+)?(\d{4})\s*$/i
-/** The day of serial 0. */
-const EPOCH_UTC = Date.UTC(1899, 11, 30)
-const DAY_MS = 86_400_000
 /** 31 December 9999. */
 const LAST_SERIAL = 2_958_465
 
@@ -25,7 +23,7 @@ export function groupLabel(grouping: PivotGrouping, value: SourceValue): string 
 export function parseDateParts(value: string | number): { year: number; month: number } | undefined {
   if (typeof value === 'number') {
     if (!(value >= 0 && value <= LAST_SERIAL)) return undefined
-    const date = new Date(EPOCH_UTC + Math.floor(value) * DAY_MS)
+    const date = new Date(chartTimeOfSerial(Math.floor(value)))
     return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1 }
   }
   const figures = YEAR_FIRST.exec(value)

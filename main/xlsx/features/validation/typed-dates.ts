@@ -1,8 +1,9 @@
 // Dates and times as people type them, as the numbers that cells hold.
 
+import { serialOfTime } from '../../../../common'
+
 const DATE = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[T ](\d{1,2}:\d{1,2}(?::\d{1,2})?))?$/
 const TIME = /^(\d{1,2}):(\d{1,2})(?::(\d{1,2}))?$/
-const DAY_MS = 86_400_000
 const DAY_SECONDS = 86_400
 
 /** Days since the end of 1899, the time as a fraction. Nothing for any other text. */
@@ -10,7 +11,7 @@ export function dateToSerial(text: string): number | undefined {
   const found = DATE.exec(text.trim())
   if (!found) return undefined
   const [, year, month, day, time = '0:0'] = found
-  const days = (Date.UTC(Number(year), Number(month) - 1, Number(day)) - Date.UTC(1899, 11, 30)) / DAY_MS
+  const days = serialOfTime(Date.UTC(Number(year), Number(month) - 1, Number(day)))
   return days + timeToFraction(time)!
 }
 

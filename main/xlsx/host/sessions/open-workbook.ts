@@ -14,7 +14,7 @@ import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from '../saving/make-workbook'
 import { packRequest } from '../saving/packed-request'
 import { convertWorkbook } from './convert-workbook'
-import { closeAllSessions, openSession } from './sessions'
+import { closeAllSessions, openSession, systemShortDate } from './sessions'
 import { tSheets } from '../texts'
 
 interface Source {
@@ -111,7 +111,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
   })
   const extension = extensionOf(path)
   if (extension === 'csv') {
-    const workbook = await inCsvWorker('toWorkbook', bytes, legacyCsvCharset(getUiLang()))
+    const workbook = await inCsvWorker('toWorkbook', bytes, legacyCsvCharset(getUiLang()), systemShortDate(context))
     await Promise.all([keep(workbook), fileHash])
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
   }

@@ -5,8 +5,13 @@ import type { KeptResult, WorkbookFile } from '../../contract'
 import { shortDatePatternForSystemLocale } from '../../package'
 import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
+/**
+ * Of dates that are shown, typed, and read from text files. Like decimal commas, they follow the program's language: who reads Portuguese
+ * means the first of March by "1/3", on an American system too. English is written everywhere, so there the system's region tells.
+ */
 export function systemShortDate({ shell }: SheetsContext): string {
-  return shortDatePatternForSystemLocale(shell.runtime.desktop.locale)
+  const language = getUiLang()
+  return shortDatePatternForSystemLocale(shell.runtime.desktop.locale, language === 'en' ? undefined : language.slice(0, 2))
 }
 
 /** Takes the copy over, also when it fails. The record tells of the copy: `describeWorkbook` makes it one of the user's file. */

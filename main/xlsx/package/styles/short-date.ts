@@ -7,12 +7,15 @@ export function shortDateNumFmtId(pattern: string, shortDate = DEFAULT_SHORT_DAT
   return pattern === shortDate ? 14 : pattern === `${shortDate} h:mm` ? 22 : undefined
 }
 
-/** The system follows the region, not the language of its menus: English in Portugal writes dates as Portuguese does. */
-export function shortDatePatternForSystemLocale(locale: string): string {
+/**
+ * The system follows the region, not the language of its menus: English in Portugal writes dates as Portuguese does. A `language` that
+ * is given writes them as it is used to, in that region if it is spoken there.
+ */
+export function shortDatePatternForSystemLocale(locale: string, language?: string): string {
   try {
     const region = new Intl.Locale(locale).region ?? 'US'
-    const { language } = new Intl.Locale(`und-${region}`).maximize()
-    const format = new Intl.DateTimeFormat(`${language}-${region}`, {
+    const writing = language ?? new Intl.Locale(`und-${region}`).maximize().language
+    const format = new Intl.DateTimeFormat(`${writing}-${region}`, {
       calendar: 'gregory',
       numberingSystem: 'latn',
       timeZone: 'UTC',

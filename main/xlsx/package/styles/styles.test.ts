@@ -109,8 +109,8 @@ test('a package without a stylesheet gets one, under an id that no new sheet wil
   expect(await stylesheetPath(elsewhere)).toBe('xl/looks.xml')
 })
 
-test('the short date follows the region of the system', () => {
-  for (const [locale, pattern] of [
+test('the short date follows the region of the system, or a language that is written otherwise', () => {
+  for (const [locale, pattern, language] of [
     ['en-US', 'm/d/yyyy'],
     ['en-PT', 'dd/mm/yyyy'],
     ['pt-BR', 'dd/mm/yyyy'],
@@ -118,7 +118,10 @@ test('the short date follows the region of the system', () => {
     ['sv-SE', 'yyyy-mm-dd'],
     ['en', 'm/d/yyyy'],
     ['not a locale', 'm/d/yyyy'],
-  ] as const) {
-    expect(shortDatePatternForSystemLocale(locale), locale).toBe(pattern)
+    ['en-US', 'dd/mm/yyyy', 'pt'],
+    ['en-US', 'd.m.yyyy', 'de'],
+    ['fr-CH', 'dd.mm.yyyy', 'fr'],
+  ] as [string, string, string?][]) {
+    expect(shortDatePatternForSystemLocale(locale, language), `${locale} ${language}`).toBe(pattern)
   }
 })

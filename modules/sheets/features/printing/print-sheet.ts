@@ -1,6 +1,6 @@
 // The shown sheet as a PDF and on paper.
 
-import { errorText } from '../../../../common'
+import { errorText, serialOfTime } from '../../../../common'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { showMessage } from '../../../../page/ui'
@@ -12,14 +12,11 @@ import { PrintSurface } from './print-surface'
 const PX_PER_INCH = 96
 /** What a request may hold, with some room for what lies around the pages. */
 const LONGEST_HTML = 19_000_000
-/** Serial days count from the last day but one of 1899. */
-const DAY_0 = Date.UTC(1899, 11, 30)
-const DAY_MS = 86_400_000
 
 export function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): PrintSurface {
   const { format } = editor
   const now = new Date()
-  const serial = (now.getTime() - now.getTimezoneOffset() * 60_000 - DAY_0) / DAY_MS
+  const serial = serialOfTime(now.getTime() - now.getTimezoneOffset() * 60_000)
   const words = {
     fileName: session.title,
     sheetName: sheet.name,
