@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto'
 import { basename, join } from 'node:path'
 import { build as bundle, type InputOptions } from 'rolldown'
 import { type Plugin, build as buildPage, createLogger } from 'vite'
+import { wordsInDocuments } from './page-words'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
@@ -63,7 +64,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
     logLevel: 'warn',
     customLogger: PAGE_LOGGER,
     publicDir: false,
-    plugins,
+    plugins: [wordsInDocuments(), ...plugins],
     build: {
       outDir: folder,
       emptyOutDir: true,

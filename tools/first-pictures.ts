@@ -1,10 +1,10 @@
-// Puts a picture of the page into its document, with its styles, one for each language: it is seen while the page's scripts still load.
+// Puts a picture of the page into its documents, with its styles: it is seen while the page's scripts still load.
 
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { LANGS, directionOf, htmlLang, type Lang } from '../common'
+import { LANGS, type Lang } from '../common'
 import { ROOT } from './prepare.mjs'
 
 /** The page of `source` has a first-picture.tsx and is built in `folder` already. */
@@ -27,15 +27,15 @@ export async function drawFirstPictures(source: string, folder: string): Promise
     const { firstPicture } = (await import(pathToFileURL(join(place, 'first-picture.mjs')).href)) as {
       firstPicture: (lang: Lang) => string
     }
-    const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
-      /<link rel="stylesheet"[^>]* href="([^"]+)">/g,
-      (_, path: string) => `<style>${readFileSync(join(folder, path), 'utf8')}</style>`,
-    )
     for (const lang of LANGS) {
-      const drawn = page
-        .replace('<html lang="en">', `<html lang="${htmlLang(lang)}" dir="${directionOf(lang)}">`)
+      const document = join(folder, `${lang}.html`)
+      const drawn = readFileSync(document, 'utf8')
+        .replace(
+          /<link rel="stylesheet"[^>]* href="([^"]+)">/g,
+          (_, path: string) => `<style>${readFileSync(join(folder, path), 'utf8')}</style>`,
+        )
         .replace('<div id="root">', () => `<div id="root">${firstPicture(lang)}`)
-      writeFileSync(join(folder, `${lang}.html`), drawn)
+      writeFileSync(document, drawn)
     }
   } finally {
     rmSync(place, { recursive: true, force: true })

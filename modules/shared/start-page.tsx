@@ -3,12 +3,14 @@
 import { useContext, useEffect, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { EditorPageApi } from '../../bridge'
-import { LocaleContext, LocaleProvider } from '../../page/strings'
+import { LocaleContext, LocaleProvider, loadWords } from '../../page/strings'
 import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
 
 /** `render` is called once; the page's element with the id "root" receives what it gives. */
 export async function startEditorPage(api: EditorPageApi, render: () => ReactNode): Promise<void> {
   const [lang, theme] = await Promise.all([api.getLanguage(), api.getTheme()])
+  // A page that was loaded again may find another language than its document was made for.
+  await loadWords(lang)
   applyTheme(theme)
   api.onThemeChanged(applyTheme)
   installScreenTips(document)

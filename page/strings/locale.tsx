@@ -1,7 +1,7 @@
 // The language of the page: one provider at its root, read by every component through `useStrings` or `useI18n`.
 
 import { DirectionProvider } from '@base-ui/react/direction-provider'
-import { createContext, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
+import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
 import {
   brandProductName,
   createI18n,
@@ -13,14 +13,15 @@ import {
   type TextParams,
   type Translator,
 } from '../../common'
+import { loadWords } from './words'
 
 export interface Locale {
   lang: Lang
-  /** Every text of the page changes at once. Nothing is stored. */
-  setLang: (lang: Lang) => void
+  /** Every text of the page changes at once, when the words are there. Nothing is stored. */
+  setLang: (lang: Lang) => Promise<void>
 }
 
-export const LocaleContext = createContext<Locale>({ lang: 'zh', setLang: () => undefined })
+export const LocaleContext = createContext<Locale>({ lang: 'zh', setLang: async () => undefined })
 
 export interface LocaleProviderProps {
   initial: Lang
@@ -28,7 +29,7 @@ export interface LocaleProviderProps {
 }
 
 export function LocaleProvider({ initial, children }: LocaleProviderProps) {
-  const [lang, setLang] = useState(initial)
+  const [lang, showLang] = useState(initial)
   const direction = directionOf(lang)
   useLayoutEffect(() => {
     setUiLang(lang)
@@ -36,7 +37,8 @@ export function LocaleProvider({ initial, children }: LocaleProviderProps) {
     document.documentElement.lang = htmlLang(lang)
     document.documentElement.dir = direction
   }, [lang, direction])
-  const locale = useMemo(() => ({ lang, setLang }), [lang])
+  const setLang = useCallback((next: Lang) => loadWords(next).then(() => showLang(next)), [])
+  const locale = useMemo(() => ({ lang, setLang }), [lang, setLang])
   return (
     <LocaleContext value={locale}>
       <DirectionProvider direction={direction}>{children}</DirectionProvider>

@@ -1,4 +1,5 @@
-// What the pages of all editors share, in the real program: who has the keys, and what becomes of the toolbar in a narrow window.
+// What the pages of all editors share, in the real program: who has the keys, what becomes of the toolbar in a narrow
+// window, and the language.
 
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -90,5 +91,16 @@ test('in a narrow window everything in the toolbar is still within reach', async
     if (!(await button('Bulleted list').isVisible())) await button('More').click()
     await button('Bulleted list').click()
     await expect.poll(focused, { message: String(width) }).toBe('text')
+  }
+})
+
+test('open documents speak another language as soon as it is chosen', async () => {
+  const shell = await program.page('shell')
+  for (const [lang, bold] of [
+    ['pt', 'Negrito'],
+    ['en', 'Bold'],
+  ] as const) {
+    await shell.evaluate(picked => globalThis.ruVadaze.setLanguage(picked), lang)
+    await button(bold).waitFor()
   }
 })

@@ -1,6 +1,6 @@
 // The page of a new tab, whatever it edits.
 
-import type { EditorModule } from '../../../common'
+import { getUiLang, type EditorModule } from '../../../common'
 import { channelsOf, type TableParts } from '../../../runtime/channel-table'
 import type { AppWindow, PageOptions, View } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
@@ -29,5 +29,11 @@ export function addEditorView(window: AppWindow, kind: EditorModule, ...tables: 
 
 /** For a window of its own. */
 export function editorPage(kind: EditorModule, ...tables: readonly TableParts[]): PageOptions {
-  return { kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [...tables.flatMap(channelsOf), ...SHARED_CHANNELS] }
+  return {
+    kind,
+    folder: `pages/${kind}`,
+    file: `${getUiLang()}.html`,
+    bridge: `bridge/${kind}.js`,
+    channels: [...tables.flatMap(channelsOf), ...SHARED_CHANNELS],
+  }
 }

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const AR: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'المساعد',
   placeholder: 'اسأل عن هذا المستند',
   send: 'إرسال',

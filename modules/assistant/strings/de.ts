@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const DE: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Assistent',
   placeholder: 'Fragen Sie zu diesem Dokument',
   send: 'Senden',

@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   title: 'Assistant',
   placeholder: 'Ask about this document',
   send: 'Send',
@@ -48,4 +48,4 @@ export const EN = {
   interrupted: 'The connection was lost while the answer was arriving.',
 }
 
-export type AssistantStrings = Record<keyof typeof EN, string>
+export type AssistantStrings = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const ES: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Asistente',
   placeholder: 'Pregunte sobre este documento',
   send: 'Enviar',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const FR: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Assistant',
   placeholder: 'Posez une question sur ce document',
   send: 'Envoyer',

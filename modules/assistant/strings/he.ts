@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const HE: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'העוזר',
   placeholder: 'שאלו על המסמך הזה',
   send: 'שליחה',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const HI: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'सहायक',
   placeholder: 'इस दस्तावेज़ के बारे में पूछें',
   send: 'भेजें',

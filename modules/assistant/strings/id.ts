@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const ID: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Asisten',
   placeholder: 'Tanyakan tentang dokumen ini',
   send: 'Kirim',

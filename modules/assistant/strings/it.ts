@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const IT: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Assistente',
   placeholder: 'Fai una domanda su questo documento',
   send: 'Invia',

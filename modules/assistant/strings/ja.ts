@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const JA: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'アシスタント',
   placeholder: 'この文書について質問する',
   send: '送信',

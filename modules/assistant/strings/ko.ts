@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const KO: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: '도우미',
   placeholder: '이 문서에 대해 질문하기',
   send: '보내기',

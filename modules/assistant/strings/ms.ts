@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const MS: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Pembantu',
   placeholder: 'Tanya tentang dokumen ini',
   send: 'Hantar',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const NL: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Assistent',
   placeholder: 'Stel een vraag over dit document',
   send: 'Versturen',

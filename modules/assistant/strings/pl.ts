@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const PL: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Asystent',
   placeholder: 'Zapytaj o ten dokument',
   send: 'Wyślij',

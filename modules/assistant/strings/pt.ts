@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const PT: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Assistente',
   placeholder: 'Pergunte sobre este documento',
   send: 'Enviar',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const RU: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'Ассистент',
   placeholder: 'Спросите об этом документе',
   send: 'Отправить',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const TH: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: 'ผู้ช่วย',
   placeholder: 'ถามเกี่ยวกับเอกสารนี้',
   send: 'ส่ง',

@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const ZH_TW: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: '助理',
   placeholder: '針對此文件提問',
   send: '傳送',

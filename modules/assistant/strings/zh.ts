@@ -1,6 +1,6 @@
 import type { AssistantStrings } from './en'
 
-export const ZH: AssistantStrings = {
+export const WORDS: AssistantStrings = {
   title: '助手',
   placeholder: '就此文档提问',
   send: '发送',

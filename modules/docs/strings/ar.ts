@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const AR: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'مستند',
 
   pageOf: 'الصفحة {page} من {pages}',
@@ -63,4 +63,49 @@ export const AR: DocsStrings = {
 
   linkedPicture: 'صورة مرتبطة',
   object: 'كائن',
+
+  // Changes and comments
+  review: 'مراجعة',
+  changesAndComments: 'التغييرات والتعليقات',
+  nothingToReview: 'لا توجد تغييرات أو تعليقات',
+  previousEntry: 'التغيير أو التعليق السابق',
+  nextEntry: 'التغيير أو التعليق التالي',
+  accept: 'قبول',
+  reject: 'رفض',
+  changeAdded: 'أُضيف «{text}»',
+  changeDeleted: 'حُذف «{text}»',
+  changeReplaced: 'تغيير {old} إلى {new}',
+  changeFormatted: 'تغيير تنسيق «{text}»',
+  clauseAdded: 'أُضيف البند {text}',
+  clauseDeleted: 'حُذف البند {text}',
+  objectAdded: 'أُضيف كائن',
+  objectDeleted: 'حُذف كائن',
+  paragraphBegun: 'بدء فقرة جديدة',
+  paragraphsJoined: 'دمج فقرتين',
+  answers: 'الردود: {count}',
+  resolve: 'إنهاء',
+  reopen: 'إعادة الفتح',
+  changesTracked: 'يجري تعقب التغييرات',
+  clauseNumber: 'البند {number}',
+
+  // Headers, footers and notes
+  footnote: 'حاشية سفلية',
+  endnote: 'تعليق ختامي',
+  header: 'رأس الصفحة',
+  footer: 'تذييل الصفحة',
+  pageNumber: 'رقم الصفحة',
+  pageCount: 'عدد الصفحات',
+  done: 'تم',
+  goToHeader: 'الانتقال إلى الرأس',
+  goToFooter: 'الانتقال إلى التذييل',
+  headerOnPage: 'الرأس، الصفحة {page}',
+  headerOnPages: 'الرأس، الصفحات من {from} إلى {to}',
+  headerOnEven: 'الرأس، الصفحات الزوجية',
+  headerOnOdd: 'الرأس، الصفحات الفردية',
+  footerOnPage: 'التذييل، الصفحة {page}',
+  footerOnPages: 'التذييل، الصفحات من {from} إلى {to}',
+  footerOnEven: 'التذييل، الصفحات الزوجية',
+  footerOnOdd: 'التذييل، الصفحات الفردية',
+  footnoteNumber: 'الحاشية السفلية {number}',
+  endnoteNumber: 'التعليق الختامي {number}',
 }

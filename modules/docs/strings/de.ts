@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const DE: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Dokument',
 
   pageOf: 'Seite {page} von {pages}',
@@ -63,4 +63,49 @@ export const DE: DocsStrings = {
 
   linkedPicture: 'Verknüpftes Bild',
   object: 'Objekt',
+
+  // Changes and comments
+  review: 'Überprüfen',
+  changesAndComments: 'Änderungen und Kommentare',
+  nothingToReview: 'Keine Änderungen oder Kommentare',
+  previousEntry: 'Vorige Änderung oder voriger Kommentar',
+  nextEntry: 'Nächste Änderung oder nächster Kommentar',
+  accept: 'Annehmen',
+  reject: 'Ablehnen',
+  changeAdded: '„{text}“ hinzugefügt',
+  changeDeleted: '„{text}“ gelöscht',
+  changeReplaced: '{old} in {new} geändert',
+  changeFormatted: 'Format von „{text}“ geändert',
+  clauseAdded: 'Ziffer {text} hinzugefügt',
+  clauseDeleted: 'Ziffer {text} gelöscht',
+  objectAdded: 'Objekt hinzugefügt',
+  objectDeleted: 'Objekt gelöscht',
+  paragraphBegun: 'Neuen Absatz begonnen',
+  paragraphsJoined: 'Zwei Absätze verbunden',
+  answers: 'Antworten: {count}',
+  resolve: 'Erledigen',
+  reopen: 'Wieder öffnen',
+  changesTracked: 'Änderungen werden verfolgt',
+  clauseNumber: 'Ziffer {number}',
+
+  // Headers, footers and notes
+  footnote: 'Fußnote',
+  endnote: 'Endnote',
+  header: 'Kopfzeile',
+  footer: 'Fußzeile',
+  pageNumber: 'Seitenzahl',
+  pageCount: 'Anzahl der Seiten',
+  done: 'Fertig',
+  goToHeader: 'Zur Kopfzeile',
+  goToFooter: 'Zur Fußzeile',
+  headerOnPage: 'Kopfzeile, Seite {page}',
+  headerOnPages: 'Kopfzeile, Seiten {from} bis {to}',
+  headerOnEven: 'Kopfzeile, gerade Seiten',
+  headerOnOdd: 'Kopfzeile, ungerade Seiten',
+  footerOnPage: 'Fußzeile, Seite {page}',
+  footerOnPages: 'Fußzeile, Seiten {from} bis {to}',
+  footerOnEven: 'Fußzeile, gerade Seiten',
+  footerOnOdd: 'Fußzeile, ungerade Seiten',
+  footnoteNumber: 'Fußnote {number}',
+  endnoteNumber: 'Endnote {number}',
 }

@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   untitled: 'Document',
 
   pageOf: 'Page {page} of {pages}',
@@ -61,6 +61,51 @@ export const EN = {
 
   linkedPicture: 'Linked picture',
   object: 'Object',
+
+  // Changes and comments
+  review: 'Review',
+  changesAndComments: 'Changes and comments',
+  nothingToReview: 'No changes or comments',
+  previousEntry: 'Previous change or comment',
+  nextEntry: 'Next change or comment',
+  accept: 'Accept',
+  reject: 'Reject',
+  changeAdded: 'Added “{text}”',
+  changeDeleted: 'Deleted “{text}”',
+  changeReplaced: 'Changed {old} to {new}',
+  changeFormatted: 'Changed the format of “{text}”',
+  clauseAdded: 'Added clause {text}',
+  clauseDeleted: 'Deleted clause {text}',
+  objectAdded: 'Added an object',
+  objectDeleted: 'Deleted an object',
+  paragraphBegun: 'Began a new paragraph',
+  paragraphsJoined: 'Joined two paragraphs',
+  answers: 'Replies: {count}',
+  resolve: 'Resolve',
+  reopen: 'Reopen',
+  changesTracked: 'Changes are tracked',
+  clauseNumber: 'clause {number}',
+
+  // Headers, footers and notes
+  footnote: 'Footnote',
+  endnote: 'Endnote',
+  header: 'Header',
+  footer: 'Footer',
+  pageNumber: 'Page number',
+  pageCount: 'Number of pages',
+  done: 'Done',
+  goToHeader: 'Go to header',
+  goToFooter: 'Go to footer',
+  headerOnPage: 'Header, page {page}',
+  headerOnPages: 'Header, pages {from} to {to}',
+  headerOnEven: 'Header, even pages',
+  headerOnOdd: 'Header, odd pages',
+  footerOnPage: 'Footer, page {page}',
+  footerOnPages: 'Footer, pages {from} to {to}',
+  footerOnEven: 'Footer, even pages',
+  footerOnOdd: 'Footer, odd pages',
+  footnoteNumber: 'Footnote {number}',
+  endnoteNumber: 'Endnote {number}',
 }
 
-export type DocsStrings = Record<keyof typeof EN, string>
+export type DocsStrings = Record<keyof typeof WORDS, string>

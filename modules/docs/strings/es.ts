@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const ES: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Documento',
 
   pageOf: 'Página {page} de {pages}',
@@ -63,4 +63,49 @@ export const ES: DocsStrings = {
 
   linkedPicture: 'Imagen vinculada',
   object: 'Objeto',
+
+  // Changes and comments
+  review: 'Revisar',
+  changesAndComments: 'Cambios y comentarios',
+  nothingToReview: 'Sin cambios ni comentarios',
+  previousEntry: 'Cambio o comentario anterior',
+  nextEntry: 'Cambio o comentario siguiente',
+  accept: 'Aceptar',
+  reject: 'Rechazar',
+  changeAdded: 'Añadió «{text}»',
+  changeDeleted: 'Eliminó «{text}»',
+  changeReplaced: 'Cambió {old} por {new}',
+  changeFormatted: 'Cambió el formato de «{text}»',
+  clauseAdded: 'Añadió la cláusula {text}',
+  clauseDeleted: 'Eliminó la cláusula {text}',
+  objectAdded: 'Añadió un objeto',
+  objectDeleted: 'Eliminó un objeto',
+  paragraphBegun: 'Empezó un párrafo nuevo',
+  paragraphsJoined: 'Unió dos párrafos',
+  answers: 'Respuestas: {count}',
+  resolve: 'Resolver',
+  reopen: 'Reabrir',
+  changesTracked: 'Se registran los cambios',
+  clauseNumber: 'cláusula {number}',
+
+  // Headers, footers and notes
+  footnote: 'Nota al pie',
+  endnote: 'Nota al final',
+  header: 'Encabezado',
+  footer: 'Pie de página',
+  pageNumber: 'Número de página',
+  pageCount: 'Número de páginas',
+  done: 'Listo',
+  goToHeader: 'Ir al encabezado',
+  goToFooter: 'Ir al pie de página',
+  headerOnPage: 'Encabezado, página {page}',
+  headerOnPages: 'Encabezado, páginas {from} a {to}',
+  headerOnEven: 'Encabezado, páginas pares',
+  headerOnOdd: 'Encabezado, páginas impares',
+  footerOnPage: 'Pie de página, página {page}',
+  footerOnPages: 'Pie de página, páginas {from} a {to}',
+  footerOnEven: 'Pie de página, páginas pares',
+  footerOnOdd: 'Pie de página, páginas impares',
+  footnoteNumber: 'Nota al pie {number}',
+  endnoteNumber: 'Nota al final {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const FR: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Document',
 
   pageOf: 'Page {page} sur {pages}',
@@ -63,4 +63,49 @@ export const FR: DocsStrings = {
 
   linkedPicture: 'Image liée',
   object: 'Objet',
+
+  // Changes and comments
+  review: 'Révision',
+  changesAndComments: 'Modifications et commentaires',
+  nothingToReview: 'Aucune modification, aucun commentaire',
+  previousEntry: 'Modification ou commentaire précédent',
+  nextEntry: 'Modification ou commentaire suivant',
+  accept: 'Accepter',
+  reject: 'Refuser',
+  changeAdded: '« {text} » ajouté',
+  changeDeleted: '« {text} » supprimé',
+  changeReplaced: '{old} remplacé par {new}',
+  changeFormatted: 'Format de « {text} » modifié',
+  clauseAdded: 'Clause {text} ajoutée',
+  clauseDeleted: 'Clause {text} supprimée',
+  objectAdded: 'Objet ajouté',
+  objectDeleted: 'Objet supprimé',
+  paragraphBegun: 'Nouveau paragraphe commencé',
+  paragraphsJoined: 'Deux paragraphes réunis',
+  answers: 'Réponses : {count}',
+  resolve: 'Résoudre',
+  reopen: 'Rouvrir',
+  changesTracked: 'Les modifications sont suivies',
+  clauseNumber: 'clause {number}',
+
+  // Headers, footers and notes
+  footnote: 'Note de bas de page',
+  endnote: 'Note de fin',
+  header: 'En-tête',
+  footer: 'Pied de page',
+  pageNumber: 'Numéro de page',
+  pageCount: 'Nombre de pages',
+  done: 'Terminé',
+  goToHeader: 'Aller à l’en-tête',
+  goToFooter: 'Aller au pied de page',
+  headerOnPage: 'En-tête, page {page}',
+  headerOnPages: 'En-tête, pages {from} à {to}',
+  headerOnEven: 'En-tête, pages paires',
+  headerOnOdd: 'En-tête, pages impaires',
+  footerOnPage: 'Pied de page, page {page}',
+  footerOnPages: 'Pied de page, pages {from} à {to}',
+  footerOnEven: 'Pied de page, pages paires',
+  footerOnOdd: 'Pied de page, pages impaires',
+  footnoteNumber: 'Note de bas de page {number}',
+  endnoteNumber: 'Note de fin {number}',
 }

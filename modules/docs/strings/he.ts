@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const HE: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'מסמך',
 
   pageOf: 'עמוד {page} מתוך {pages}',
@@ -63,4 +63,49 @@ export const HE: DocsStrings = {
 
   linkedPicture: 'תמונה מקושרת',
   object: 'אובייקט',
+
+  // Changes and comments
+  review: 'סקירה',
+  changesAndComments: 'שינויים והערות',
+  nothingToReview: 'אין שינויים או הערות',
+  previousEntry: 'השינוי או ההערה הקודמים',
+  nextEntry: 'השינוי או ההערה הבאים',
+  accept: 'קבלה',
+  reject: 'דחייה',
+  changeAdded: 'נוסף „{text}”',
+  changeDeleted: 'נמחק „{text}”',
+  changeReplaced: '{old} שונה ל־{new}',
+  changeFormatted: 'העיצוב של „{text}” שונה',
+  clauseAdded: 'נוסף סעיף {text}',
+  clauseDeleted: 'נמחק סעיף {text}',
+  objectAdded: 'נוסף אובייקט',
+  objectDeleted: 'נמחק אובייקט',
+  paragraphBegun: 'התחילה פסקה חדשה',
+  paragraphsJoined: 'אוחדו שתי פסקאות',
+  answers: 'תשובות: {count}',
+  resolve: 'סגירה',
+  reopen: 'פתיחה מחדש',
+  changesTracked: 'השינויים נרשמים',
+  clauseNumber: 'סעיף {number}',
+
+  // Headers, footers and notes
+  footnote: 'הערת שוליים',
+  endnote: 'הערת סיום',
+  header: 'כותרת עליונה',
+  footer: 'כותרת תחתונה',
+  pageNumber: 'מספר עמוד',
+  pageCount: 'מספר העמודים',
+  done: 'סיום',
+  goToHeader: 'מעבר לכותרת העליונה',
+  goToFooter: 'מעבר לכותרת התחתונה',
+  headerOnPage: 'כותרת עליונה, עמוד {page}',
+  headerOnPages: 'כותרת עליונה, עמודים {from} עד {to}',
+  headerOnEven: 'כותרת עליונה, עמודים זוגיים',
+  headerOnOdd: 'כותרת עליונה, עמודים אי-זוגיים',
+  footerOnPage: 'כותרת תחתונה, עמוד {page}',
+  footerOnPages: 'כותרת תחתונה, עמודים {from} עד {to}',
+  footerOnEven: 'כותרת תחתונה, עמודים זוגיים',
+  footerOnOdd: 'כותרת תחתונה, עמודים אי-זוגיים',
+  footnoteNumber: 'הערת שוליים {number}',
+  endnoteNumber: 'הערת סיום {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const HI: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'दस्तावेज़',
 
   pageOf: '{pages} में से पृष्ठ {page}',
@@ -63,4 +63,49 @@ export const HI: DocsStrings = {
 
   linkedPicture: 'लिंक किया गया चित्र',
   object: 'ऑब्जेक्ट',
+
+  // Changes and comments
+  review: 'समीक्षा',
+  changesAndComments: 'परिवर्तन और टिप्पणियाँ',
+  nothingToReview: 'कोई परिवर्तन या टिप्पणी नहीं',
+  previousEntry: 'पिछला परिवर्तन या टिप्पणी',
+  nextEntry: 'अगला परिवर्तन या टिप्पणी',
+  accept: 'स्वीकारें',
+  reject: 'अस्वीकारें',
+  changeAdded: '“{text}” जोड़ा गया',
+  changeDeleted: '“{text}” हटाया गया',
+  changeReplaced: '{old} को {new} में बदला गया',
+  changeFormatted: '“{text}” का फ़ॉर्मैट बदला गया',
+  clauseAdded: 'खंड {text} जोड़ा गया',
+  clauseDeleted: 'खंड {text} हटाया गया',
+  objectAdded: 'ऑब्जेक्ट जोड़ा गया',
+  objectDeleted: 'ऑब्जेक्ट हटाया गया',
+  paragraphBegun: 'नया अनुच्छेद शुरू किया गया',
+  paragraphsJoined: 'दो अनुच्छेद जोड़े गए',
+  answers: 'उत्तर: {count}',
+  resolve: 'हल करें',
+  reopen: 'फिर खोलें',
+  changesTracked: 'परिवर्तन दर्ज हो रहे हैं',
+  clauseNumber: 'खंड {number}',
+
+  // Headers, footers and notes
+  footnote: 'फ़ुटनोट',
+  endnote: 'एंडनोट',
+  header: 'शीर्षलेख',
+  footer: 'पादलेख',
+  pageNumber: 'पृष्ठ संख्या',
+  pageCount: 'पृष्ठों की संख्या',
+  done: 'हो गया',
+  goToHeader: 'शीर्षलेख पर जाएँ',
+  goToFooter: 'पादलेख पर जाएँ',
+  headerOnPage: 'शीर्षलेख, पृष्ठ {page}',
+  headerOnPages: 'शीर्षलेख, पृष्ठ {from} से {to}',
+  headerOnEven: 'शीर्षलेख, सम पृष्ठ',
+  headerOnOdd: 'शीर्षलेख, विषम पृष्ठ',
+  footerOnPage: 'पादलेख, पृष्ठ {page}',
+  footerOnPages: 'पादलेख, पृष्ठ {from} से {to}',
+  footerOnEven: 'पादलेख, सम पृष्ठ',
+  footerOnOdd: 'पादलेख, विषम पृष्ठ',
+  footnoteNumber: 'फ़ुटनोट {number}',
+  endnoteNumber: 'एंडनोट {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const ID: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Dokumen',
 
   pageOf: 'Halaman {page} dari {pages}',
@@ -63,4 +63,49 @@ export const ID: DocsStrings = {
 
   linkedPicture: 'Gambar tertaut',
   object: 'Objek',
+
+  // Changes and comments
+  review: 'Tinjau',
+  changesAndComments: 'Perubahan dan komentar',
+  nothingToReview: 'Tidak ada perubahan atau komentar',
+  previousEntry: 'Perubahan atau komentar sebelumnya',
+  nextEntry: 'Perubahan atau komentar berikutnya',
+  accept: 'Terima',
+  reject: 'Tolak',
+  changeAdded: 'Menambahkan “{text}”',
+  changeDeleted: 'Menghapus “{text}”',
+  changeReplaced: 'Mengubah {old} menjadi {new}',
+  changeFormatted: 'Mengubah format “{text}”',
+  clauseAdded: 'Menambahkan pasal {text}',
+  clauseDeleted: 'Menghapus pasal {text}',
+  objectAdded: 'Menambahkan objek',
+  objectDeleted: 'Menghapus objek',
+  paragraphBegun: 'Memulai paragraf baru',
+  paragraphsJoined: 'Menggabungkan dua paragraf',
+  answers: 'Balasan: {count}',
+  resolve: 'Selesaikan',
+  reopen: 'Buka lagi',
+  changesTracked: 'Perubahan dilacak',
+  clauseNumber: 'pasal {number}',
+
+  // Headers, footers and notes
+  footnote: 'Catatan kaki',
+  endnote: 'Catatan akhir',
+  header: 'Header',
+  footer: 'Footer',
+  pageNumber: 'Nomor halaman',
+  pageCount: 'Jumlah halaman',
+  done: 'Selesai',
+  goToHeader: 'Ke header',
+  goToFooter: 'Ke footer',
+  headerOnPage: 'Header, halaman {page}',
+  headerOnPages: 'Header, halaman {from} sampai {to}',
+  headerOnEven: 'Header, halaman genap',
+  headerOnOdd: 'Header, halaman ganjil',
+  footerOnPage: 'Footer, halaman {page}',
+  footerOnPages: 'Footer, halaman {from} sampai {to}',
+  footerOnEven: 'Footer, halaman genap',
+  footerOnOdd: 'Footer, halaman ganjil',
+  footnoteNumber: 'Catatan kaki {number}',
+  endnoteNumber: 'Catatan akhir {number}',
 }

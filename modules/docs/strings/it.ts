@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const IT: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Documento',
 
   pageOf: 'Pagina {page} di {pages}',
@@ -63,4 +63,49 @@ export const IT: DocsStrings = {
 
   linkedPicture: 'Immagine collegata',
   object: 'Oggetto',
+
+  // Changes and comments
+  review: 'Revisione',
+  changesAndComments: 'Modifiche e commenti',
+  nothingToReview: 'Nessuna modifica e nessun commento',
+  previousEntry: 'Modifica o commento precedente',
+  nextEntry: 'Modifica o commento successivo',
+  accept: 'Accetta',
+  reject: 'Rifiuta',
+  changeAdded: 'Aggiunto «{text}»',
+  changeDeleted: 'Eliminato «{text}»',
+  changeReplaced: 'Cambiato {old} in {new}',
+  changeFormatted: 'Cambiato il formato di «{text}»',
+  clauseAdded: 'Aggiunta la clausola {text}',
+  clauseDeleted: 'Eliminata la clausola {text}',
+  objectAdded: 'Aggiunto un oggetto',
+  objectDeleted: 'Eliminato un oggetto',
+  paragraphBegun: 'Iniziato un nuovo paragrafo',
+  paragraphsJoined: 'Uniti due paragrafi',
+  answers: 'Risposte: {count}',
+  resolve: 'Risolvi',
+  reopen: 'Riapri',
+  changesTracked: 'Le modifiche sono registrate',
+  clauseNumber: 'clausola {number}',
+
+  // Headers, footers and notes
+  footnote: 'Nota a piè di pagina',
+  endnote: 'Nota di chiusura',
+  header: 'Intestazione',
+  footer: 'Piè di pagina',
+  pageNumber: 'Numero di pagina',
+  pageCount: 'Numero di pagine',
+  done: 'Fine',
+  goToHeader: 'Vai all’intestazione',
+  goToFooter: 'Vai al piè di pagina',
+  headerOnPage: 'Intestazione, pagina {page}',
+  headerOnPages: 'Intestazione, pagine da {from} a {to}',
+  headerOnEven: 'Intestazione, pagine pari',
+  headerOnOdd: 'Intestazione, pagine dispari',
+  footerOnPage: 'Piè di pagina, pagina {page}',
+  footerOnPages: 'Piè di pagina, pagine da {from} a {to}',
+  footerOnEven: 'Piè di pagina, pagine pari',
+  footerOnOdd: 'Piè di pagina, pagine dispari',
+  footnoteNumber: 'Nota a piè di pagina {number}',
+  endnoteNumber: 'Nota di chiusura {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const JA: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: '文書',
 
   pageOf: '{page} / {pages} ページ',
@@ -63,4 +63,49 @@ export const JA: DocsStrings = {
 
   linkedPicture: 'リンクされた画像',
   object: 'オブジェクト',
+
+  // Changes and comments
+  review: '校閲',
+  changesAndComments: '変更とコメント',
+  nothingToReview: '変更もコメントもありません',
+  previousEntry: '前の変更またはコメント',
+  nextEntry: '次の変更またはコメント',
+  accept: '承諾',
+  reject: '却下',
+  changeAdded: '「{text}」を追加',
+  changeDeleted: '「{text}」を削除',
+  changeReplaced: '{old} を {new} に変更',
+  changeFormatted: '「{text}」の書式を変更',
+  clauseAdded: '第 {text} 条を追加',
+  clauseDeleted: '第 {text} 条を削除',
+  objectAdded: 'オブジェクトを追加',
+  objectDeleted: 'オブジェクトを削除',
+  paragraphBegun: '新しい段落を開始',
+  paragraphsJoined: '2 つの段落を結合',
+  answers: '返信: {count}',
+  resolve: '解決',
+  reopen: '再開',
+  changesTracked: '変更を記録しています',
+  clauseNumber: '第 {number} 条',
+
+  // Headers, footers and notes
+  footnote: '脚注',
+  endnote: '文末脚注',
+  header: 'ヘッダー',
+  footer: 'フッター',
+  pageNumber: 'ページ番号',
+  pageCount: 'ページ数',
+  done: '完了',
+  goToHeader: 'ヘッダーへ移動',
+  goToFooter: 'フッターへ移動',
+  headerOnPage: 'ヘッダー、{page} ページ',
+  headerOnPages: 'ヘッダー、{from}～{to} ページ',
+  headerOnEven: 'ヘッダー、偶数ページ',
+  headerOnOdd: 'ヘッダー、奇数ページ',
+  footerOnPage: 'フッター、{page} ページ',
+  footerOnPages: 'フッター、{from}～{to} ページ',
+  footerOnEven: 'フッター、偶数ページ',
+  footerOnOdd: 'フッター、奇数ページ',
+  footnoteNumber: '脚注 {number}',
+  endnoteNumber: '文末脚注 {number}',
 }

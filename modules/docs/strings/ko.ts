@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const KO: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: '문서',
 
   pageOf: '{pages}페이지 중 {page}페이지',
@@ -63,4 +63,49 @@ export const KO: DocsStrings = {
 
   linkedPicture: '연결된 그림',
   object: '개체',
+
+  // Changes and comments
+  review: '검토',
+  changesAndComments: '변경 내용과 메모',
+  nothingToReview: '변경 내용이나 메모가 없습니다',
+  previousEntry: '이전 변경 내용 또는 메모',
+  nextEntry: '다음 변경 내용 또는 메모',
+  accept: '적용',
+  reject: '거부',
+  changeAdded: '“{text}” 추가',
+  changeDeleted: '“{text}” 삭제',
+  changeReplaced: '{old}을(를) {new}(으)로 변경',
+  changeFormatted: '“{text}”의 서식 변경',
+  clauseAdded: '{text}조 추가',
+  clauseDeleted: '{text}조 삭제',
+  objectAdded: '개체 추가',
+  objectDeleted: '개체 삭제',
+  paragraphBegun: '새 단락 시작',
+  paragraphsJoined: '두 단락 합침',
+  answers: '답글: {count}',
+  resolve: '해결',
+  reopen: '다시 열기',
+  changesTracked: '변경 내용을 추적하고 있습니다',
+  clauseNumber: '{number}조',
+
+  // Headers, footers and notes
+  footnote: '각주',
+  endnote: '미주',
+  header: '머리글',
+  footer: '바닥글',
+  pageNumber: '페이지 번호',
+  pageCount: '페이지 수',
+  done: '완료',
+  goToHeader: '머리글로 이동',
+  goToFooter: '바닥글로 이동',
+  headerOnPage: '머리글, {page}페이지',
+  headerOnPages: '머리글, {from}~{to}페이지',
+  headerOnEven: '머리글, 짝수 페이지',
+  headerOnOdd: '머리글, 홀수 페이지',
+  footerOnPage: '바닥글, {page}페이지',
+  footerOnPages: '바닥글, {from}~{to}페이지',
+  footerOnEven: '바닥글, 짝수 페이지',
+  footerOnOdd: '바닥글, 홀수 페이지',
+  footnoteNumber: '각주 {number}',
+  endnoteNumber: '미주 {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const MS: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Dokumen',
 
   pageOf: 'Halaman {page} daripada {pages}',
@@ -63,4 +63,49 @@ export const MS: DocsStrings = {
 
   linkedPicture: 'Gambar terpaut',
   object: 'Objek',
+
+  // Changes and comments
+  review: 'Semak',
+  changesAndComments: 'Perubahan dan ulasan',
+  nothingToReview: 'Tiada perubahan atau ulasan',
+  previousEntry: 'Perubahan atau ulasan sebelumnya',
+  nextEntry: 'Perubahan atau ulasan seterusnya',
+  accept: 'Terima',
+  reject: 'Tolak',
+  changeAdded: 'Menambah “{text}”',
+  changeDeleted: 'Memadam “{text}”',
+  changeReplaced: 'Menukar {old} kepada {new}',
+  changeFormatted: 'Menukar format “{text}”',
+  clauseAdded: 'Menambah fasal {text}',
+  clauseDeleted: 'Memadam fasal {text}',
+  objectAdded: 'Menambah objek',
+  objectDeleted: 'Memadam objek',
+  paragraphBegun: 'Memulakan perenggan baharu',
+  paragraphsJoined: 'Mencantumkan dua perenggan',
+  answers: 'Balasan: {count}',
+  resolve: 'Selesaikan',
+  reopen: 'Buka semula',
+  changesTracked: 'Perubahan dijejaki',
+  clauseNumber: 'fasal {number}',
+
+  // Headers, footers and notes
+  footnote: 'Nota kaki',
+  endnote: 'Nota akhir',
+  header: 'Pengepala',
+  footer: 'Pengaki',
+  pageNumber: 'Nombor halaman',
+  pageCount: 'Bilangan halaman',
+  done: 'Selesai',
+  goToHeader: 'Pergi ke pengepala',
+  goToFooter: 'Pergi ke pengaki',
+  headerOnPage: 'Pengepala, halaman {page}',
+  headerOnPages: 'Pengepala, halaman {from} hingga {to}',
+  headerOnEven: 'Pengepala, halaman genap',
+  headerOnOdd: 'Pengepala, halaman ganjil',
+  footerOnPage: 'Pengaki, halaman {page}',
+  footerOnPages: 'Pengaki, halaman {from} hingga {to}',
+  footerOnEven: 'Pengaki, halaman genap',
+  footerOnOdd: 'Pengaki, halaman ganjil',
+  footnoteNumber: 'Nota kaki {number}',
+  endnoteNumber: 'Nota akhir {number}',
 }

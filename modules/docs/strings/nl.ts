@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const NL: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Document',
 
   pageOf: 'Pagina {page} van {pages}',
@@ -63,4 +63,49 @@ export const NL: DocsStrings = {
 
   linkedPicture: 'Gekoppelde afbeelding',
   object: 'Object',
+
+  // Changes and comments
+  review: 'Controleren',
+  changesAndComments: 'Wijzigingen en opmerkingen',
+  nothingToReview: 'Geen wijzigingen of opmerkingen',
+  previousEntry: 'Vorige wijziging of opmerking',
+  nextEntry: 'Volgende wijziging of opmerking',
+  accept: 'Accepteren',
+  reject: 'Weigeren',
+  changeAdded: '‘{text}’ toegevoegd',
+  changeDeleted: '‘{text}’ verwijderd',
+  changeReplaced: '{old} gewijzigd in {new}',
+  changeFormatted: 'Opmaak van ‘{text}’ gewijzigd',
+  clauseAdded: 'Artikel {text} toegevoegd',
+  clauseDeleted: 'Artikel {text} verwijderd',
+  objectAdded: 'Object toegevoegd',
+  objectDeleted: 'Object verwijderd',
+  paragraphBegun: 'Nieuwe alinea begonnen',
+  paragraphsJoined: 'Twee alinea’s samengevoegd',
+  answers: 'Antwoorden: {count}',
+  resolve: 'Afhandelen',
+  reopen: 'Heropenen',
+  changesTracked: 'Wijzigingen worden bijgehouden',
+  clauseNumber: 'artikel {number}',
+
+  // Headers, footers and notes
+  footnote: 'Voetnoot',
+  endnote: 'Eindnoot',
+  header: 'Koptekst',
+  footer: 'Voettekst',
+  pageNumber: 'Paginanummer',
+  pageCount: 'Aantal pagina’s',
+  done: 'Gereed',
+  goToHeader: 'Naar koptekst',
+  goToFooter: 'Naar voettekst',
+  headerOnPage: 'Koptekst, pagina {page}',
+  headerOnPages: 'Koptekst, pagina {from} tot en met {to}',
+  headerOnEven: 'Koptekst, even pagina’s',
+  headerOnOdd: 'Koptekst, oneven pagina’s',
+  footerOnPage: 'Voettekst, pagina {page}',
+  footerOnPages: 'Voettekst, pagina {from} tot en met {to}',
+  footerOnEven: 'Voettekst, even pagina’s',
+  footerOnOdd: 'Voettekst, oneven pagina’s',
+  footnoteNumber: 'Voetnoot {number}',
+  endnoteNumber: 'Eindnoot {number}',
 }

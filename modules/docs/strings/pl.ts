@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const PL: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Dokument',
 
   pageOf: 'Strona {page} z {pages}',
@@ -63,4 +63,49 @@ export const PL: DocsStrings = {
 
   linkedPicture: 'Połączony obraz',
   object: 'Obiekt',
+
+  // Changes and comments
+  review: 'Recenzja',
+  changesAndComments: 'Zmiany i komentarze',
+  nothingToReview: 'Brak zmian i komentarzy',
+  previousEntry: 'Poprzednia zmiana lub komentarz',
+  nextEntry: 'Następna zmiana lub komentarz',
+  accept: 'Zaakceptuj',
+  reject: 'Odrzuć',
+  changeAdded: 'Dodano „{text}”',
+  changeDeleted: 'Usunięto „{text}”',
+  changeReplaced: 'Zmieniono {old} na {new}',
+  changeFormatted: 'Zmieniono format „{text}”',
+  clauseAdded: 'Dodano punkt {text}',
+  clauseDeleted: 'Usunięto punkt {text}',
+  objectAdded: 'Dodano obiekt',
+  objectDeleted: 'Usunięto obiekt',
+  paragraphBegun: 'Rozpoczęto nowy akapit',
+  paragraphsJoined: 'Połączono dwa akapity',
+  answers: 'Odpowiedzi: {count}',
+  resolve: 'Rozwiąż',
+  reopen: 'Otwórz ponownie',
+  changesTracked: 'Zmiany są śledzone',
+  clauseNumber: 'punkt {number}',
+
+  // Headers, footers and notes
+  footnote: 'Przypis dolny',
+  endnote: 'Przypis końcowy',
+  header: 'Nagłówek',
+  footer: 'Stopka',
+  pageNumber: 'Numer strony',
+  pageCount: 'Liczba stron',
+  done: 'Gotowe',
+  goToHeader: 'Przejdź do nagłówka',
+  goToFooter: 'Przejdź do stopki',
+  headerOnPage: 'Nagłówek, strona {page}',
+  headerOnPages: 'Nagłówek, strony od {from} do {to}',
+  headerOnEven: 'Nagłówek, strony parzyste',
+  headerOnOdd: 'Nagłówek, strony nieparzyste',
+  footerOnPage: 'Stopka, strona {page}',
+  footerOnPages: 'Stopka, strony od {from} do {to}',
+  footerOnEven: 'Stopka, strony parzyste',
+  footerOnOdd: 'Stopka, strony nieparzyste',
+  footnoteNumber: 'Przypis dolny {number}',
+  endnoteNumber: 'Przypis końcowy {number}',
 }

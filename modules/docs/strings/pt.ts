@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const PT: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Documento',
 
   pageOf: 'Página {page} de {pages}',
@@ -63,4 +63,49 @@ export const PT: DocsStrings = {
 
   linkedPicture: 'Imagem ligada',
   object: 'Objeto',
+
+  // Changes and comments
+  review: 'Revisão',
+  changesAndComments: 'Alterações e comentários',
+  nothingToReview: 'Sem alterações nem comentários',
+  previousEntry: 'Alteração ou comentário anterior',
+  nextEntry: 'Alteração ou comentário seguinte',
+  accept: 'Aceitar',
+  reject: 'Rejeitar',
+  changeAdded: 'Acrescentou «{text}»',
+  changeDeleted: 'Eliminou «{text}»',
+  changeReplaced: 'Mudou {old} para {new}',
+  changeFormatted: 'Mudou o formato de «{text}»',
+  clauseAdded: 'Acrescentou a cláusula {text}',
+  clauseDeleted: 'Eliminou a cláusula {text}',
+  objectAdded: 'Acrescentou um objeto',
+  objectDeleted: 'Eliminou um objeto',
+  paragraphBegun: 'Começou um novo parágrafo',
+  paragraphsJoined: 'Juntou dois parágrafos',
+  answers: 'Respostas: {count}',
+  resolve: 'Resolver',
+  reopen: 'Reabrir',
+  changesTracked: 'As alterações são registadas',
+  clauseNumber: 'cláusula {number}',
+
+  // Headers, footers and notes
+  footnote: 'Nota de rodapé',
+  endnote: 'Nota de fim',
+  header: 'Cabeçalho',
+  footer: 'Rodapé',
+  pageNumber: 'Número da página',
+  pageCount: 'Número de páginas',
+  done: 'Concluído',
+  goToHeader: 'Ir para o cabeçalho',
+  goToFooter: 'Ir para o rodapé',
+  headerOnPage: 'Cabeçalho, página {page}',
+  headerOnPages: 'Cabeçalho, páginas {from} a {to}',
+  headerOnEven: 'Cabeçalho, páginas pares',
+  headerOnOdd: 'Cabeçalho, páginas ímpares',
+  footerOnPage: 'Rodapé, página {page}',
+  footerOnPages: 'Rodapé, páginas {from} a {to}',
+  footerOnEven: 'Rodapé, páginas pares',
+  footerOnOdd: 'Rodapé, páginas ímpares',
+  footnoteNumber: 'Nota de rodapé {number}',
+  endnoteNumber: 'Nota de fim {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const RU: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'Документ',
 
   pageOf: 'Страница {page} из {pages}',
@@ -63,4 +63,49 @@ export const RU: DocsStrings = {
 
   linkedPicture: 'Связанное изображение',
   object: 'Объект',
+
+  // Changes and comments
+  review: 'Рецензирование',
+  changesAndComments: 'Изменения и комментарии',
+  nothingToReview: 'Нет изменений и комментариев',
+  previousEntry: 'Предыдущее изменение или комментарий',
+  nextEntry: 'Следующее изменение или комментарий',
+  accept: 'Принять',
+  reject: 'Отклонить',
+  changeAdded: 'Добавлено «{text}»',
+  changeDeleted: 'Удалено «{text}»',
+  changeReplaced: 'Заменено: {old} на {new}',
+  changeFormatted: 'Изменён формат «{text}»',
+  clauseAdded: 'Добавлен пункт {text}',
+  clauseDeleted: 'Удалён пункт {text}',
+  objectAdded: 'Добавлен объект',
+  objectDeleted: 'Удалён объект',
+  paragraphBegun: 'Начат новый абзац',
+  paragraphsJoined: 'Объединены два абзаца',
+  answers: 'Ответы: {count}',
+  resolve: 'Закрыть вопрос',
+  reopen: 'Открыть снова',
+  changesTracked: 'Изменения записываются',
+  clauseNumber: 'пункт {number}',
+
+  // Headers, footers and notes
+  footnote: 'Сноска',
+  endnote: 'Концевая сноска',
+  header: 'Верхний колонтитул',
+  footer: 'Нижний колонтитул',
+  pageNumber: 'Номер страницы',
+  pageCount: 'Число страниц',
+  done: 'Готово',
+  goToHeader: 'К верхнему колонтитулу',
+  goToFooter: 'К нижнему колонтитулу',
+  headerOnPage: 'Верхний колонтитул, страница {page}',
+  headerOnPages: 'Верхний колонтитул, страницы {from}–{to}',
+  headerOnEven: 'Верхний колонтитул, чётные страницы',
+  headerOnOdd: 'Верхний колонтитул, нечётные страницы',
+  footerOnPage: 'Нижний колонтитул, страница {page}',
+  footerOnPages: 'Нижний колонтитул, страницы {from}–{to}',
+  footerOnEven: 'Нижний колонтитул, чётные страницы',
+  footerOnOdd: 'Нижний колонтитул, нечётные страницы',
+  footnoteNumber: 'Сноска {number}',
+  endnoteNumber: 'Концевая сноска {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const TH: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: 'เอกสาร',
 
   pageOf: 'หน้า {page} จาก {pages}',
@@ -63,4 +63,49 @@ export const TH: DocsStrings = {
 
   linkedPicture: 'รูปภาพที่ลิงก์',
   object: 'วัตถุ',
+
+  // Changes and comments
+  review: 'ตรวจทาน',
+  changesAndComments: 'การเปลี่ยนแปลงและความคิดเห็น',
+  nothingToReview: 'ไม่มีการเปลี่ยนแปลงหรือความคิดเห็น',
+  previousEntry: 'การเปลี่ยนแปลงหรือความคิดเห็นก่อนหน้า',
+  nextEntry: 'การเปลี่ยนแปลงหรือความคิดเห็นถัดไป',
+  accept: 'ยอมรับ',
+  reject: 'ปฏิเสธ',
+  changeAdded: 'เพิ่ม “{text}”',
+  changeDeleted: 'ลบ “{text}”',
+  changeReplaced: 'เปลี่ยน {old} เป็น {new}',
+  changeFormatted: 'เปลี่ยนรูปแบบของ “{text}”',
+  clauseAdded: 'เพิ่มข้อ {text}',
+  clauseDeleted: 'ลบข้อ {text}',
+  objectAdded: 'เพิ่มวัตถุ',
+  objectDeleted: 'ลบวัตถุ',
+  paragraphBegun: 'เริ่มย่อหน้าใหม่',
+  paragraphsJoined: 'รวมสองย่อหน้า',
+  answers: 'การตอบกลับ: {count}',
+  resolve: 'แก้ไขแล้ว',
+  reopen: 'เปิดอีกครั้ง',
+  changesTracked: 'กำลังติดตามการเปลี่ยนแปลง',
+  clauseNumber: 'ข้อ {number}',
+
+  // Headers, footers and notes
+  footnote: 'เชิงอรรถ',
+  endnote: 'อ้างอิงท้ายเรื่อง',
+  header: 'หัวกระดาษ',
+  footer: 'ท้ายกระดาษ',
+  pageNumber: 'หมายเลขหน้า',
+  pageCount: 'จำนวนหน้า',
+  done: 'เสร็จสิ้น',
+  goToHeader: 'ไปที่หัวกระดาษ',
+  goToFooter: 'ไปที่ท้ายกระดาษ',
+  headerOnPage: 'หัวกระดาษ หน้า {page}',
+  headerOnPages: 'หัวกระดาษ หน้า {from} ถึง {to}',
+  headerOnEven: 'หัวกระดาษ หน้าคู่',
+  headerOnOdd: 'หัวกระดาษ หน้าคี่',
+  footerOnPage: 'ท้ายกระดาษ หน้า {page}',
+  footerOnPages: 'ท้ายกระดาษ หน้า {from} ถึง {to}',
+  footerOnEven: 'ท้ายกระดาษ หน้าคู่',
+  footerOnOdd: 'ท้ายกระดาษ หน้าคี่',
+  footnoteNumber: 'เชิงอรรถ {number}',
+  endnoteNumber: 'อ้างอิงท้ายเรื่อง {number}',
 }

@@ -1,6 +1,6 @@
 import type { DocsStrings } from './en'
 
-export const ZH: DocsStrings = {
+export const WORDS: DocsStrings = {
   untitled: '文档',
 
   pageOf: '第 {page} 页，共 {pages} 页',
@@ -63,4 +63,49 @@ export const ZH: DocsStrings = {
 
   linkedPicture: '链接的图片',
   object: '对象',
+
+  // Changes and comments
+  review: '审阅',
+  changesAndComments: '修订和批注',
+  nothingToReview: '没有修订或批注',
+  previousEntry: '上一处修订或批注',
+  nextEntry: '下一处修订或批注',
+  accept: '接受',
+  reject: '拒绝',
+  changeAdded: '添加了“{text}”',
+  changeDeleted: '删除了“{text}”',
+  changeReplaced: '将 {old} 改为 {new}',
+  changeFormatted: '更改了“{text}”的格式',
+  clauseAdded: '添加了第 {text} 条',
+  clauseDeleted: '删除了第 {text} 条',
+  objectAdded: '添加了对象',
+  objectDeleted: '删除了对象',
+  paragraphBegun: '新起了一段',
+  paragraphsJoined: '合并了两段',
+  answers: '回复：{count}',
+  resolve: '解决',
+  reopen: '重新打开',
+  changesTracked: '正在记录修订',
+  clauseNumber: '第 {number} 条',
+
+  // Headers, footers and notes
+  footnote: '脚注',
+  endnote: '尾注',
+  header: '页眉',
+  footer: '页脚',
+  pageNumber: '页码',
+  pageCount: '页数',
+  done: '完成',
+  goToHeader: '转到页眉',
+  goToFooter: '转到页脚',
+  headerOnPage: '页眉，第 {page} 页',
+  headerOnPages: '页眉，第 {from} 至 {to} 页',
+  headerOnEven: '页眉，偶数页',
+  headerOnOdd: '页眉，奇数页',
+  footerOnPage: '页脚，第 {page} 页',
+  footerOnPages: '页脚，第 {from} 至 {to} 页',
+  footerOnEven: '页脚，偶数页',
+  footerOnOdd: '页脚，奇数页',
+  footnoteNumber: '脚注 {number}',
+  endnoteNumber: '尾注 {number}',
 }

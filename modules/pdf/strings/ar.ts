@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const AR: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'الصفحات',
   outline: 'المخطط',
   noOutline: 'لا يحتوي هذا المستند على مخطط.',

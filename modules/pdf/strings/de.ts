@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const DE: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Seiten',
   outline: 'Gliederung',
   noOutline: 'Dieses Dokument hat keine Gliederung.',

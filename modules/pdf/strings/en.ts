@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   pages: 'Pages',
   outline: 'Outline',
   noOutline: 'This document has no outline.',
@@ -161,4 +161,4 @@ export const EN = {
   keywords: 'Keywords',
 }
 
-export type PdfStrings = Record<keyof typeof EN, string>
+export type PdfStrings = Record<keyof typeof WORDS, string>

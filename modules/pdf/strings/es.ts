@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const ES: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Páginas',
   outline: 'Esquema',
   noOutline: 'Este documento no tiene esquema.',

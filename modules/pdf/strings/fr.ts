@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const FR: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Pages',
   outline: 'Plan',
   noOutline: 'Ce document n’a pas de plan.',

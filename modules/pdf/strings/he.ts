@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const HE: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'עמודים',
   outline: 'מתאר',
   noOutline: 'למסמך הזה אין מתאר.',

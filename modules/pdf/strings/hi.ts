@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const HI: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'पृष्ठ',
   outline: 'रूपरेखा',
   noOutline: 'इस दस्तावेज़ में रूपरेखा नहीं है।',

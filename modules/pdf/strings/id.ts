@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const ID: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Halaman',
   outline: 'Kerangka',
   noOutline: 'Dokumen ini tidak memiliki kerangka.',

@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const IT: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Pagine',
   outline: 'Struttura',
   noOutline: 'Questo documento non ha una struttura.',

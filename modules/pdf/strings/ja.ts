@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const JA: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'ページ',
   outline: 'アウトライン',
   noOutline: 'この文書にアウトラインはありません。',

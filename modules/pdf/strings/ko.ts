@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const KO: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: '페이지',
   outline: '개요',
   noOutline: '이 문서에는 개요가 없습니다.',

@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const MS: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Halaman',
   outline: 'Rangka',
   noOutline: 'Dokumen ini tiada rangka.',

@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const NL: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Pagina’s',
   outline: 'Overzicht',
   noOutline: 'Dit document heeft geen overzicht.',

@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const PL: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Strony',
   outline: 'Konspekt',
   noOutline: 'Ten dokument nie ma konspektu.',

@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const PT: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Páginas',
   outline: 'Índice',
   noOutline: 'Este documento não tem índice.',

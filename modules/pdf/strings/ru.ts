@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const RU: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'Страницы',
   outline: 'Оглавление',
   noOutline: 'В этом документе нет оглавления.',

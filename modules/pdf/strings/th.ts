@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const TH: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: 'หน้า',
   outline: 'เค้าโครง',
   noOutline: 'เอกสารนี้ไม่มีเค้าโครง',

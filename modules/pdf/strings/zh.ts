@@ -1,6 +1,6 @@
 import type { PdfStrings } from './en'
 
-export const ZH: PdfStrings = {
+export const WORDS: PdfStrings = {
   pages: '页面',
   outline: '大纲',
   noOutline: '此文档没有大纲。',

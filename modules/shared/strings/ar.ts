@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const AR: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'جارٍ فتح المستند…',
   cannotOpen: 'يتعذر فتح المستند.',
   passwordTitle: 'كلمة المرور',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const DE: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Das Dokument wird geöffnet…',
   cannotOpen: 'Das Dokument kann nicht geöffnet werden.',
   passwordTitle: 'Kennwort',

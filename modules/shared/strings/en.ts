@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   opening: 'Opening the document…',
   cannotOpen: 'The document cannot be opened.',
   passwordTitle: 'Password',
@@ -57,4 +57,4 @@ export const EN = {
   moveDown: 'Move down',
 }
 
-export type EditorStrings = Record<keyof typeof EN, string>
+export type EditorStrings = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const ES: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Abriendo el documento…',
   cannotOpen: 'No se puede abrir el documento.',
   passwordTitle: 'Contraseña',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const FR: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Ouverture du document…',
   cannotOpen: 'Impossible d’ouvrir le document.',
   passwordTitle: 'Mot de passe',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const HE: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'המסמך נפתח…',
   cannotOpen: 'לא ניתן לפתוח את המסמך.',
   passwordTitle: 'סיסמה',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const HI: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'दस्तावेज़ खोला जा रहा है…',
   cannotOpen: 'दस्तावेज़ नहीं खोला जा सकता।',
   passwordTitle: 'पासवर्ड',

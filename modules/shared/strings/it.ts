@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const IT: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Apertura del documento…',
   cannotOpen: 'Impossibile aprire il documento.',
   passwordTitle: 'Password',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const JA: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: '文書を開いています…',
   cannotOpen: '文書を開けません。',
   passwordTitle: 'パスワード',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const KO: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: '문서를 여는 중…',
   cannotOpen: '문서를 열 수 없습니다.',
   passwordTitle: '암호',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const MS: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Membuka dokumen…',
   cannotOpen: 'Dokumen tidak dapat dibuka.',
   passwordTitle: 'Kata laluan',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const NL: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Het document wordt geopend…',
   cannotOpen: 'Het document kan niet worden geopend.',
   passwordTitle: 'Wachtwoord',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const PL: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Otwieranie dokumentu…',
   cannotOpen: 'Nie można otworzyć dokumentu.',
   passwordTitle: 'Hasło',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const PT: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'A abrir o documento…',
   cannotOpen: 'Não é possível abrir o documento.',
   passwordTitle: 'Palavra-passe',

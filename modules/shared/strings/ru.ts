@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const RU: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'Документ открывается…',
   cannotOpen: 'Не удаётся открыть документ.',
   passwordTitle: 'Пароль',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const TH: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: 'กำลังเปิดเอกสาร…',
   cannotOpen: 'ไม่สามารถเปิดเอกสารได้',
   passwordTitle: 'รหัสผ่าน',

@@ -1,6 +1,6 @@
 import type { EditorStrings } from './en'
 
-export const ZH: EditorStrings = {
+export const WORDS: EditorStrings = {
   opening: '正在打开文档…',
   cannotOpen: '无法打开该文档。',
   passwordTitle: '密码',

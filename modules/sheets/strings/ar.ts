@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const AR: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'لون التعبئة',
   noFill: 'بلا تعبئة',
   borders: 'الحدود',

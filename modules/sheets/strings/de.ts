@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const DE: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Füllfarbe',
   noFill: 'Keine Füllung',
   borders: 'Rahmen',

@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   fillColour: 'Fill colour',
   noFill: 'No fill',
   borders: 'Borders',
@@ -168,4 +168,4 @@ export const EN = {
   'cell-locked': 'locked',
 }
 
-export type SheetsStrings = Record<keyof typeof EN, string>
+export type SheetsStrings = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const ES: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Color de relleno',
   noFill: 'Sin relleno',
   borders: 'Bordes',

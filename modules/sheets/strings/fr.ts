@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const FR: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Couleur de remplissage',
   noFill: 'Aucun remplissage',
   borders: 'Bordures',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const HE: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'צבע מילוי',
   noFill: 'ללא מילוי',
   borders: 'גבולות',

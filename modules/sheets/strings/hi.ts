@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const HI: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'भरण रंग',
   noFill: 'कोई भरण नहीं',
   borders: 'बॉर्डर',

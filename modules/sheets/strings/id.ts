@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const ID: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Warna isian',
   noFill: 'Tanpa isian',
   borders: 'Batas',

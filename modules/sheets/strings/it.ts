@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const IT: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Colore di riempimento',
   noFill: 'Nessun riempimento',
   borders: 'Bordi',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const JA: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: '塗りつぶしの色',
   noFill: '塗りつぶしなし',
   borders: '罫線',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const KO: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: '채우기 색',
   noFill: '채우기 없음',
   borders: '테두리',

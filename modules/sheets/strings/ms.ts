@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const MS: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Warna isian',
   noFill: 'Tiada isian',
   borders: 'Sempadan',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const NL: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Opvulkleur',
   noFill: 'Geen opvulling',
   borders: 'Randen',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const PL: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Kolor wypełnienia',
   noFill: 'Bez wypełnienia',
   borders: 'Obramowania',

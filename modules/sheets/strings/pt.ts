@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const PT: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Cor de preenchimento',
   noFill: 'Sem preenchimento',
   borders: 'Limites',

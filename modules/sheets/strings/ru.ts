@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const RU: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'Цвет заливки',
   noFill: 'Без заливки',
   borders: 'Границы',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const TH: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: 'สีเติม',
   noFill: 'ไม่เติมสี',
   borders: 'เส้นขอบ',

@@ -1,6 +1,6 @@
 import type { SheetsStrings } from './en'
 
-export const ZH: SheetsStrings = {
+export const WORDS: SheetsStrings = {
   fillColour: '填充颜色',
   noFill: '无填充',
   borders: '边框',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const AR: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'شريحة جديدة',
   slide: 'شريحة',
   slides: 'الشرائح',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const DE: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Neue Folie',
   slide: 'Folie',
   slides: 'Folien',

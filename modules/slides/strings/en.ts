@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   newSlide: 'New slide',
   slide: 'Slide',
   slides: 'Slides',
@@ -377,4 +377,4 @@ export const EN = {
   refused: 'Not possible: {reason}',
 }
 
-export type SlidesStrings = Record<keyof typeof EN, string>
+export type SlidesStrings = Record<keyof typeof WORDS, string>

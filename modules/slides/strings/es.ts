@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ES: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Nueva diapositiva',
   slide: 'Diapositiva',
   slides: 'Diapositivas',

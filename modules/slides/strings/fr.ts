@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const FR: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Nouvelle diapositive',
   slide: 'Diapositive',
   slides: 'Diapositives',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const HE: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'שקופית חדשה',
   slide: 'שקופית',
   slides: 'שקופיות',

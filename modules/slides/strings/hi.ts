@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const HI: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'नई स्लाइड',
   slide: 'स्लाइड',
   slides: 'स्लाइडें',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ID: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Slide baru',
   slide: 'Slide',
   slides: 'Slide',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const IT: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Nuova diapositiva',
   slide: 'Diapositiva',
   slides: 'Diapositive',

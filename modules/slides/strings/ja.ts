@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const JA: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: '新しいスライド',
   slide: 'スライド',
   slides: 'スライド',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const KO: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: '새 슬라이드',
   slide: '슬라이드',
   slides: '슬라이드',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const MS: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Slaid baharu',
   slide: 'Slaid',
   slides: 'Slaid',

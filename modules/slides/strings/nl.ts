@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const NL: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Nieuwe dia',
   slide: 'Dia',
   slides: 'Dia’s',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const PL: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Nowy slajd',
   slide: 'Slajd',
   slides: 'Slajdy',

@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const PT: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Novo diapositivo',
   slide: 'Diapositivo',
   slides: 'Diapositivos',

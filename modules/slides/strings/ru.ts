@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const RU: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'Создать слайд',
   slide: 'Слайд',
   slides: 'Слайды',

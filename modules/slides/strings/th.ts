@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const TH: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: 'สไลด์ใหม่',
   slide: 'สไลด์',
   slides: 'สไลด์',

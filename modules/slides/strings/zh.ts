@@ -1,6 +1,6 @@
 import type { SlidesStrings } from './en'
 
-export const ZH: SlidesStrings = {
+export const WORDS: SlidesStrings = {
   newSlide: '新建幻灯片',
   slide: '幻灯片',
   slides: '幻灯片',

@@ -2,7 +2,7 @@
 
 import { ChevronsUpDown } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
 import { useAccount } from './account'

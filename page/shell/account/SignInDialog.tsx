@@ -2,7 +2,7 @@
 
 import { BUILD_BRAND } from '../../../common'
 import type { KestroLoginErrorCode } from '../../../main/service/channels'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
 import './sign-in-dialog.css'
 

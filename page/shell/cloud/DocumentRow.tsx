@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { Button, ServiceFileBadge } from '../../ui'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 
 export interface DocumentRowProps {
   name: string

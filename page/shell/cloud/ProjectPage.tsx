@@ -9,7 +9,7 @@ import type {
   ServiceProjectDocument,
   ServiceProjectEntry,
 } from '../../../main/service/records/projects'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Button, IconButton, useCopying } from '../../ui'
 import { BackButton, EmptyBlock, formatDate, Notice, SectionView } from '../patterns'
 import { outcomeOf } from '../requests'

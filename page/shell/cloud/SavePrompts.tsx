@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
 import { Notice } from '../patterns'
 import { outcomeOf } from '../requests'

@@ -1,5 +1,5 @@
 import type { CloudErrorCode } from '../../../main/service/records/cloud-documents'
-import type { ShellKey } from '../../strings'
+import type { ShellKey } from '../strings'
 
 /** The most that the service takes in one file. */
 export const MAX_UPLOAD_MB = 50

@@ -1,7 +1,7 @@
 // The question before files go to the trash.
 
 import { fileNameOf } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { ConfirmDialog } from '../../ui'
 
 const NAMES_SHOWN = 6

@@ -2,7 +2,7 @@
 
 import { Download } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { OPEN_LOCAL_EXTENSIONS } from './sections'
 import './drop-overlay.css'
 

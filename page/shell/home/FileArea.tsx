@@ -2,7 +2,7 @@
 
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { EmptyBlock } from '../patterns'
 import { fileCount } from './file-texts'

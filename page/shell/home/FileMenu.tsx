@@ -2,7 +2,7 @@
 
 import { CloudUpload, Copy, CopyPlus, ExternalLink, Folder, FolderInput, FolderOpen, ListX, Pencil, Trash2 } from 'lucide-react'
 import type { ProjectSummary } from '../../../main/projects/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Menu, MenuItem, MenuLine, Submenu } from '../../ui'
 import type { FileCommands } from './file-commands'
 

@@ -4,7 +4,7 @@
 import { ArrowDown } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Checkbox, MenuButton, MenuChoice, Spinner } from '../../ui'
 import { FileRow, type RowHandlers } from './FileRow'
 import type { FileOrder } from './use-file-list'

@@ -1,7 +1,7 @@
 // The first line of the home screen: a greeting by the hour, and a question.
 
 import type { Lang } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 
 const QUESTIONS = ['greetAsk1', 'greetAsk2', 'greetAsk3', 'greetAsk4', 'greetAsk5', 'greetAsk6'] as const
 const IDEOGRAPHIC: readonly Lang[] = ['zh', 'zh-TW', 'ja']

@@ -4,7 +4,7 @@
 import { FileText, FolderOpen, Star } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { TabList } from '../../ui'
 import { useAccount } from '../account/account'
 import { SendFolderDialog } from '../cloud'

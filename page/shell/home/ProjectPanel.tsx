@@ -4,7 +4,7 @@ import { CloudUpload, Ellipsis, Folder, FolderOpen, Pencil, Plus, Trash2 } from 
 import { useState, type KeyboardEvent } from 'react'
 import { errorText } from '../../../common'
 import type { ProjectSummary } from '../../../main/projects/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { ConfirmDialog, IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../ui'
 import { NameField } from './NameField'
 import '../side-entry.css'

@@ -2,7 +2,7 @@
 
 import { FolderOpen } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { FileBadge } from '../../ui'
 import { NEW_DOCUMENT_CARDS, OPEN_LOCAL_EXTENSIONS } from './sections'
 import './quick-cards.css'

@@ -3,7 +3,7 @@
 
 import { TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button } from '../../ui'
 import { EmptyBlock } from '../patterns'
 

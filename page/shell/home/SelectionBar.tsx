@@ -2,7 +2,7 @@
 
 import { FolderInput, ListX, Trash2 } from 'lucide-react'
 import type { ProjectSummary } from '../../../main/projects/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, MenuButton } from '../../ui'
 import { ProjectItems } from './FileMenu'
 

@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { brandProductName } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { AccountEntry } from '../account/AccountEntry'
 import { BrandMark } from '../BrandMark'
 import { SideEntry } from '../SideEntry'

@@ -2,7 +2,8 @@
 
 import { errorText } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
-import type { ShellKey, Texts } from '../../strings'
+import type { Texts } from '../../strings'
+import type { ShellKey } from '../strings'
 import { showMessage } from '../../ui'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from '../cloud'
 import { showToast } from '../patterns'

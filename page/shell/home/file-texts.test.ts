@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createI18n } from '../../../common'
-import { SHELL_STRINGS } from '../../strings'
 import { formatSize } from '../patterns/sizes'
+import { SHELL_STRINGS } from '../strings'
 import { baseName, formatModified, placeOf } from './file-texts'
 import { greetingAt } from './Greeting'
 

@@ -2,7 +2,8 @@
 
 import { COPIES_FOLDER } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
-import type { ShellKey, Texts } from '../../strings'
+import type { Texts } from '../../strings'
+import type { ShellKey } from '../strings'
 
 const DAY_MS = 86_400_000
 

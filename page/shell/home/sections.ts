@@ -3,7 +3,7 @@
 import { Archive, BookMarked, BuildingComplex, Clock3, FileText, Library, Star, type LucideIcon } from 'lucide-react'
 import { lazy, type ComponentType } from 'react'
 import type { HomeApi } from '../../../bridge'
-import type { ShellKey } from '../../strings'
+import type { ShellKey } from '../strings'
 import { DocumentsView, ProjectsView } from '../cloud'
 import { LibraryView } from '../library'
 import { PlaybooksView } from '../playbooks'

@@ -3,7 +3,7 @@
 import { Library } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { KESTRO_INPUT_MAX } from '../../../common/service-input'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Button, Chips, Dropdown, Spinner } from '../../ui'
 import { useAccount } from '../account/account'
 import { EmptyBlock, Notice, PageView, SearchField, SignedOutView, Tile, Tiles } from '../patterns'

@@ -3,7 +3,7 @@
 import { useRef, useState } from 'react'
 import { KESTRO_INPUT_MAX } from '../../../common/service-input'
 import type { LibraryErrorCode } from '../../../main/service/records/drafting'
-import type { ShellKey } from '../../strings'
+import type { ShellKey } from '../strings'
 import { answerOf } from '../requests'
 import { libraryQueryIssue, readFound, type Found } from './hits'
 

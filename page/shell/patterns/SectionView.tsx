@@ -3,7 +3,7 @@
 
 import { Search, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type ReactNode } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, TextField } from '../../ui'
 import { useAccount } from '../account/account'
 import './section-view.css'

@@ -1,4 +1,4 @@
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Notice } from '../patterns'
 import type { DraftIssue } from './draft'
 

@@ -3,7 +3,7 @@
 import { BookMarked, RefreshCw } from 'lucide-react'
 import { memo, useDeferredValue, useMemo, useRef } from 'react'
 import type { PlaybookReviewTask, PlaybookSummary } from '../../../main/service/records/playbooks'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Button, Chips, Dropdown, Spinner } from '../../ui'
 import { Badge, Bars, EmptyBlock, PageView, SearchField, Tile, Tiles, useFocusOnReturn } from '../patterns'
 import { ALL_PLAYBOOKS, filterPlaybooks, type CatalogueFilter } from './catalogue-filter'

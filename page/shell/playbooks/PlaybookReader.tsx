@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import type { PlaybookRule } from '../../../common/service-input'
 import type { Playbook } from '../../../main/service/records/playbooks'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, ConfirmDialog } from '../../ui'
 import { BackButton, Badge, Card, Notice, PageView, Pair, Pairs } from '../patterns'
 import type { DeskState, PlaybookDesk } from './playbook-desk'

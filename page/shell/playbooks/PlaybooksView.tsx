@@ -2,7 +2,7 @@
 
 import { BookMarked } from 'lucide-react'
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { useAccount } from '../account/account'
 import { SignedOutView } from '../patterns'
 import { ALL_PLAYBOOKS } from './catalogue-filter'

@@ -1,5 +1,6 @@
 import type { PlaybookSummary } from '../../../main/service/records/playbooks'
-import type { ShellKey, Texts } from '../../strings'
+import type { Texts } from '../../strings'
+import type { ShellKey } from '../strings'
 import { contractTypeLabel } from './vocabulary'
 
 export interface CatalogueFilter {

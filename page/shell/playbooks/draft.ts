@@ -2,7 +2,7 @@
 
 import { PLAYBOOK_INPUT_MAX as MAX, type PlaybookInput, type PlaybookRule } from '../../../common/service-input'
 import type { Playbook } from '../../../main/service/records/playbooks'
-import type { ShellKey } from '../../strings'
+import type { ShellKey } from '../strings'
 
 export interface PlaybookDraft extends Omit<PlaybookInput, 'expectedVersion'> {
   /** Null before it is first saved. */

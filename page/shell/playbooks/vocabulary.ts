@@ -2,7 +2,8 @@
 // come, or under the general word.
 
 import type { PlaybookFailureCode } from '../../../main/service/records/playbooks'
-import type { ShellKey, Texts } from '../../strings'
+import type { Texts } from '../../strings'
+import type { ShellKey } from '../strings'
 
 type T = Texts<ShellKey>
 

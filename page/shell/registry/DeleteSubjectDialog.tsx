@@ -1,4 +1,4 @@
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { ConfirmDialog } from '../../ui'
 
 export function DeleteSubjectDialog({ name, onCancel, onDelete }: { name: string; onCancel: () => void; onDelete: () => void }) {

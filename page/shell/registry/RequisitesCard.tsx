@@ -1,6 +1,6 @@
 // The party's clause and numbers for a contract, ready to be copied.
 
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, useCopying } from '../../ui'
 import { Card, Pair, Pairs } from '../patterns'
 import { REQUISITES_BLANK, requisitesBlockRows, requisitesFromReport, requisitesText, type RequisitesReport } from './requisites'

@@ -5,7 +5,7 @@ import type { CounterpartyReport } from '../../../main/service/records/counterpa
 import type { RegistryLimits } from '../../../main/service/records/limits'
 import type { RegistrySubject } from '../../../main/service/records/registry'
 import type { ReactNode } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import type { Tone } from '../patterns'
 import './parts.css'
 

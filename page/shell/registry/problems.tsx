@@ -2,7 +2,7 @@
 
 import type { CertidaoIssue } from '../../../common/service-input'
 import type { RegistryFailureCode } from '../../../main/service/records/registry'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Notice } from '../patterns'
 
 export interface Problem {

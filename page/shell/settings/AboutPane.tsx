@@ -1,5 +1,5 @@
 import { BUILD_BRAND, errorText } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Dropdown, showMessage, useCopying } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'

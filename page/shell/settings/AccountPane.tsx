@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
 import { ScanSetting } from './ScanSetting'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { BUILD_BRAND, brandLangOf, errorText } from '../../../common'
 import { STORED_KEY, type AiSettings, type ProviderConfig } from '../../../main/ai/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, Dropdown, TextField, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'

@@ -1,6 +1,6 @@
 import { BUILD_BRAND, errorText, type Lang } from '../../../common'
 import type { Theme } from '../../../main/shell/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, Dropdown, applyTheme, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
@@ -44,7 +44,7 @@ export function GeneralPane() {
   }
   const pickLanguage = async (picked: Lang): Promise<void> => {
     await ruVadaze.setLanguage(picked)
-    setLang(picked)
+    await setLang(picked)
   }
   const pickTheme = async (picked: Theme): Promise<void> => {
     await ruVadaze.setTheme(picked)

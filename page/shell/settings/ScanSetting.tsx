@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import type { ScanMode } from '../../../main/service/records/document-text'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Dropdown } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'

@@ -2,7 +2,7 @@
 
 import { useId, useState, type FormEvent } from 'react'
 import { BUILD_BRAND } from '../../../common'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, TextField, showMessage } from '../../ui'
 import { useAnswer } from './use-answer'
 

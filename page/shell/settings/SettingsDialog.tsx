@@ -4,7 +4,7 @@
 import { CircleUserRound, FileText, Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
 import { useState, type ComponentType } from 'react'
 import type { SettingsSection } from '../../../main/shell/channels'
-import { useI18n, type ShellKey } from '../../strings'
+import { useI18n, type ShellKey } from '../strings'
 import { Dialog, IconButton } from '../../ui'
 import { SideEntry } from '../SideEntry'
 import { AboutPane } from './AboutPane'

@@ -4,7 +4,7 @@
 import { ChevronDown, House, Plus, X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react'
 import type { TabInfo } from '../../../main/shell/channels'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { IconButton, KindIcon } from '../../ui'
 import { dragTab, moveItem, shiftOf, type Drag, type TabBox } from './tab-drag'
 import './tab-bar.css'

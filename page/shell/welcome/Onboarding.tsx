@@ -2,7 +2,7 @@
 
 import { Lock, type LucideIcon } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, ModalBox } from '../../ui'
 import { BrandMark } from '../BrandMark'
 import { SLIDES, type Slide } from './slides'

@@ -1,7 +1,7 @@
 // Asks for a star on the program's source code, over the home screen and in nobody's way.
 
 import { Star, X } from 'lucide-react'
-import { useI18n } from '../../strings'
+import { useI18n } from '../strings'
 import { Button, IconButton } from '../../ui'
 import './star-prompt-card.css'
 

@@ -13,7 +13,7 @@ import {
   Users,
   type LucideIcon,
 } from 'lucide-react'
-import type { ShellKey } from '../../strings'
+import type { ShellKey } from '../strings'
 
 export interface Slide {
   /** The program's mark when there is none. */

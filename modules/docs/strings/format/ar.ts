@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const AR: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'تنسيق',
   selection: 'التحديد',
   styles: 'الأنماط',

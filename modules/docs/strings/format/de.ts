@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const DE: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Format',
   selection: 'Auswahl',
   styles: 'Formatvorlagen',

@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   format: 'Format',
   selection: 'Selection',
   styles: 'Styles',
@@ -176,4 +176,4 @@ export const EN = {
   contextualSpacing: 'No space between paragraphs of this style',
 }
 
-export type FormatStrings = Record<keyof typeof EN, string>
+export type FormatStrings = Record<keyof typeof WORDS, string>

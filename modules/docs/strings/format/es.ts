@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const ES: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Formato',
   selection: 'Selección',
   styles: 'Estilos',

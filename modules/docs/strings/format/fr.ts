@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const FR: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Format',
   selection: 'Sélection',
   styles: 'Styles',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const HE: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'עיצוב',
   selection: 'הבחירה',
   styles: 'סגנונות',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const HI: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'फ़ॉर्मैट',
   selection: 'चयन',
   styles: 'शैलियाँ',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const ID: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Format',
   selection: 'Pilihan',
   styles: 'Gaya',

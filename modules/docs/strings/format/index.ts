@@ -1,46 +1,8 @@
-// The words of the Format panel in every language.
+// The words of the Format panel.
 
-import type { StringTables } from '../../../../common'
-import { EN, type FormatStrings } from './en'
-import { AR } from './ar'
-import { DE } from './de'
-import { ES } from './es'
-import { FR } from './fr'
-import { HE } from './he'
-import { HI } from './hi'
-import { ID } from './id'
-import { IT } from './it'
-import { JA } from './ja'
-import { KO } from './ko'
-import { MS } from './ms'
-import { NL } from './nl'
-import { PL } from './pl'
-import { PT } from './pt'
-import { RU } from './ru'
-import { TH } from './th'
-import { ZH } from './zh'
-import { ZH_TW } from './zh-tw'
+import { stringTables } from '../../../../page/strings'
+import type { FormatStrings } from './en'
 
 export type FormatKey = keyof FormatStrings
 
-export const FORMAT_STRINGS: StringTables<FormatKey> = {
-  en: EN,
-  ar: AR,
-  de: DE,
-  es: ES,
-  fr: FR,
-  he: HE,
-  hi: HI,
-  id: ID,
-  it: IT,
-  ja: JA,
-  ko: KO,
-  ms: MS,
-  nl: NL,
-  pl: PL,
-  pt: PT,
-  ru: RU,
-  th: TH,
-  zh: ZH,
-  'zh-TW': ZH_TW,
-}
+export const FORMAT_STRINGS = stringTables<FormatKey>(import.meta.glob('./{??,??-??}.ts', { eager: true, import: 'WORDS' }))

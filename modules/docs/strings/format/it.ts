@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const IT: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Formato',
   selection: 'Selezione',
   styles: 'Stili',

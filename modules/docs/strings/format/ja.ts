@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const JA: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: '書式',
   selection: '選択範囲',
   styles: 'スタイル',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const KO: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: '서식',
   selection: '선택 영역',
   styles: '스타일',

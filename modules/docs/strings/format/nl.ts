@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const NL: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Opmaak',
   selection: 'Selectie',
   styles: 'Stijlen',

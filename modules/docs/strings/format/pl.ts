@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const PL: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Format',
   selection: 'Zaznaczenie',
   styles: 'Style',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const PT: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Formatar',
   selection: 'Seleção',
   styles: 'Estilos',

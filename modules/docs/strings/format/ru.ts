@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const RU: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'Формат',
   selection: 'Выделение',
   styles: 'Стили',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const TH: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: 'รูปแบบ',
   selection: 'ส่วนที่เลือก',
   styles: 'สไตล์',

@@ -1,6 +1,6 @@
 import type { FormatStrings } from './en'
 
-export const ZH: FormatStrings = {
+export const WORDS: FormatStrings = {
   format: '格式',
   selection: '所选内容',
   styles: '样式',

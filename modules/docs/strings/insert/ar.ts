@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const AR: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'إسناد ترافقي',
   findTarget: 'رقم أو كلمة',
   noTargets: 'لا يوجد شيء كهذا في المستند',

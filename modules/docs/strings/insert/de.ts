@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const DE: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Querverweis',
   findTarget: 'Nummer oder Wort',
   noTargets: 'So etwas gibt es im Dokument nicht',

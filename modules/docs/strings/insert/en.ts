@@ -1,4 +1,4 @@
-export const EN = {
+export const WORDS = {
   crossReference: 'Cross-reference',
   findTarget: 'Number or word',
   noTargets: 'Nothing like that in the document',
@@ -52,4 +52,4 @@ export const EN = {
   proofreadFailed: 'Proofreading has stopped: {error}',
 }
 
-export type InsertStrings = Record<keyof typeof EN, string>
+export type InsertStrings = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const ES: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Referencia cruzada',
   findTarget: 'Número o palabra',
   noTargets: 'No hay nada así en el documento',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const FR: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Renvoi',
   findTarget: 'Numéro ou mot',
   noTargets: 'Rien de tel dans le document',

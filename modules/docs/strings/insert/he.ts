@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const HE: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'הפניה מקושרת',
   findTarget: 'מספר או מילה',
   noTargets: 'אין דבר כזה במסמך',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const HI: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'क्रॉस-संदर्भ',
   findTarget: 'संख्या या शब्द',
   noTargets: 'दस्तावेज़ में ऐसा कुछ नहीं है',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const ID: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Referensi silang',
   findTarget: 'Nomor atau kata',
   noTargets: 'Tidak ada yang seperti itu di dokumen',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const IT: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Riferimento incrociato',
   findTarget: 'Numero o parola',
   noTargets: 'Nel documento non c’è nulla di simile',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const JA: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: '相互参照',
   findTarget: '番号または語句',
   noTargets: '文書内に見つかりません',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const KO: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: '상호 참조',
   findTarget: '번호 또는 단어',
   noTargets: '문서에 그런 내용이 없습니다',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const MS: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Rujukan silang',
   findTarget: 'Nombor atau perkataan',
   noTargets: 'Tiada yang seperti itu dalam dokumen',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const NL: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Kruisverwijzing',
   findTarget: 'Nummer of woord',
   noTargets: 'Zoiets staat niet in het document',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const PL: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Odsyłacz',
   findTarget: 'Numer lub słowo',
   noTargets: 'W dokumencie nie ma nic takiego',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const PT: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Referência cruzada',
   findTarget: 'Número ou palavra',
   noTargets: 'Não há nada assim no documento',

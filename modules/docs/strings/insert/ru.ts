@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const RU: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'Перекрёстная ссылка',
   findTarget: 'Номер или слово',
   noTargets: 'В документе такого нет',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const TH: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: 'การอ้างอิงโยง',
   findTarget: 'หมายเลขหรือคำ',
   noTargets: 'ไม่มีสิ่งนี้ในเอกสาร',

@@ -1,6 +1,6 @@
 import type { InsertStrings } from './en'
 
-export const ZH: InsertStrings = {
+export const WORDS: InsertStrings = {
   crossReference: '交叉引用',
   findTarget: '编号或词语',
   noTargets: '文档中没有这样的内容',

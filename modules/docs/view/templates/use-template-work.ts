@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import type { FileTemplateResult } from '../../../../main/service/records/file-templates'
-import type { TemplateTextKey } from '../../strings'
+import type { TemplateTextKey } from './strings'
 import { ERROR_KEYS } from './words'
 
 export interface TemplateWork {

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const AR: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'مستطيل',
   roundRect: 'مستطيل مستدير الزوايا',
   ellipse: 'قطع ناقص',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const DE: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Rechteck',
   roundRect: 'Abgerundetes Rechteck',
   ellipse: 'Ellipse',

@@ -1,5 +1,5 @@
 // By what files call them.
-export const EN = {
+export const WORDS = {
   rect: 'Rectangle',
   roundRect: 'Rounded rectangle',
   ellipse: 'Ellipse',
@@ -110,4 +110,4 @@ export const EN = {
   cloudCallout: 'Thought bubble',
 }
 
-export type ShapeNames = Record<keyof typeof EN, string>
+export type ShapeNames = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const ES: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Rectángulo',
   roundRect: 'Rectángulo redondeado',
   ellipse: 'Elipse',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const FR: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Rectangle',
   roundRect: 'Rectangle arrondi',
   ellipse: 'Ellipse',

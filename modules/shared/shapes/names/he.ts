@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const HE: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'מלבן',
   roundRect: 'מלבן מעוגל',
   ellipse: 'אליפסה',

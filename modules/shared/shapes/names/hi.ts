@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const HI: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'आयत',
   roundRect: 'गोल कोनों वाला आयत',
   ellipse: 'दीर्घवृत्त',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const ID: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Persegi panjang',
   roundRect: 'Persegi panjang membulat',
   ellipse: 'Elips',

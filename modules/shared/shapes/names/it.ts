@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const IT: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Rettangolo',
   roundRect: 'Rettangolo arrotondato',
   ellipse: 'Ellisse',

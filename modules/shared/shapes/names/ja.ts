@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const JA: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: '四角形',
   roundRect: '角丸四角形',
   ellipse: '楕円',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const KO: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: '사각형',
   roundRect: '모서리가 둥근 사각형',
   ellipse: '타원',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const MS: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Segi empat tepat',
   roundRect: 'Segi empat tepat bulat',
   ellipse: 'Elips',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const NL: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Rechthoek',
   roundRect: 'Afgeronde rechthoek',
   ellipse: 'Ellips',

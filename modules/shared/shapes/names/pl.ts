@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const PL: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Prostokąt',
   roundRect: 'Prostokąt zaokrąglony',
   ellipse: 'Elipsa',

@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const PT: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Retângulo',
   roundRect: 'Retângulo arredondado',
   ellipse: 'Elipse',

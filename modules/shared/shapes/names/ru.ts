@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const RU: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'Прямоугольник',
   roundRect: 'Скруглённый прямоугольник',
   ellipse: 'Эллипс',

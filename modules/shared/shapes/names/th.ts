@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const TH: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: 'สี่เหลี่ยมผืนผ้า',
   roundRect: 'สี่เหลี่ยมมุมมน',
   ellipse: 'วงรี',

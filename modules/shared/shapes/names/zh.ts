@@ -1,6 +1,6 @@
 import type { ShapeNames } from './en'
 
-export const ZH: ShapeNames = {
+export const WORDS: ShapeNames = {
   rect: '矩形',
   roundRect: '圆角矩形',
   ellipse: '椭圆',

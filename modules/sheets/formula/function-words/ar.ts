@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const AR: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'الرقم بلا إشارته',
   ADDRESS: 'عنوان خلية كنص',
   AND: 'هل تتحقق كل الشروط',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const DE: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Die Zahl ohne ihr Vorzeichen',
   ADDRESS: 'Die Adresse einer Zelle als Text',
   AND: 'Ob alle Bedingungen zutreffen',

@@ -1,5 +1,5 @@
 /** The functions that are missing here are known to whoever needs them. */
-export const EN = {
+export const WORDS = {
   ABS: 'The number without its sign',
   ADDRESS: 'The address of a cell, as a text',
   AND: 'Whether all conditions hold',
@@ -189,4 +189,4 @@ export const EN = {
   YEARFRAC: 'The part of a year between two dates',
 }
 
-export type FunctionWords = Record<keyof typeof EN, string>
+export type FunctionWords = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const ES: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'El número sin su signo',
   ADDRESS: 'La dirección de una celda, como texto',
   AND: 'Si se cumplen todas las condiciones',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const FR: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Le nombre sans son signe',
   ADDRESS: 'L’adresse d’une cellule, en texte',
   AND: 'Si toutes les conditions sont remplies',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const HE: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'המספר בלי הסימן שלו',
   ADDRESS: 'הכתובת של תא, כטקסט',
   AND: 'האם כל התנאים מתקיימים',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const HI: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'संख्या, बिना उसके चिह्न के',
   ADDRESS: 'सेल का पता, टेक्स्ट के रूप में',
   AND: 'क्या सभी शर्तें पूरी होती हैं',

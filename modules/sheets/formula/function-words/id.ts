@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const ID: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Angka tanpa tandanya',
   ADDRESS: 'Alamat sel sebagai teks',
   AND: 'Apakah semua syarat terpenuhi',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const IT: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Il numero senza il segno',
   ADDRESS: 'L’indirizzo di una cella, come testo',
   AND: 'Se tutte le condizioni sono vere',

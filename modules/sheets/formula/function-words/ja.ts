@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const JA: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: '符号を除いた数値',
   ADDRESS: 'セルのアドレスを文字列で返す',
   AND: 'すべての条件が成り立つか',

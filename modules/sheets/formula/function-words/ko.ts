@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const KO: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: '부호를 뺀 숫자',
   ADDRESS: '셀의 주소를 텍스트로',
   AND: '모든 조건이 맞는지',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const MS: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Nombor tanpa tandanya',
   ADDRESS: 'Alamat sel sebagai teks',
   AND: 'Sama ada semua syarat dipenuhi',

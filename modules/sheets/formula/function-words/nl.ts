@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const NL: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Het getal zonder teken',
   ADDRESS: 'Het adres van een cel, als tekst',
   AND: 'Of alle voorwaarden gelden',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const PL: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Liczba bez znaku',
   ADDRESS: 'Adres komórki jako tekst',
   AND: 'Czy wszystkie warunki są spełnione',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const PT: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'O número sem o sinal',
   ADDRESS: 'O endereço de uma célula, em texto',
   AND: 'Se todas as condições se verificam',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const RU: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'Число без знака',
   ADDRESS: 'Адрес ячейки в виде текста',
   AND: 'Выполняются ли все условия',

@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const TH: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: 'จำนวนที่ไม่มีเครื่องหมาย',
   ADDRESS: 'ที่อยู่ของเซลล์เป็นข้อความ',
   AND: 'เงื่อนไขทั้งหมดเป็นจริงหรือไม่',

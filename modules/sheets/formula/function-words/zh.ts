@@ -1,6 +1,6 @@
 import type { FunctionWords } from './en'
 
-export const ZH: FunctionWords = {
+export const WORDS: FunctionWords = {
   ABS: '不带符号的数',
   ADDRESS: '单元格的地址，以文本表示',
   AND: '是否所有条件都成立',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const AR: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'الخلايا',
   ownFormat: 'رمز التنسيق',
   doubleUnderline: 'تسطير مزدوج',

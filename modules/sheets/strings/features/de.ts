@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const DE: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Zellen',
   ownFormat: 'Formatcode',
   doubleUnderline: 'Doppelt unterstrichen',

@@ -1,5 +1,5 @@
 /** Words of the panels and dialogs. */
-export const EN = {
+export const WORDS = {
   cells: 'Cells',
   ownFormat: 'Format code',
   doubleUnderline: 'Double underline',
@@ -298,4 +298,4 @@ export const EN = {
   nameDefined: 'This name is taken.',
 }
 
-export type FeatureStrings = Record<keyof typeof EN, string>
+export type FeatureStrings = Record<keyof typeof WORDS, string>

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const ES: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Celdas',
   ownFormat: 'Código de formato',
   doubleUnderline: 'Subrayado doble',

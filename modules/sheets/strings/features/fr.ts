@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const FR: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Cellules',
   ownFormat: 'Code du format',
   doubleUnderline: 'Souligné double',

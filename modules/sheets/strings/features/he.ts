@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const HE: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'תאים',
   ownFormat: 'קוד תבנית',
   doubleUnderline: 'קו תחתון כפול',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const HI: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'सेल',
   ownFormat: 'फ़ॉर्मेट कोड',
   doubleUnderline: 'दोहरी रेखांकित',

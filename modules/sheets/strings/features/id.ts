@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const ID: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Sel',
   ownFormat: 'Kode format',
   doubleUnderline: 'Garis bawah ganda',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const IT: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Celle',
   ownFormat: 'Codice del formato',
   doubleUnderline: 'Doppia sottolineatura',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const JA: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'セル',
   ownFormat: '書式コード',
   doubleUnderline: '二重下線',

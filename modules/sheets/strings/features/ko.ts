@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const KO: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: '셀',
   ownFormat: '서식 코드',
   doubleUnderline: '이중 밑줄',

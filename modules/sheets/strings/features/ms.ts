@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const MS: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Sel',
   ownFormat: 'Kod format',
   doubleUnderline: 'Garis bawah berganda',

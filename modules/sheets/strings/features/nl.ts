@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const NL: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Cellen',
   ownFormat: 'Notatiecode',
   doubleUnderline: 'Dubbel onderstrepen',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const PL: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Komórki',
   ownFormat: 'Kod formatu',
   doubleUnderline: 'Podwójne podkreślenie',

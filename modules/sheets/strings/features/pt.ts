@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const PT: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Células',
   ownFormat: 'Código do formato',
   doubleUnderline: 'Sublinhado duplo',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const RU: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'Ячейки',
   ownFormat: 'Код формата',
   doubleUnderline: 'Двойное подчёркивание',

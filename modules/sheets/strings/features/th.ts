@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const TH: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: 'เซลล์',
   ownFormat: 'รหัสรูปแบบ',
   doubleUnderline: 'ขีดเส้นใต้สองเส้น',

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const ZH: FeatureStrings = {
+export const WORDS: FeatureStrings = {
   cells: '单元格',
   ownFormat: '格式代码',
   doubleUnderline: '双下划线',

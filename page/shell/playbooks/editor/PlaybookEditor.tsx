@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { PLAYBOOK_INPUT_MAX as MAX } from '../../../../common/service-input'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Button, ConfirmDialog, Dropdown, TextArea, TextField } from '../../../ui'
 import { ActionLine, FormField, Notice, PageView } from '../../patterns'
 import { draftChanged, type PlaybookDraft } from '../draft'

@@ -3,7 +3,7 @@
 import { X } from 'lucide-react'
 import { memo, useCallback, useEffect, useRef } from 'react'
 import { PLAYBOOK_INPUT_MAX as MAX, PLAYBOOK_SEVERITIES, type PlaybookRule, type PlaybookSeverity } from '../../../../common/service-input'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button, Dropdown, IconButton, TextArea, TextField } from '../../../ui'
 import { FormField } from '../../patterns'
 import { emptyRule } from '../draft'

@@ -1,4 +1,4 @@
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 
 /** Says by how much a text goes beyond what the service keeps; nothing while it fits. */
 export function useTooLong(): (text: string | null, max: number) => string | undefined {

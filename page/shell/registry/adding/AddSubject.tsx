@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import type { RegistryCapabilities } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Segments } from '../../../ui'
 import { Card } from '../../patterns'
 import { useRegistryLang } from '../language'

@@ -3,7 +3,7 @@
 import { useState, type FormEvent } from 'react'
 import { KESTRO_INPUT_MAX, type CounterpartySubjectKind } from '../../../../common/service-input'
 import type { RegistryLookupItem } from '../../../../main/service/records/registry'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button, TextField } from '../../../ui'
 import { Badge } from '../../patterns'
 import { useRegistryLang } from '../language'

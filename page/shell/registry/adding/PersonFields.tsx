@@ -2,7 +2,7 @@
 
 import { useId } from 'react'
 import { KESTRO_INPUT_MAX, REGISTRY_MIN_BIRTH_DATE } from '../../../../common/service-input'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { TextField } from '../../../ui'
 import { FormField } from '../../patterns'
 import type { PersonEntry, PersonErrors } from './person'

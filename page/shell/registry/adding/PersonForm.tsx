@@ -2,7 +2,7 @@
 
 import { useState, type FormEvent } from 'react'
 import { registryCreateInput } from '../../../../common/service-input'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { ProblemNotice } from '../problems'
 import { PersonFields, type PersonGroup } from './PersonFields'

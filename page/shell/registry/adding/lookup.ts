@@ -1,7 +1,7 @@
 // What is typed to find a company: sent as the register wants it, or refused before anything is asked.
 
 import type { RegistryLookup } from '../../../../main/service/records/registry'
-import type { ShellKey } from '../../../strings'
+import type { ShellKey } from '../../strings'
 import { isValidNipc, resolveLookupTarget } from '../identifiers'
 import type { RegistryLang } from '../words'
 

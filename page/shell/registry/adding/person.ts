@@ -1,7 +1,7 @@
 // The details of a person as they are typed. What the service would refuse is told at its field; its rules are those of the request.
 
 import { registryCreateInput } from '../../../../common/service-input'
-import type { ShellKey } from '../../../strings'
+import type { ShellKey } from '../../strings'
 import { isValidInn } from '../identifiers'
 
 export const EMPTY_PERSON = { lastName: '', firstName: '', middleName: '', birthDate: '', series: '', number: '', inn: '' }

@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import type { RegistryPdfOutcome } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Button, Dialog, Dropdown } from '../../../ui'
 import { useProjectList } from '../../cloud'
 import { Bars } from '../../patterns'

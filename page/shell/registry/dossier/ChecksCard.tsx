@@ -1,7 +1,8 @@
 // Every check of a subject: how it stands, what it still needs, and those that run only when they are asked for.
 
 import type { RegistryCheck, RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n, type ShellKey, type Texts } from '../../../strings'
+import type { Texts } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button, Spinner } from '../../../ui'
 import { Card, DataTable } from '../../patterns'
 import { registryDay, registryMoment } from '../formats'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import type { RegistryPatchInput } from '../../../../common/service-input'
 import type { RegistryResult, RegistryRun, RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { FormDialog } from '../../../ui'
 import { PersonFields, type PersonGroup } from '../adding/PersonFields'
 import { EMPTY_PERSON, innDigits, isSamePerson, personErrors, type PersonEntry, type PersonErrors } from '../adding/person'

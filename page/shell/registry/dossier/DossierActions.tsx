@@ -3,7 +3,7 @@
 import { Ellipsis } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Button, IconButton, MenuButton, MenuItem, Spinner } from '../../../ui'
 import { Badge } from '../../patterns'
 import { useRegistryLang } from '../language'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { KESTRO_INPUT_MAX } from '../../../../common/service-input'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { FormDialog, TextArea } from '../../../ui'
 import { FormField } from '../../patterns'
 import { useRegistryLang } from '../language'

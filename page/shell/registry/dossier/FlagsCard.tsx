@@ -3,7 +3,7 @@
 import { ChevronRight } from 'lucide-react'
 import { memo, useMemo, type ReactNode } from 'react'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { Badge, Card } from '../../patterns'
 import { registryDay } from '../formats'

@@ -2,7 +2,7 @@
 
 import type { ReactNode } from 'react'
 import type { RegistryFinanceYear, RegistryProfile, RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Badge, Bars, Card, CardPart, DataTable, Pair, Pairs } from '../../patterns'
 import { registryDay, registryMoney, registryNumber } from '../formats'
 import { useRegistryLang } from '../language'

@@ -1,7 +1,7 @@
 // The service's own report on a company of the Russian registers, as it came with the checks.
 
 import type { CounterpartyReport } from '../../../../main/service/records/counterparty-report'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Card, CardPart, DataTable, Pair, Pairs } from '../../patterns'
 import { registryMoney } from '../formats'
 import { useRegistryLang } from '../language'

@@ -1,5 +1,5 @@
 import type { RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { useRegistryLang } from '../language'
 import { registryRequisitesReport } from '../requisites'
 import { RequisitesCard } from '../RequisitesCard'

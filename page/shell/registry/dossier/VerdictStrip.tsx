@@ -2,7 +2,7 @@
 
 import { brandLangOf } from '../../../../common'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
-import { useI18n } from '../../../strings'
+import { useI18n } from '../../strings'
 import { Spinner } from '../../../ui'
 import { pluralWord, registryMoment } from '../formats'
 import { useRegistryLang } from '../language'

@@ -2,7 +2,8 @@
 
 import { useState, type FormEvent, type ReactNode } from 'react'
 import type { CounterpartyHistoryEntry } from '../../../../main/service/records/counterparty-report'
-import { useI18n, type ShellKey, type Texts } from '../../../strings'
+import type { Texts } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button, TextField } from '../../../ui'
 import { Card, Notice, PageView, formatDate } from '../../patterns'
 import { QuotaLine } from '../parts'

@@ -4,7 +4,7 @@
 import type { ReactNode } from 'react'
 import { htmlLang } from '../../../../common'
 import type { CounterpartyReport, CounterpartyScore } from '../../../../main/service/records/counterparty-report'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button } from '../../../ui'
 import { ActionLine, Badge, Card, CardPart, DataTable, Notice, Pair, Pairs, formatDate } from '../../patterns'
 import { FactorList, Relations } from '../parts'

@@ -2,7 +2,8 @@
 
 import type { Lang } from '../../../../common'
 import type { CounterpartyReport, CounterpartyScore } from '../../../../main/service/records/counterparty-report'
-import type { ShellKey, Texts } from '../../../strings'
+import type { Texts } from '../../../strings'
+import type { ShellKey } from '../../strings'
 import { REQUISITES_BLANK, requisitesBlockRows, requisitesFromReport } from '../requisites'
 import {
   ADVERSE_REGISTRIES,

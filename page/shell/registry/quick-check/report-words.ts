@@ -1,7 +1,8 @@
 // How the view and the document of a Russian company's check word the codes of the report. Only the Russian interface translates them.
 
 import type { CounterpartyReport } from '../../../../main/service/records/counterparty-report'
-import type { ShellKey, Texts } from '../../../strings'
+import type { Texts } from '../../../strings'
+import type { ShellKey } from '../../strings'
 import type { Tone } from '../../patterns'
 import { registryNumber } from '../formats'
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { createI18n, type Lang } from '../../../../common'
 import type { CounterpartyReport } from '../../../../main/service/records/counterparty-report'
-import { SHELL_STRINGS, type ShellKey, type Texts } from '../../../strings'
+import type { Texts } from '../../../strings'
+import { SHELL_STRINGS, type ShellKey } from '../../strings'
 import { buildCounterpartyReportHtml } from './report-document'
 import { coverageNote, registryStatusWord, statusTone } from './report-words'
 

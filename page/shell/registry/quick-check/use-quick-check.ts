@@ -10,7 +10,7 @@ import type {
   CounterpartyLevel,
   CounterpartyReport,
 } from '../../../../main/service/records/counterparty-report'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { resolveLookupTarget } from '../identifiers'
 import { answerOf, answerOr } from '../../requests'
 import { buildCounterpartyReportHtml } from './report-document'

@@ -3,7 +3,7 @@
 import { Check } from 'lucide-react'
 import { useId, type FormEvent, type ReactNode } from 'react'
 import { DOCUMENT_DEFAULTS_LIMITS } from '../../../../common/service-input'
-import { useI18n, type ShellKey } from '../../../strings'
+import { useI18n, type ShellKey } from '../../strings'
 import { Button, Dropdown, TextField } from '../../../ui'
 import type { FieldControl } from '../../patterns'
 import { INHERITED, MARGIN_SIDES, MIN_BODY_CM, inheritedText, type DocumentForm, type FormIssue, type NumberField } from './document-form'

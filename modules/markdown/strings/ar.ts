@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'نمط الفقرة',
+  plainText: 'نص',
+  code: 'رمز برمجي',
+  taskList: 'قائمة مهام',
+  quote: 'اقتباس',
+  codeBlock: 'كتلة برمجية',
+  formula: 'صيغة',
+  rule: 'خط أفقي',
+  view: 'العرض',
+  textView: 'النص',
+  splitView: 'النص والمعاينة',
+  previewView: 'المعاينة',
+  linkText: 'نص الرابط',
+  column: 'العمود {number}',
+  words: 'الكلمات: {count}',
+  characters: 'الأحرف: {count}',
+  untitled: 'بدون عنوان',
+  exporting: 'جارٍ تجهيز المستند…',
+  previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
+  placeholder: 'ابدأ الكتابة…',
+  openFailed: 'تعذر فتح المستند: {error}',
+  exportFailed: 'تعذر تصدير المستند: {error}',
+  exported: 'تم التصدير باسم “{name}”.',
+  showInFolder: 'إظهار في المجلد',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Absatzformat',
+  plainText: 'Text',
+  code: 'Code',
+  taskList: 'Aufgabenliste',
+  quote: 'Zitat',
+  codeBlock: 'Codeblock',
+  formula: 'Formel',
+  rule: 'Waagerechte Linie',
+  view: 'Ansicht',
+  textView: 'Text',
+  splitView: 'Text und Vorschau',
+  previewView: 'Vorschau',
+  linkText: 'Linktext',
+  column: 'Spalte {number}',
+  words: 'Wörter: {count}',
+  characters: 'Zeichen: {count}',
+  untitled: 'Unbenannt',
+  exporting: 'Dokument wird vorbereitet …',
+  previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
+  placeholder: 'Hier schreiben…',
+  openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
+  exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
+  exported: 'Exportiert als „{name}“.',
+  showInFolder: 'Im Ordner anzeigen',
+}

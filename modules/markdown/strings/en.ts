@@ -1,0 +1,28 @@
+export const WORDS = {
+  style: 'Paragraph style',
+  plainText: 'Text',
+  code: 'Code',
+  taskList: 'Task list',
+  quote: 'Quote',
+  codeBlock: 'Code block',
+  formula: 'Formula',
+  rule: 'Horizontal line',
+  view: 'View',
+  textView: 'Text',
+  splitView: 'Text and preview',
+  previewView: 'Preview',
+  linkText: 'link text',
+  column: 'Column {number}',
+  words: 'Words: {count}',
+  characters: 'Characters: {count}',
+  untitled: 'Untitled',
+  exporting: 'Preparing the document…',
+  previewStuck: 'This text is too intricate for a preview. You can go on writing.',
+  placeholder: 'Start writing…',
+  openFailed: 'The document could not be opened: {error}',
+  exportFailed: 'The document could not be exported: {error}',
+  exported: 'Exported as “{name}”.',
+  showInFolder: 'Show in folder',
+}
+
+export type MarkdownStrings = Record<keyof typeof WORDS, string>

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Estilo de párrafo',
+  plainText: 'Texto',
+  code: 'Código',
+  taskList: 'Lista de tareas',
+  quote: 'Cita',
+  codeBlock: 'Bloque de código',
+  formula: 'Fórmula',
+  rule: 'Línea horizontal',
+  view: 'Vista',
+  textView: 'Texto',
+  splitView: 'Texto y vista previa',
+  previewView: 'Vista previa',
+  linkText: 'texto del enlace',
+  column: 'Columna {number}',
+  words: 'Palabras: {count}',
+  characters: 'Caracteres: {count}',
+  untitled: 'Sin título',
+  exporting: 'Preparando el documento…',
+  previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
+  placeholder: 'Empieza a escribir…',
+  openFailed: 'No se pudo abrir el documento: {error}',
+  exportFailed: 'No se pudo exportar el documento: {error}',
+  exported: 'Exportado como «{name}».',
+  showInFolder: 'Mostrar en la carpeta',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Style de paragraphe',
+  plainText: 'Texte',
+  code: 'Code',
+  taskList: 'Liste de tâches',
+  quote: 'Citation',
+  codeBlock: 'Bloc de code',
+  formula: 'Formule',
+  rule: 'Ligne horizontale',
+  view: 'Affichage',
+  textView: 'Texte',
+  splitView: 'Texte et aperçu',
+  previewView: 'Aperçu',
+  linkText: 'texte du lien',
+  column: 'Colonne {number}',
+  words: 'Mots : {count}',
+  characters: 'Caractères : {count}',
+  untitled: 'Sans titre',
+  exporting: 'Préparation du document…',
+  previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
+  placeholder: 'Commencez à écrire…',
+  openFailed: 'Impossible d’ouvrir le document : {error}',
+  exportFailed: 'Impossible d’exporter le document : {error}',
+  exported: 'Exporté sous « {name} ».',
+  showInFolder: 'Afficher dans le dossier',
+}

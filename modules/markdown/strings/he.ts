@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'סגנון פסקה',
+  plainText: 'טקסט',
+  code: 'קוד',
+  taskList: 'רשימת משימות',
+  quote: 'ציטוט',
+  codeBlock: 'בלוק קוד',
+  formula: 'נוסחה',
+  rule: 'קו אופקי',
+  view: 'תצוגה',
+  textView: 'טקסט',
+  splitView: 'טקסט ותצוגה מקדימה',
+  previewView: 'תצוגה מקדימה',
+  linkText: 'טקסט הקישור',
+  column: 'עמודה {number}',
+  words: 'מילים: {count}',
+  characters: 'תווים: {count}',
+  untitled: 'ללא שם',
+  exporting: 'המסמך בהכנה…',
+  previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
+  placeholder: 'התחילו לכתוב…',
+  openFailed: 'לא ניתן לפתוח את המסמך: {error}',
+  exportFailed: 'לא ניתן לייצא את המסמך: {error}',
+  exported: 'יוצא בשם “{name}”.',
+  showInFolder: 'הצגה בתיקייה',
+}

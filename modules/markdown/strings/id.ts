@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Gaya paragraf',
+  plainText: 'Teks',
+  code: 'Kode',
+  taskList: 'Daftar tugas',
+  quote: 'Kutipan',
+  codeBlock: 'Blok kode',
+  formula: 'Rumus',
+  rule: 'Garis horizontal',
+  view: 'Tampilan',
+  textView: 'Teks',
+  splitView: 'Teks dan pratinjau',
+  previewView: 'Pratinjau',
+  linkText: 'teks tautan',
+  column: 'Kolom {number}',
+  words: 'Kata: {count}',
+  characters: 'Karakter: {count}',
+  untitled: 'Tanpa judul',
+  exporting: 'Menyiapkan dokumen…',
+  previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
+  placeholder: 'Mulai menulis…',
+  openFailed: 'Dokumen tidak dapat dibuka: {error}',
+  exportFailed: 'Dokumen tidak dapat diekspor: {error}',
+  exported: 'Diekspor sebagai “{name}”.',
+  showInFolder: 'Tampilkan di folder',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Stile di paragrafo',
+  plainText: 'Testo',
+  code: 'Codice',
+  taskList: 'Elenco di attività',
+  quote: 'Citazione',
+  codeBlock: 'Blocco di codice',
+  formula: 'Formula',
+  rule: 'Linea orizzontale',
+  view: 'Visualizzazione',
+  textView: 'Testo',
+  splitView: 'Testo e anteprima',
+  previewView: 'Anteprima',
+  linkText: 'testo del collegamento',
+  column: 'Colonna {number}',
+  words: 'Parole: {count}',
+  characters: 'Caratteri: {count}',
+  untitled: 'Senza titolo',
+  exporting: 'Preparazione del documento…',
+  previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
+  placeholder: 'Inizia a scrivere…',
+  openFailed: 'Impossibile aprire il documento: {error}',
+  exportFailed: 'Impossibile esportare il documento: {error}',
+  exported: 'Esportato come “{name}”.',
+  showInFolder: 'Mostra nella cartella',
+}

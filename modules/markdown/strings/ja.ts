@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: '段落スタイル',
+  plainText: '本文',
+  code: 'コード',
+  taskList: 'タスクリスト',
+  quote: '引用',
+  codeBlock: 'コードブロック',
+  formula: '数式',
+  rule: '水平線',
+  view: '表示',
+  textView: 'テキスト',
+  splitView: 'テキストとプレビュー',
+  previewView: 'プレビュー',
+  linkText: 'リンクの文字列',
+  column: '列 {number}',
+  words: '単語数: {count}',
+  characters: '文字数: {count}',
+  untitled: '無題',
+  exporting: '文書を準備しています…',
+  previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
+  placeholder: 'ここに入力…',
+  openFailed: '文書を開けませんでした: {error}',
+  exportFailed: '文書を書き出せませんでした: {error}',
+  exported: '「{name}」として書き出しました。',
+  showInFolder: 'フォルダーで表示',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Gaya perenggan',
+  plainText: 'Teks',
+  code: 'Kod',
+  taskList: 'Senarai tugasan',
+  quote: 'Petikan',
+  codeBlock: 'Blok kod',
+  formula: 'Formula',
+  rule: 'Garis mendatar',
+  view: 'Paparan',
+  textView: 'Teks',
+  splitView: 'Teks dan pratonton',
+  previewView: 'Pratonton',
+  linkText: 'teks pautan',
+  column: 'Lajur {number}',
+  words: 'Perkataan: {count}',
+  characters: 'Aksara: {count}',
+  untitled: 'Tanpa tajuk',
+  exporting: 'Menyediakan dokumen…',
+  previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
+  placeholder: 'Mula menulis…',
+  openFailed: 'Dokumen tidak dapat dibuka: {error}',
+  exportFailed: 'Dokumen tidak dapat dieksport: {error}',
+  exported: 'Dieksport sebagai “{name}”.',
+  showInFolder: 'Tunjukkan dalam folder',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Alineastijl',
+  plainText: 'Tekst',
+  code: 'Code',
+  taskList: 'Takenlijst',
+  quote: 'Citaat',
+  codeBlock: 'Codeblok',
+  formula: 'Formule',
+  rule: 'Horizontale lijn',
+  view: 'Weergave',
+  textView: 'Tekst',
+  splitView: 'Tekst en voorbeeld',
+  previewView: 'Voorbeeld',
+  linkText: 'linktekst',
+  column: 'Kolom {number}',
+  words: 'Woorden: {count}',
+  characters: 'Tekens: {count}',
+  untitled: 'Naamloos',
+  exporting: 'Document wordt voorbereid…',
+  previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
+  placeholder: 'Begin met schrijven…',
+  openFailed: 'Het document kan niet worden geopend: {error}',
+  exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
+  exported: 'Geëxporteerd als “{name}”.',
+  showInFolder: 'In map tonen',
+}

@@ -1,0 +1,28 @@
+import type { MarkdownStrings } from './en'
+
+export const WORDS: MarkdownStrings = {
+  style: 'Styl akapitu',
+  plainText: 'Tekst',
+  code: 'Kod',
+  taskList: 'Lista zadań',
+  quote: 'Cytat',
+  codeBlock: 'Blok kodu',
+  formula: 'Wzór',
+  rule: 'Linia pozioma',
+  view: 'Widok',
+  textView: 'Tekst',
+  splitView: 'Tekst i podgląd',
+  previewView: 'Podgląd',
+  linkText: 'tekst linku',
+  column: 'Kolumna {number}',
+  words: 'Słowa: {count}',
+  characters: 'Znaki: {count}',
+  untitled: 'Bez tytułu',
+  exporting: 'Przygotowywanie dokumentu…',
+  previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
+  placeholder: 'Zacznij pisać…',
+  openFailed: 'Nie można otworzyć dokumentu: {error}',
+  exportFailed: 'Nie można wyeksportować dokumentu: {error}',
+  exported: 'Wyeksportowano jako „{name}”.',
+  showInFolder: 'Pokaż w folderze',
+}

@@ -1,0 +1,129 @@
+// The shell page's own texts. English defines the keys: a key that another language lacks does not compile.
+
+export const WORDS = {
+  // Sidebar, list headings, columns
+  navRecent: 'Recent',
+  navStarred: 'Starred',
+  secQuickStart: 'Quick start',
+  secRecent: 'Recent',
+  secStarred: 'Starred',
+  colName: 'Name',
+  colLocation: 'Location',
+  colModified: 'Modified',
+  colSize: 'Size',
+  cloudSortRecent: 'Recent',
+  cloudSortOldest: 'Oldest',
+
+  // Cards for new documents (the names of the editors, the same in every language), greeting, drop overlay
+  newDoc: 'Docs',
+  newSheet: 'Sheets',
+  newSlide: 'Slides',
+  newMarkdown: 'Markdown',
+  newPdf: 'PDF',
+  openLocal: 'Open Local File',
+  dropToOpenTitle: 'Drop to open',
+  // The page ends the greeting's sentence and puts one of the questions after it.
+  greetMorning: 'Good morning',
+  greetAfternoon: 'Good afternoon',
+  greetEvening: 'Good evening',
+  greetAsk1: 'What would you like to create today?',
+  greetAsk2: 'Ready to get started?',
+  greetAsk3: 'What are you working on?',
+  greetAsk4: 'Where shall we begin today?',
+  greetAsk5: 'Feeling creative?',
+  greetAsk6: "What's next on your mind?",
+
+  // Type filters
+  filterAll: 'All',
+  filterDocs: 'Docs',
+  filterSheets: 'Sheets',
+  filterSlides: 'Slides',
+  filterPdf: 'PDF',
+  filterMd: 'Markdown',
+  filterAria: 'Filter by type',
+
+  // File list. The form for one is used for exactly 1; the other must read right for every other number, 0 included.
+  fileCount: '{n} files',
+  fileCountOne: '{n} file',
+  selectedCount: '{n} selected',
+  selectAll: 'Select all',
+  selectFile: 'Select {name}',
+  removeFromList: 'Remove from list',
+  deleteFiles: 'Delete files',
+  cancel: 'Cancel',
+  star: 'Star',
+  unstar: 'Unstar',
+  moreActions: 'More actions',
+  open: 'Open',
+  revealInFolder: 'Reveal in folder',
+  copyPath: 'Copy path',
+  rename: 'Rename',
+  duplicate: 'Duplicate',
+  renameFailed: 'Rename failed',
+  emptyStarred: 'No starred files — hover a row and click the star.',
+  emptyRecent: 'No recent files — create or open a file to get started.',
+  emptyFiltered: 'No files of this type.',
+
+  // Question before files go to the trash
+  deleteModalTitle: 'Delete Files',
+  deleteConfirmOne: 'Move "{name}" to the Trash?',
+  deleteConfirmMany: 'Move these {n} files to the Trash?',
+  deleteMoreCount: '… {n} in total',
+  delete: 'Delete',
+
+  // Local projects
+  projectName: 'Project name',
+  projMoreActions: 'More actions for {name}',
+  projEmptyHint: 'Create a file, or right-click a recent file and choose "{command}".',
+
+  // Settings
+  settings: 'Settings',
+  setSecAccount: 'Account',
+  setSecAiModel: 'AI Model',
+  setSecGeneral: 'General',
+  setSecAbout: 'About',
+  setEmail: 'Email',
+  setNotLoggedIn: 'Not signed in',
+  waitingShort: 'Waiting…',
+  setAiProvider: 'Provider',
+  setAiKey: 'API key',
+  setAiModelName: 'Model',
+  setAiAddress: 'Address',
+  setAiTest: 'Test',
+  setAiTesting: 'Testing…',
+  setAiTestOk: 'The assistant answers.',
+  language: 'Language',
+  theme: 'Theme',
+  themeSystem: 'Follow System',
+  themeLight: 'Light',
+  themeDark: 'Dark',
+  saveLocation: 'Save Location',
+  setChange: 'Change',
+  setAnalytics: 'Send anonymous usage statistics',
+  setAnalyticsDesc:
+    'Enabled by default and can be turned off anytime in Settings → General. Uses Google Analytics 4; Google receives your public IP address and transport metadata, but document contents and file names are never collected.',
+  versionLabel: 'Version',
+  updateChannel: 'Update Channel',
+  channelStable: 'Stable',
+  channelBeta: 'Beta',
+
+  // Days in file lists; the page puts the time after "Today"
+  today: 'Today',
+  yesterday: 'Yesterday',
+
+  // Tab bar
+  newTab: 'New tab',
+  tabList: 'All tabs',
+  closeTab: 'Close tab',
+
+  // Welcome screens
+  onbTitle1: 'Welcome to {brand}',
+  onbSkip: 'Skip',
+  onbBack: 'Back',
+  onbNext: 'Next',
+  onbStart: 'Get started',
+  onbStepAria: 'Page {n} of {total}',
+}
+
+export type BaseKey = keyof typeof WORDS
+export type BaseStrings = Record<BaseKey, string>
