@@ -8,7 +8,7 @@ import { cellScalarSchema, index, packagePathSchema } from './values'
 export const workbookPivotRequestSchema = z.strictObject({ sessionId: z.uuid(), path: packagePathSchema, cachePath: packagePathSchema })
 export type WorkbookPivotRequest = z.infer<typeof workbookPivotRequestSchema>
 
-const dateGroupingSchema = z.strictObject({ kind: z.literal('date'), dateUnit: z.enum(['year', 'quarter', 'month']) })
+const dateGroupingSchema = z.strictObject({ kind: z.literal('date'), dateUnit: z.enum(['year', 'quarter', 'month', 'yearMonth']) })
 const rangeGroupingSchema = z.strictObject({
   kind: z.literal('range'),
   rangeStep: z.number().positive(),

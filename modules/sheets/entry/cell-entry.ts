@@ -6,6 +6,7 @@ import type { CellArea, RichRun } from '../../../main/xlsx/contract'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
+import { addressIn, linkStyle } from '../features/links/links'
 import { Store, type Observed } from '../../shared'
 import { readRanges } from '../formula/cell-ranges'
 import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
@@ -310,6 +311,7 @@ export class CellEntry implements Observed<EntryState> {
     const typed = readTyped(text, this.#rules())
     const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
     const numberFormat = typed.numberFormat ?? (typed.formula === undefined ? undefined : this.#resultFormat(typed.formula))
+    const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
     const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
     return places
       .filter(place => {
@@ -318,12 +320,13 @@ export class CellEntry implements Observed<EntryState> {
       })
       .map(place => {
         const { style } = book.cell(sheet, place)
-        return {
-          ...place,
-          content: contentFor(typed, selection.active, place, book.workbook.steps.length, runs),
-          ...(numberFormat && style.numberFormat === undefined && { style: { numberFormat } }),
-          ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { style: { wrapText: true } }),
+        const look = {
+          ...(numberFormat && style.numberFormat === undefined && { numberFormat }),
+          ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
+          ...(style.fontColor === book.usualStyle.fontColor && linkLook),
         }
+        const content = contentFor(typed, selection.active, place, book.workbook.steps.length, runs)
+        return { ...place, content, ...(Object.keys(look).length > 0 && { style: look }) }
       })
   }
 

@@ -1,6 +1,7 @@
 import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { readTyped, type TypingRules } from '../entry/typed-value'
+import { addressIn } from '../features/links/links'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishWriting, localFunctionsBeginningWith } from './local-writing'
@@ -169,6 +170,16 @@ test('formulas are taken as people write them in Portuguese, and English ones st
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   setUiLang(before)
+})
+
+test('a HYPERLINK tells where it leads, also inside of other functions', () => {
+  for (const [formula, address] of [
+    ['HYPERLINK("https://a.example/?a=(1,2)","Go")', '"https://a.example/?a=(1,2)"'],
+    ['IF(A1="","",Hyperlink(CONCAT("#",B1, "!A1") ,"Go"))', 'CONCAT("#",B1, "!A1")'],
+    ['HYPERLINK(A1)', 'A1'],
+    ['"HYPERLINK(A1)"', undefined],
+  ] as const)
+    expect(addressIn(formula), formula).toBe(address)
 })
 
 test('formulas of cells whose rows become columns name the same neighbours', () => {

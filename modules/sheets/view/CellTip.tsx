@@ -3,7 +3,8 @@
 import { useEffect, useState } from 'react'
 import type { Texts } from '../../../page/strings'
 import { useStrings } from '../../../page/strings'
-import { linkAt } from '../features/links/links'
+import { constantOf } from '../features/conditional-formats/conditions'
+import { linkAt, linkFormulaAt } from '../features/links/links'
 import { errorSource } from '../formula/error-source'
 import { errorWords } from '../formula/error-words'
 import { referenceText } from '../formula/references'
@@ -46,13 +47,15 @@ export function CellTip({ desk, place }: { desk: Desk; place: Place }) {
 function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?: string; text: string }[] {
   const { book, sheet } = editor
   const notes = book.feature(sheet, 'notes').filter(({ row, column }) => row === place.row && column === place.column)
-  const link = linkAt(book, sheet, place)
+  const formula = linkFormulaAt(book, sheet, place)
+  // An address that is calculated shows when it opens.
+  const link = linkAt(book, sheet, place) ?? (formula && String(constantOf(formula) ?? ''))
   const { value } = book.cell(sheet, place)
   const error = errorWords(value)
   return [
     // Many programs begin a note with the name of its author.
     ...notes.map(({ author, text }) => (text.startsWith(author) ? { text } : { title: author, text })),
-    ...(link === undefined ? [] : [{ title: link, text: t('followLink') }]),
+    ...(link === undefined ? [] : [{ ...(link && { title: link }), text: t('followLink') }]),
     ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
   ]

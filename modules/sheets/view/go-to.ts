@@ -3,7 +3,7 @@
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { cellsOfName } from '../features/names/defined-names'
 import { showMessage } from '../../../page/ui'
-import { linkAt } from '../features/links/links'
+import { linkAt, linkFormulaAt } from '../features/links/links'
 import type { Place } from '../model/steps'
 import { withMergedCells, type Selection } from '../selection/selection'
 import type { Desk } from './desk'
@@ -18,11 +18,19 @@ export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boole
 export function followLink(desk: Desk, place: Place): boolean {
   const { book, sheet } = desk.editor
   const target = linkAt(book, sheet, place)
-  if (target === undefined) return false
+  const formula = target === undefined ? linkFormulaAt(book, sheet, place) : undefined
+  if (target !== undefined) openTarget(desk, target)
+  else if (formula !== undefined) {
+    const asked = desk.editor.calculation.ask({ sheetId: sheet.id, row: place.row, formula })
+    void asked.then(address => openTarget(desk, String(address ?? '')))
+  }
+  return target !== undefined || formula !== undefined
+}
+
+function openTarget(desk: Desk, target: string): void {
   // The program opens what is outside, and only what is safe.
-  if (!target.startsWith('#')) window.open(target, '_blank', 'noopener')
+  if (/^[^#]/.test(target)) window.open(target, '_blank', 'noopener')
   else if (!goToName(desk, target.slice(1))) showMessage(desk.t('notFound'))
-  return true
 }
 
 function select(editor: Desk['editor'], sheetId: string, area: CellArea): boolean {

@@ -38,12 +38,13 @@ test('a formula that cannot be read says where', () => {
 })
 
 test('values are grouped by date or by range, and keep their text where they cannot be', () => {
-  const by = (dateUnit: 'year' | 'quarter' | 'month'): PivotGrouping => ({ kind: 'date', dateUnit })
+  const by = (dateUnit: 'year' | 'quarter' | 'month' | 'yearMonth'): PivotGrouping => ({ kind: 'date', dateUnit })
   const steps = (rangeStep: number, rangeStart?: number): PivotGrouping => ({ kind: 'range', rangeStep, rangeStart })
   for (const [grouping, value, label] of [
     [by('year'), 44_197.5, '2021'],
     [by('quarter'), 44_197, 'Q1'],
     [by('month'), 44_197, 'Jan'],
+    [by('yearMonth'), 44_197, '2021-01'],
     [by('year'), 1, '1899'],
     [by('year'), -1, '-1'],
     [by('year'), 2_958_466, '2958466'],

@@ -32,10 +32,13 @@ export function parseDateParts(value: string | number): { year: number; month: n
   return month >= 1 && month <= 12 ? { year: Number(figures?.[1] ?? year), month } : undefined
 }
 
-function dateLabel(unit: 'year' | 'quarter' | 'month', value: string | number): string | undefined {
+/** Quarters and months are those of all years; "2021-03" is of one. */
+function dateLabel(unit: Extract<PivotGrouping, { kind: 'date' }>['dateUnit'], value: string | number): string | undefined {
   const date = parseDateParts(value)
   if (!date) return undefined
-  if (unit === 'year') return String(date.year).padStart(4, '0')
+  const year = String(date.year).padStart(4, '0')
+  if (unit === 'year') return year
+  if (unit === 'yearMonth') return `${year}-${String(date.month).padStart(2, '0')}`
   return unit === 'quarter' ? `Q${Math.ceil(date.month / 3)}` : MONTHS[date.month - 1]!.slice(0, 3)
 }
 

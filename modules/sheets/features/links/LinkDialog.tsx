@@ -8,11 +8,9 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { nameNow } from '../names/defined-names'
-import { themeColors } from '../../book/theme'
-import { linkAt } from './links'
+import { linkAt, linkStyle } from './links'
 
 const LONGEST = 2083
-const LINK_SLOT = 10
 
 export function LinkDialog({ desk, onClose }: { desk: Desk; onClose: () => void }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -35,7 +33,7 @@ export function LinkDialog({ desk, onClose }: { desk: Desk; onClose: () => void 
     change({
       link: target,
       ...(isText && shown !== value && { content: { value: shown } }),
-      ...(old === undefined && { style: { underline: true, fontColor: themeColors(editor.book)[LINK_SLOT]!.toLowerCase() } }),
+      ...(old === undefined && { style: linkStyle(editor.book) }),
     })
   }
   return (

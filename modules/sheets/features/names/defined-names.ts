@@ -3,11 +3,29 @@
 import type { Book } from '../../book/book'
 import { namedCells } from '../../formula/references'
 import type { SheetCells } from '../../formula/cell-ranges'
-import { followerOf } from '../../model/steps'
+import { followerOf, type Step } from '../../model/steps'
 import type { DefinedName } from '../../model/workbook'
 
-export function definedNames({ workbook, file }: Book): readonly DefinedName[] {
-  if (workbook.names) return workbook.names
+interface NamesNow {
+  steps: readonly Step[]
+  names: readonly DefinedName[]
+}
+
+/** Asked at each selection, by the name box and by rules; they change seldom. */
+const namesInFile = new WeakMap<Book, NamesNow>()
+const cellNames = new WeakMap<Book, { lists: readonly unknown[]; names: readonly string[] }>()
+
+export function definedNames(book: Book): readonly DefinedName[] {
+  const { names, steps } = book.workbook
+  if (names) return names
+  const known = namesInFile.get(book)
+  if (known?.steps === steps) return known.names
+  const followed = followedNames(book)
+  namesInFile.set(book, { steps, names: followed })
+  return followed
+}
+
+function followedNames({ workbook, file }: Book): DefinedName[] {
   const follower = followerOf(workbook.steps, '')
   return file.record.definedNames.map(({ name, formula, sheetIndex }) => {
     const sheetId = sheetIndex === undefined ? undefined : file.record.sheets[sheetIndex]?.id
@@ -40,8 +58,12 @@ export function cellsOfName(book: Book, typed: string, sheetId: string): SheetCe
 }
 
 /** Of cells and tables, each once, in the order of the alphabet. Those that programs keep for themselves are left out. */
-export function namesOfCells(book: Book): string[] {
-  const defined = definedNames(book).map(({ name }) => name)
-  const tables = book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'tables').flatMap(({ name }) => name ?? []))
-  return [...new Set([...defined, ...tables])].filter(name => !name.startsWith('_xl')).toSorted((a, b) => a.localeCompare(b))
+export function namesOfCells(book: Book): readonly string[] {
+  const lists = [definedNames(book), ...book.workbook.sheets.map(sheet => book.feature(sheet, 'tables'))]
+  const known = cellNames.get(book)
+  if (known?.lists.length === lists.length && lists.every((list, at) => list === known.lists[at])) return known.names
+  const all = new Set(lists.flat().flatMap(({ name }) => (name?.startsWith('_xl') ? [] : (name ?? []))))
+  const names = [...all].toSorted(new Intl.Collator().compare)
+  cellNames.set(book, { lists, names })
+  return names
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { CellScalar } from '../../../../main/xlsx/contract'
 import { computePivot } from './compute'
 import type { PivotDesign } from './design'
+import { withSourceField } from './source'
 
 const WORDS = { grandTotal: 'All', total: (name: string) => `${name} in all`, blank: '(blank)' }
 /** Lead, client, day, fees. */
@@ -55,6 +56,18 @@ test('a group is named where it begins, whatever totals lie in it', () => {
       'All|||150',
     ].join('\n'),
   )
+})
+
+test('days begin as months, which tell their year where there are several', () => {
+  const numberFormats = [undefined, undefined, 'd/m/yyyy', undefined]
+  const monthly = (rows: CellScalar[][]): string => {
+    const design = withSourceField({ ...DESIGN, rows: [] }, { fieldNames: DESIGN.fieldNames, rows, numberFormats }, 2, 'rows')
+    return computePivot(design, rows, WORDS)
+      .cells.map(([label]) => label!.value)
+      .join(' ')
+  }
+  expect(monthly(SOURCE)).toBe('Day Jan Feb Apr All')
+  expect(monthly([...SOURCE, ['Brandt', 'Norrvik', 45_660 + 365, 7]])).toBe('Day 2025-01 2025-02 2025-04 2026-01 All')
 })
 
 test('values are counted, compared and calculated', () => {

@@ -42,6 +42,11 @@ export function designFault({ rows, columns, pages, values }: PivotDesign): Desi
   return isFull ? 'pivotFull' : undefined
 }
 
+export function usesField({ rows, columns, pages, values }: PivotDesign, field: number): boolean {
+  const isOnAxis = [...rows, ...columns].some(one => one.field === field)
+  return isOnAxis || pages.includes(field) || values.some(({ fieldIndex }) => fieldIndex === field)
+}
+
 /** A field lies on one axis at most; as a value it may be there as well. */
 export function withField(design: PivotDesign, field: number, place: PivotPlace, measure: Measure, at = Infinity): PivotDesign {
   if (place === 'values') return { ...design, values: inserted(design.values, measure, at) }

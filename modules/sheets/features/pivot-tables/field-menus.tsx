@@ -6,7 +6,7 @@ import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import { AGGREGATIONS, changedAxisField, type Measure, type PivotDesign, type PivotPlace } from './design'
 
 const SHARES = ['amounts', 'percentOfTotal', 'percentOfRow', 'percentOfCol'] as const
-const UNITS = ['none', 'month', 'quarter', 'year'] as const
+const UNITS = ['none', 'yearMonth', 'month', 'quarter', 'year'] as const
 export const PLACES: [PivotPlace, SheetsKey][] = [
   ['rows', 'pivotRows'],
   ['columns', 'pivotColumns'],
@@ -113,6 +113,10 @@ function MoveItems({ place, onMove, isCalculated = false }: MoveProps & { isCalc
   )
 }
 
-export function nameOfMeasure({ agg, fieldIndex, calcName }: Measure, { fieldNames }: PivotDesign, t: Texts<SheetsKey>): string {
+export function nameOfMeasure(
+  { agg, fieldIndex, calcName }: Measure,
+  { fieldNames }: Pick<PivotDesign, 'fieldNames'>,
+  t: Texts<SheetsKey>,
+): string {
   return calcName ?? t('measureOf', { measure: t(`agg-${agg}`), field: fieldNames[fieldIndex]! })
 }

@@ -1,6 +1,7 @@
 // The cells that a pivot table is made of: a header, and a row for each thing that is counted.
 
 import type { CellArea, CellScalar } from '../../../../main/xlsx/contract'
+import { groupLabel } from '../../../../main/xlsx/features/pivots'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Book } from '../../book/book'
 import { readRows } from '../../book/read-cells'
@@ -11,7 +12,8 @@ import { referenceText } from '../../formula/references'
 import { freeName } from '../free-names'
 import { cellsOfName } from '../names/defined-names'
 import type { Sheet } from '../../model/workbook'
-import type { Measure, PivotDesign } from './design'
+import { changedAxisField, withField, type Measure, type PivotDesign, type PivotPlace } from './design'
+import { sourceValue } from './members'
 import type { PivotSource } from './state'
 
 export interface SourceTable {
@@ -91,6 +93,20 @@ export function firstDesign({ fieldNames, rows, numberFormats }: SourceTable): P
     pages: [],
     values: [measureOf(amounts?.field ?? row.field, amounts !== undefined)],
   }
+}
+
+export function isNumericField({ rows, numberFormats }: SourceTable, field: number): boolean {
+  return rows.every(row => typeof (row[field] ?? 0) === 'number') && !isDateFormat(numberFormats[field])
+}
+
+/** Days say little one by one: a field of dates begins with their months, each of its year. */
+export function withSourceField(design: PivotDesign, table: SourceTable, field: number, place: PivotPlace, at?: number): PivotDesign {
+  const placed = withField(design, field, place, measureOf(field, isNumericField(table, field)), at)
+  if (!isDateFormat(table.numberFormats[field])) return placed
+  const years = new Set(table.rows.map(row => groupLabel({ kind: 'date', dateUnit: 'year' }, sourceValue(row[field]))))
+  years.delete('')
+  const dateUnit = years.size > 1 ? 'yearMonth' : 'month'
+  return changedAxisField(placed, field, old => (old.grouping ? old : { ...old, grouping: { kind: 'date', dateUnit } }))
 }
 
 export function measureOf(fieldIndex: number, isNumeric: boolean): Measure {

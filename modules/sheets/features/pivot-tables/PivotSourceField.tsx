@@ -1,0 +1,72 @@
+// Which cells a pivot table counts, and the button that counts them again.
+
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { errorText } from '../../../../common'
+import { useStrings } from '../../../../page/strings'
+import { Button, PanelGroup, showMessage } from '../../../../page/ui'
+import { readRanges } from '../../formula/cell-ranges'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { cellsOfName } from '../names/defined-names'
+import { RangeField } from '../RangeField'
+import { usesField, type PivotDesign } from './design'
+import type { OpenPivot } from './open-pivot'
+import { readSource, sourceNow, sourceOf } from './source'
+import { sourceArea } from './state'
+
+interface PivotSourceFieldProps {
+  desk: Desk
+  open: OpenPivot
+  onChange: (design: PivotDesign, more: Partial<OpenPivot>) => Promise<void>
+}
+
+export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor } = desk
+  const { design, source, table } = open
+  const [isCalculating, setCalculating] = useState(false)
+  const refresh = async (): Promise<void> => {
+    setCalculating(true)
+    try {
+      const now = sourceNow(editor.book, source)
+      const fresh = await readSource(editor, now.sheetId, sourceArea(now), t('column'))
+      const isSame = fresh.fieldNames.every((name, at) => name === design.fieldNames[at])
+      await onChange(isSame ? design : { ...design, fieldNames: fresh.fieldNames }, {
+        table: fresh,
+        ...(now.reference !== source.reference && { source: now }),
+      })
+    } catch (error) {
+      showMessage(errorText(error))
+    } finally {
+      setCalculating(false)
+    }
+  }
+  const setSource = (text: string): boolean => {
+    const { book, snapshot } = editor
+    const cells = cellsOfName(book, text, snapshot.sheetId)
+    if (!cells || cells.area.endRow <= cells.area.startRow) return false
+    const next = sourceOf(book, cells, readRanges(book, snapshot.sheetId, text) ? undefined : text.trim())
+    readSource(editor, cells.sheetId, cells.area, t('column')).then(
+      fresh => {
+        if (design.fieldNames.some((_, field) => field >= fresh.fieldNames.length && usesField(design, field)))
+          showMessage(t('pivotFieldGone'))
+        else void onChange({ ...design, fieldNames: fresh.fieldNames }, { source: next, table: fresh })
+      },
+      (error: unknown) => showMessage(errorText(error)),
+    )
+    return true
+  }
+  return (
+    <PanelGroup title={t('pivotSource')}>
+      <RangeField desk={desk} label={t('cellRange')} namesSheet value={source.name ?? source.reference} onApply={setSource} />
+      <div className="pivot-refresh">
+        <span className="panel-note">{t('rowCount', { rows: table.rows.length.toLocaleString(document.documentElement.lang) })}</span>
+        <Button size="small" disabled={isCalculating} onClick={() => void refresh()}>
+          <RefreshCw aria-hidden />
+          {t('refresh')}
+        </Button>
+      </div>
+    </PanelGroup>
+  )
+}
