@@ -78,6 +78,7 @@ export {
   type ListLevel,
   type NumberingEdits,
   type ParagraphEdit,
+  type ParagraphLookEdit,
   type RowEdit,
   type SectionEdit,
   type TableEdit,

@@ -20,7 +20,7 @@ export function installScreenTips(page: Document): () => void {
   let showTimer: number | undefined
   let autoHideTimer: number | undefined
   let anchor: Element | null = null
-  /** The element pressed last: its tip stays away until the pointer has been elsewhere. */
+  /** The element at the pointer at the last press or key: its tip stays away until the pointer has been elsewhere. */
   let suppressed: Element | null = null
   let warmUntil = 0
 
@@ -66,7 +66,7 @@ export function installScreenTips(page: Document): () => void {
     warmUntil = 0
   }
 
-  const onPage = { pointerover: onOver, pointerout: onOut, pointerdown: onDown, scroll: hide }
+  const onPage = { pointerover: onOver, pointerout: onOut, pointerdown: onDown, keydown: onDown, scroll: hide }
   const onWindow = { blur: hide, resize: hide }
   for (const [name, handler] of Object.entries(onPage)) page.addEventListener(name, handler, true)
   for (const [name, handler] of Object.entries(onWindow)) view.addEventListener(name, handler)

@@ -37,6 +37,7 @@ const HEADINGS = [
   { sizeHalfPoints: 22, before: 160 },
 ]
 const HEADING_SPACE_AFTER = 120
+const TITLE = { sizeHalfPoints: 36, before: 0, after: 240 }
 const TOC_LEVELS = 9
 const FOLLOWED_BY_NORMAL = valued('w:basedOn', 'Normal') + valued('w:next', 'Normal')
 
@@ -51,13 +52,13 @@ const RELATED = [
   { kind: 'numbering', target: 'numbering.xml' },
 ]
 
-/** What `look` does not say is the house style. */
-export async function buildBlankDocx(look: DocumentDefaults = {}): Promise<Uint8Array> {
+/** What `look` does not say is the house style. Documents that people write begin with a title, which has a style of its own. */
+export async function buildBlankDocx(look: DocumentDefaults = {}, { hasTitle = false } = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
   zip.set(CONTENT_TYPES_PATH, DECLARATION + contentTypesXml(CONTENT_TYPES))
   zip.set('_rels/.rels', DECLARATION + relationshipsXml([{ kind: 'officeDocument', target: 'word/document.xml' }]))
   zip.set('word/_rels/document.xml.rels', DECLARATION + relationshipsXml(RELATED))
-  zip.set('word/styles.xml', stylesXml(look))
+  zip.set('word/styles.xml', stylesXml(look, hasTitle ? [titleStyle(look)] : []))
   zip.set('word/numbering.xml', BLANK_NUMBERING_XML)
   zip.set('word/document.xml', documentXml(look))
   return zip.write()
@@ -86,7 +87,7 @@ function documentXml({ margins = {} }: DocumentDefaults): string {
 }
 
 /** The Normal style says how texts stand; all else comes from the defaults. */
-function stylesXml(look: DocumentDefaults): string {
+function stylesXml(look: DocumentDefaults, more: readonly string[]): string {
   const { font = FONT, sizeHalfPoints = SIZE_HALF_POINTS } = look
   const fonts = element('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:cs': font })
   const defaults =
@@ -104,6 +105,7 @@ function stylesXml(look: DocumentDefaults): string {
     styleXml('ListParagraph', 'List Paragraph', valued('w:basedOn', 'Normal') + listParagraph),
     element('w:style', { 'w:type': 'character', 'w:styleId': 'Hyperlink' }, valued('w:name', 'Hyperlink') + link),
     ...Array.from({ length: TOC_LEVELS }, (_, index) => tocStyle(index + 1, look)),
+    ...more,
   ]
   return DECLARATION + element('w:styles', { 'xmlns:w': W_NS }, element('w:docDefaults', {}, defaults) + styles.join(''))
 }
@@ -140,18 +142,25 @@ function besideText({ firstLineIndentTwips = 0 }: DocumentDefaults): { 'w:firstL
 
 function headingStyle(level: number, look: DocumentDefaults): string {
   const { sizeHalfPoints, before } = HEADINGS[level - 1]!
+  const place = headingPlace({ before, after: HEADING_SPACE_AFTER }, look) + valued('w:outlineLvl', level - 1)
+  return largeStyle(`Heading${level}`, `heading ${level}`, place, sizeHalfPoints)
+}
+
+function titleStyle(look: DocumentDefaults): string {
+  return largeStyle('Title', 'Title', headingPlace(TITLE, look) + valued('w:jc', 'center'), TITLE.sizeHalfPoints)
+}
+
+function largeStyle(styleId: string, name: string, place: string, sizeHalfPoints: number): string {
+  const looks = element('w:pPr', {}, `<w:keepNext/>${place}`) + element('w:rPr', {}, `<w:b/>${sizeXml(sizeHalfPoints)}`)
+  return styleXml(styleId, name, `${FOLLOWED_BY_NORMAL}<w:qFormat/>${looks}`)
+}
+
+function headingPlace({ before, after }: { before: number; after: number }, look: DocumentDefaults): string {
   const { lineRule, leftIndentTwips = 0 } = look
   // Lines of a fixed height, made for the text, would cut off the larger letters.
   const line = lineRule === 'exact' ? { 'w:line': LINE_TWIPS, 'w:lineRule': 'auto' } : {}
-  const spacing = element('w:spacing', { 'w:before': before, 'w:after': HEADING_SPACE_AFTER, ...line })
   const indent = { ...(leftIndentTwips && { 'w:left': 0 }), ...besideText(look) }
-  return styleXml(
-    `Heading${level}`,
-    `heading ${level}`,
-    `${FOLLOWED_BY_NORMAL}<w:qFormat/>` +
-      element('w:pPr', {}, `<w:keepNext/>${spacing}${indentXml(indent)}${valued('w:outlineLvl', level - 1)}`) +
-      element('w:rPr', {}, `<w:b/>${sizeXml(sizeHalfPoints)}`),
-  )
+  return element('w:spacing', { 'w:before': before, 'w:after': after, ...line }) + indentXml(indent)
 }
 
 function tocStyle(level: number, look: DocumentDefaults): string {

@@ -4,6 +4,7 @@ export {
   withSectionEnd,
   withoutSectionEnd,
   type ParagraphEdit,
+  type ParagraphLookEdit,
   type ParagraphToggle,
 } from './paragraph/edit-properties'
 export { withWholeFormat } from './paragraph/run-properties'

@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { NodeSelection, type Command } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
-import { withBlock } from '../editing/insert-block'
+import { withText } from '../editing/insert-block'
 import { TWIPS_PER_PX, textWidth } from '../layout/geometry'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import type { ContentsLine } from '../model/made-blocks'
@@ -57,7 +57,7 @@ function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace 
         instruction,
       })
     })
-    const tr = old ? state.tr.replaceWith(old.from, old.to, lines) : withBlock(state, ...lines).tr
+    const tr = old ? state.tr.replaceWith(old.from, old.to, lines) : withText(state, ...lines)
     for (const { node, at, bookmark, isNew } of named) {
       if (isNew) tr.setNodeAttribute(tr.mapping.map(at, 1), 'bookmarks', [...node.attrs.bookmarks, { name: bookmark }] satisfies Bookmark[])
     }

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
 import type { ParsedDocx } from '../../../main/docx'
-import { withBlock } from '../editing/insert-block'
+import { withText } from '../editing/insert-block'
 import type { DocumentSettings, ShownDocument } from '../engine/messages'
 import type { PieceFields } from '../model/runs'
 
@@ -39,7 +39,7 @@ export function insertCitation(source: Source): Command {
 export function insertBibliography(shown: Pick<ShownDocument, 'sources'>): Command {
   return (state, dispatch) => {
     const piece = state.schema.node('piece', { fields: bibliography(sourcesOf(state.doc, shown)) })
-    dispatch?.(withBlock(state, state.schema.node('paragraph', null, piece)).tr.scrollIntoView())
+    dispatch?.(withText(state, state.schema.node('paragraph', null, piece)).scrollIntoView())
     return true
   }
 }

@@ -1,14 +1,14 @@
 // Headers and footers: which there are, and new ones.
 
-import type { Node } from 'prosemirror-model'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { HeaderReference, StoryKey } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
 import type { Sections } from '../layout/sections'
+import { contentOf } from '../model/runs'
 import { allStories, bodyOf, storyAt, storyOf } from '../model/stories'
 import { styleNamed } from '../model/styles'
 import { addStory } from './notes'
@@ -76,15 +76,15 @@ export function setReference(tr: Transaction, reference: HeaderReference): void 
   tr.setDocAttribute('headers', { ...choices, references: [...others, reference] } satisfies HeaderChoices)
 }
 
-/** The number of each page, or of all pages; in headers and footers only. */
-export function insertPageNumber(counts: 'page' | 'pages'): Command {
+/** In headers and footers only: a text in which `PAGE_MARK` and `TOTAL_PAGES_MARK` stand for the number of each page and that of all. */
+export function insertPageNumber(text: string): Command {
   return (state, dispatch) => {
     const { $from } = state.selection
     const key: StoryKey | undefined = storyAt($from)?.key
     if (!key?.startsWith('header:') || !$from.parent.isTextblock) return false
-    const fields = { text: counts === 'page' ? PAGE_MARK : TOTAL_PAGES_MARK }
-    const piece = state.schema.node('piece', { fields }, undefined, state.storedMarks ?? $from.marks())
-    dispatch?.(state.tr.replaceSelectionWith(piece, false).scrollIntoView())
+    const marks = state.storedMarks ?? $from.marks()
+    const pieces = contentOf([{ text }], state.schema).content.map(piece => piece.mark(marks))
+    dispatch?.(state.tr.replaceSelection(new Slice(Fragment.fromArray(pieces), 0, 0)).scrollIntoView())
     return true
   }
 }

@@ -1,6 +1,6 @@
 // A table or a picture put into the document, always with a line to write on below it.
 
-import { Fragment, type Node } from 'prosemirror-model'
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { blockDepth, partAt } from '../model/stories'
 
@@ -8,7 +8,19 @@ import { blockDepth, partAt } from '../model/stories'
 export function withBlock({ schema, selection, tr }: EditorState, ...blocks: readonly Node[]): { tr: Transaction; at: number } {
   const { $to } = selection
   const depth = blockDepth($to)
-  const isEmptyLine = $to.depth === depth && $to.parent.isTextblock && $to.parent.content.size === 0
-  const at = isEmptyLine ? $to.before() : $to.depth < depth ? $to.pos : $to.after(depth)
+  const at = isEmptyLine($to) ? $to.before() : $to.depth < depth ? $to.pos : $to.after(depth)
   return { tr: tr.insert(at, Fragment.from(at < partAt($to).to ? blocks : [...blocks, schema.node('paragraph')])), at }
+}
+
+/** The same for what is text itself: where more text follows, an empty line is used up. */
+export function withText(state: EditorState, ...blocks: readonly Node[]): Transaction {
+  const { $to } = state.selection
+  const { tr, at } = withBlock(state, ...blocks)
+  const line = at + Fragment.from(blocks).size
+  const isFollowed = isEmptyLine($to) && tr.doc.resolve(line + $to.parent.nodeSize).nodeAfter?.isTextblock
+  return isFollowed ? tr.delete(line, line + $to.parent.nodeSize) : tr
+}
+
+function isEmptyLine($at: ResolvedPos): boolean {
+  return $at.depth === blockDepth($at) && $at.parent.isTextblock && $at.parent.content.size === 0
 }

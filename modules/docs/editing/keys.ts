@@ -15,7 +15,7 @@ export const newParagraph: Command = (state, dispatch, view) => {
   if (empty && parent.attrs.list && parent.content.size === 0) return chainCommands(lowerLevel, outOfList)(state, dispatch, view)
   return splitBlockAs((node, isAtEnd) => {
     const { attrs } = node
-    const isHeading = /^heading/i.test(attrs.styleId ?? '') && !attrs.list
+    const isHeading = /^(?:heading|title)/i.test(attrs.styleId ?? '') && !attrs.list
     if (isAtEnd && isHeading) return { type: node.type }
     return { type: node.type, attrs: { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined }) } }
   })(state, dispatch, view)

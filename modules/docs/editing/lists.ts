@@ -14,6 +14,9 @@ const LEVELS = 9
 const BULLETS = ['\u2022', '\u25E6', '\u25AA']
 const FORMATS = ['decimal', 'lowerLetter', 'lowerRoman']
 const STEP = 360
+const CLAUSE_STEP = 720
+/** What each part of a longer number needs. */
+const CLAUSE_PART = 180
 
 type RestartedList = Omit<NonNullable<NumberingEdits['restartNums']>[number], 'numId'>
 
@@ -181,11 +184,19 @@ export function changeLevel(direction: 1 | -1): Command {
 }
 
 function levelsOf(sort: ListSort): ListLevel[] {
+  if (sort === 'legal') return Array.from({ length: LEVELS }, (_, level) => clauseLevel(level))
   return Array.from({ length: LEVELS }, (_, level) => {
-    const indentLeft = 720 + level * STEP * (sort === 'legal' ? 1.5 : 1)
+    const indentLeft = 720 + level * STEP
     if (sort === 'bullet') return { numFmt: 'bullet', lvlText: BULLETS[level % BULLETS.length]!, indentLeft, hanging: STEP }
-    if (sort === 'ordered') return { numFmt: FORMATS[level % FORMATS.length]!, lvlText: `%${level + 1}.`, indentLeft, hanging: STEP }
-    const parts = Array.from({ length: level + 1 }, (__, part) => `%${part + 1}`)
-    return { numFmt: 'decimal', lvlText: parts.join('.') + (level === 0 ? '.' : ''), indentLeft, hanging: 480 + 180 * level }
+    return { numFmt: FORMATS[level % FORMATS.length]!, lvlText: `%${level + 1}.`, indentLeft, hanging: STEP }
   })
+}
+
+/** As in contracts: "1." and "1.1" stand at the edge, longer numbers below the text of the level above. */
+function clauseLevel(level: number): ListLevel {
+  const parts = Array.from({ length: level + 1 }, (_, part) => `%${part + 1}`)
+  const below = Math.max(0, level - 1)
+  const hanging = CLAUSE_STEP + below * CLAUSE_PART
+  const indentLeft = CLAUSE_STEP * (below + 1) + (CLAUSE_PART * below * (below + 1)) / 2
+  return { numFmt: 'decimal', lvlText: parts.join('.') + (level === 0 ? '.' : ''), indentLeft, hanging }
 }

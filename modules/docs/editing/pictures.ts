@@ -3,9 +3,12 @@
 import type { Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { dataUrlOf } from '../../shared'
+import { storyAt } from '../model/stories'
 import { withBlock } from './insert-block'
 
 const MAX_WIDTH_PX = 600
+/** A logo, which leaves the text where it is or nearly so. */
+const MAX_HEIGHT_IN_HEADER_PX = 48
 
 export async function insertPictures(view: EditorView, files: readonly Blob[]): Promise<void> {
   for (const file of files) {
@@ -17,7 +20,8 @@ export async function insertPictures(view: EditorView, files: readonly Blob[]): 
 
 export function insertPicture(url: string, { width, height }: { width: number; height: number }): Command {
   return (state, dispatch) => {
-    const scale = Math.min(1, MAX_WIDTH_PX / width)
+    const isInHeader = storyAt(state.selection.$to)?.key.startsWith('header:')
+    const scale = Math.min(1, MAX_WIDTH_PX / width, isInHeader ? MAX_HEIGHT_IN_HEADER_PX / height : 1)
     const node = state.schema.node('picture', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) })
     // Cells hold text alone, so in a table it goes below the whole table.
     dispatch?.(withBlock(state, node).tr.scrollIntoView())

@@ -8,24 +8,32 @@ import {
   deleteColumn as deletePlainColumn,
   isInTable,
   selectedRect,
+  TableMap,
   type TableRect,
 } from 'prosemirror-tables'
-import type { BorderLine } from '../../../main/docx'
+import type { BorderLine, ParagraphFormat } from '../../../main/docx'
+import type { TableFields } from '../look/table-css'
 import { withBlock } from './insert-block'
 
 const LINE = { style: 'single', szEighths: 4 }
 export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
-/** As wide as the text. The cursor goes into the first cell. */
-export function insertTable(rows: number, columns: number, widthTwips: number): Command {
+/** The text of new cells stands in their middle, whatever the document wants between paragraphs. */
+const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
+/** The file counts to the text of the first cell. */
+const CELL_MARGIN = 108
+
+/** From `indentTwips` to the end of the line. The cursor goes into the first cell. */
+export function insertTable(rows: number, columns: number, lineTwips: number, indentTwips = 0): Command {
   return (state, dispatch) => {
     const { schema } = state
     if (isInTable(state)) return false
     if (dispatch) {
-      const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph')])
+      const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph', { format: CELL_TEXT })])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
-      const attrs = { columns: Array.from({ length: columns }, () => Math.floor(widthTwips / columns)), model: { borders: TABLE_BORDERS } }
-      const table = schema.node('table', attrs, Array.from({ length: rows }, row))
+      const widths = Array.from({ length: columns }, () => Math.floor((lineTwips - indentTwips) / columns))
+      const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + CELL_MARGIN } satisfies TableFields
+      const table = schema.node('table', { columns: widths, model }, Array.from({ length: rows }, row))
       const { tr, at } = withBlock(state, table)
       dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1))).scrollIntoView())
     }
@@ -56,6 +64,7 @@ export function addTableColumn(side: 'before' | 'after'): Command {
     const total = widths.reduce((sum, width) => sum + width, 0)
     const added = widths.toSpliced(column, 0, widths[like] ?? 0)
     const factor = total / (total + (widths[like] ?? 0) || 1)
+    likeNeighbours(tr, rect, column, like)
     setColumns(
       tr,
       rect,
@@ -162,11 +171,27 @@ function inTable(change: (tr: Transaction, rect: TableRect) => void): Command {
   }
 }
 
-/** The file's own properties of the neighbour come along by its source. */
+/** The cells of a new column. Those that reach over others have grown instead. */
+function likeNeighbours(tr: Transaction, { map, table, tableStart }: TableRect, column: number, like: number): void {
+  const now = tr.doc.nodeAt(tableStart - 1)!
+  const places = TableMap.get(now)
+  for (let row = 0; row < map.height; row++) {
+    const at = places.map[row * places.width + column]!
+    const { left, right, top } = places.findCell(at)
+    if (left === column && right === column + 1 && top === row)
+      copyLook(tr, tableStart + at, now.nodeAt(at)!, table.nodeAt(map.map[row * map.width + like]!))
+  }
+}
+
+/** Also of its text. The file's own properties of the neighbour come along by its source. */
 function copyLook(tr: Transaction, at: number, cell: Node, pattern: Node | null): void {
   if (!pattern || pattern.attrs.colspan !== cell.attrs.colspan) return
   const { source, fill, model } = pattern.attrs
   tr.setNodeMarkup(at, undefined, { ...cell.attrs, source, fill, model })
+  const [text, like] = [cell.firstChild, pattern.firstChild]
+  if (!text?.isTextblock || !like?.isTextblock) return
+  // One by one: a tracked change is an attribute, too.
+  for (const name of ['styleId', 'list', 'format']) tr.setNodeAttribute(at + 1, name, like.attrs[name])
 }
 
 function setColumns(tr: Transaction, rect: TableRect, columns: number[]): void {

@@ -23,7 +23,7 @@ async function run(request: EngineRequest, id: number): Promise<unknown> {
     case 'open':
       return open(id, request.bytes)
     case 'blank':
-      return open(id, await buildBlankDocx(request.look))
+      return open(id, await buildBlankDocx(request.look, { hasTitle: true }))
     case 'save':
       return savedBytes(await opened(request.document), request.saved)
     case 'styling': {

@@ -262,7 +262,9 @@ export class PagedView {
     const { state } = this.#view
     const { top, bottom } = this.#view.coordsAtPos(state.selection.head)
     const seen = canvas.getBoundingClientRect()
-    if (top < seen.top + SCROLL_MARGIN_PX) canvas.scrollTop -= seen.top + SCROLL_MARGIN_PX - top
+    const fromStart = canvas.scrollTop + top - seen.top
+    // Near the start of the document its very top is shown, with the letterhead.
+    if (top < seen.top + SCROLL_MARGIN_PX) canvas.scrollTop = fromStart < seen.height / 2 ? 0 : fromStart - SCROLL_MARGIN_PX
     else if (bottom > seen.bottom - SCROLL_MARGIN_PX) canvas.scrollTop += bottom - seen.bottom + SCROLL_MARGIN_PX
   }
 

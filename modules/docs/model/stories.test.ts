@@ -1,6 +1,7 @@
 import { Slice, type Node } from 'prosemirror-model'
 import { TextSelection, EditorState, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
+import { TOTAL_PAGES_MARK } from '../../../common'
 import { parseDocx } from '../../../main/docx'
 import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
@@ -97,7 +98,7 @@ test('a header keeps its logo, its table and all fields when a word in it change
     [table + p(t('x')), [at('cell'), type('room')], table.replace('cell', 'room') + p(t('x'))],
     [
       p(t('Page x')),
-      [at('x'), insertPageNumber('pages')],
+      [at('x'), insertPageNumber(TOTAL_PAGES_MARK)],
       p(t('Page ') + field('NUMPAGES', '<w:r><w:t xml:space="preserve">1</w:t></w:r>')),
     ],
   ]

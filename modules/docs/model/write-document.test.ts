@@ -11,7 +11,7 @@ import { newParagraph } from '../editing/keys'
 import { sectionEnds } from '../editing/sections'
 import { setLink } from '../editing/links'
 import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
-import { addRow, addTableColumn, setCellLines, setCellPlace, setRows } from '../editing/tables'
+import { addRow, addTableColumn, insertTable, setCellLines, setCellPlace, setRows } from '../editing/tables'
 import { setTextFormat } from '../editing/text-format'
 import { recorded, settleChanges, settled } from '../editing/tracked-changes'
 import { savedBytes } from '../engine/saved-document'
@@ -212,6 +212,19 @@ test('text between drawings can be edited, and they stay as they are', async () 
   const older = '<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>'
   const body = (text: string): string => `<w:p>${box('one')}${t(text)}${box('two')}${older}${t('z')}</w:p>`
   expect(await edited(body('@'), type('x'))).toBe(body('x@'))
+})
+
+test('a new table stands where it was put, and what is added to it looks like its neighbours', async () => {
+  const xml = await edited(
+    p('@'),
+    insertTable(1, 1, 3000, 720),
+    setParagraphFormat({ align: 'right' }),
+    addRow('after'),
+    addTableColumn('after'),
+  )
+  expect(xml).toMatch(/<w:tblW w:w="2280" w:type="dxa"\/>.*<w:tblInd w:w="828" w:type="dxa"\/>/)
+  expect(xml.match(/<w:tc>/g)).toHaveLength(4)
+  expect(xml.match(/<w:jc w:val="right"\/>/g)).toHaveLength(4)
 })
 
 test('columns and merged cells are written as the format wants them', async () => {

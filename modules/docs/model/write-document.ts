@@ -8,8 +8,8 @@ import type {
   ListReference,
   NumberingEdits,
   ParagraphEdit,
+  ParagraphLookEdit,
   ParagraphToggle,
-  RevisionInfo,
   RevisionRecord,
   RowEdit,
   StoryKey,
@@ -27,6 +27,7 @@ import type {
   Source,
 } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
 import { bookmarkPlaces, type Bookmark, type BookmarkPlace } from './bookmarks'
@@ -83,7 +84,8 @@ function changedStories(doc: Node, { originals }: FileKnowledge, writer: Writer)
 function listsIn(doc: Node): ReadonlySet<string> {
   const lists = new Set<string>()
   doc.descendants(node => {
-    if (node.attrs.list) lists.add(node.attrs.list.numId)
+    const { list, formatChange } = node.attrs
+    for (const used of [list, (formatChange as FormatChange | null)?.old.list]) if (used) lists.add(used.numId)
     return !node.isTextblock
   })
   return lists
@@ -195,9 +197,20 @@ class Writer {
   }
 
   #paragraphEdit(node: Node): ParagraphEdit {
-    const { styleId, list, format, change, formatChange } = node.attrs
     const old = this.#original(node)?.attrs
-    const edit: ParagraphEdit = {}
+    const { change } = node.attrs
+    const formatChange = node.attrs.formatChange as FormatChange | null
+    const edit: ParagraphEdit = this.#lookEdit(node.attrs as ParagraphAttrs, old as ParagraphAttrs | undefined)
+    if (!isSame(old?.change ?? null, change)) edit.mark = change
+    if (!isSame(old?.formatChange ?? null, formatChange)) {
+      edit.formatChange = formatChange && { ...formatChange, old: this.#lookEdit(formatChange.old, old as ParagraphAttrs | undefined) }
+    }
+    return edit
+  }
+
+  /** What makes the paragraph that the file has, if it has one, look so. */
+  #lookEdit({ styleId, list, format }: ParagraphAttrs, old: ParagraphAttrs | undefined): ParagraphLookEdit {
+    const edit: ParagraphLookEdit = {}
     if (!old || old.styleId !== styleId) edit.styleId = styleId
     if (!old || !isSame(old.list, list)) {
       const ofStyle = this.#file.lists.ofStyle(styleId) ?? null
@@ -206,8 +219,6 @@ class Writer {
     if (!old || !isSame(old.format, format)) edit.format = format
     const toggles = TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
     if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
-    if (!isSame(old?.change ?? null, change)) edit.mark = change
-    if (!isSame(old?.formatChange ?? null, formatChange)) edit.formatChange = formatChange && withoutOld(formatChange)
     return edit
   }
 
@@ -222,11 +233,12 @@ class Writer {
       const isKept = !isResized && this.#isKept(row, rowAt) && !this.#hasNewCover(table, map, index)
       rows.push(isKept ? { kind: 'kept', source: row.attrs.source } : this.#row(table, at, map, index, isResized))
     })
-    const { align = 'left', borders } = table.attrs.model as TableFields
+    const { align = 'left', borders, indentTwips = 0 } = table.attrs.model as TableFields
     const oldLook = (old?.attrs.model ?? {}) as TableFields
     const edit: TableEdit = {
       ...(align !== (oldLook.align ?? 'left') && { align }),
       ...(borders && !isSame(borders, oldLook.borders) && { borders }),
+      ...(indentTwips !== (oldLook.indentTwips ?? 0) && { indentTwips }),
     }
     return {
       kind: 'table',
@@ -307,12 +319,6 @@ class Writer {
     }
     return covers
   }
-}
-
-/** The file's own properties tell how the paragraph was. */
-function withoutOld(formatChange: FormatChange): RevisionInfo {
-  const { old: _, ...change } = formatChange
-  return change
 }
 
 function sourceOf(cell: Node): { source?: Source } {

@@ -1,6 +1,7 @@
 // The current entry of the margin, open: who, when and what, and what can be done with it.
 
 import { Check, RotateCcw, Trash2, X } from 'lucide-react'
+import { useLayoutEffect } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton } from '../../../page/ui'
 import type { CommentRecord } from '../../../main/docx'
@@ -9,6 +10,7 @@ import { addComment, answerComment, commentsOf, deleteComment, resolveComment } 
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
 import { ChangeWords } from './ChangeWords'
+import { markWords } from './mark-words'
 import { commentEntryId, type ChangeEntry, type CommentEntry, type Entry } from './entries'
 
 export function EntryCard({ desk, entry }: { desk: DocsDesk; entry: Entry }) {
@@ -84,9 +86,10 @@ function CommentCard({ desk: { editor }, entry: { comment, answers } }: { desk: 
   )
 }
 
-/** On what is selected in the text. */
-export function NewComment({ desk: { editor, view } }: { desk: DocsDesk }) {
+/** On the words from `from` to `to`. */
+export function NewComment({ desk: { editor, view }, from, to }: { desk: DocsDesk; from: number; to: number }) {
   const t = useStrings(DOCS_STRINGS)
+  useLayoutEffect(() => markWords(editor.view, { from, to }), [editor, from, to])
   const end = (): void => {
     view.change({ isCommenting: false })
     editor.focus()

@@ -49,6 +49,8 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     .toSorted((a, b) => a.at - b.at)
   const openAt = near.findIndex(({ id }) => id === (place ? 'new' : open?.id))
 
+  const shownWhole = useRef<string>(undefined)
+  const opened = place ? 'new' : open?.id === chosen ? chosen : undefined
   useLayoutEffect(() => {
     const elements = [...(list.current?.children ?? [])] as HTMLElement[]
     const tops = stack(
@@ -59,6 +61,8 @@ export function Margin({ desk }: { desk: DocsDesk }) {
       Math.max(0, openAt),
     )
     elements.forEach((element, index) => (element.style.top = `${tops[index]}px`))
+    if (opened !== shownWhole.current && openAt >= 0) showWhole(editor, tops[openAt]! + elements[openAt]!.offsetHeight)
+    shownWhole.current = opened
   })
 
   const left = isBeside ? undefined : Math.max(0, Math.min(near[0]?.line.left ?? 0, seenWidth(editor) - MOST_PX))
@@ -74,7 +78,7 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     >
       {near.map(({ id, entry }, index) => (
         <div key={id} className="review-entry" data-open={index === openAt ? '' : undefined} data-person={entry && personOf(editor, entry)}>
-          {!entry && <NewComment desk={desk} />}
+          {!entry && place && <NewComment desk={desk} {...place} />}
           {entry && index === openAt && <EntryCard desk={desk} entry={entry} />}
           {entry && index !== openAt && <EntryLine desk={desk} entry={entry} />}
         </div>
@@ -82,6 +86,12 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     </div>,
     editor.book,
   )
+}
+
+/** A card that was just opened, down to its buttons. */
+function showWhole({ book, canvas }: DocsEditor, bottomPx: number): void {
+  const hidden = book.getBoundingClientRect().top + bottomPx + GAP_PX - canvas.getBoundingClientRect().bottom
+  if (hidden > 0) canvas.scrollTop += hidden
 }
 
 /** The window may be narrower than the paper. */

@@ -88,4 +88,8 @@ test('formats that change while changes are tracked are saved as changes, and ca
   other.run((state, dispatch) => (dispatch?.(settled(state, false, [from, to])!), true))
   const rejected = await other.reopened()
   expect(rejected.xml).toContain(`<w:p>${look}<w:r><w:rPr><w:i/></w:rPr>`)
+
+  // What was changed before, without tracking, is how it was.
+  rejected.run(selectAll, setParagraphFormat({ align: 'left' }), track(setParagraphFormat({ align: 'right' })))
+  expect((await rejected.reopened()).xml).toContain(`${look.replace('center', 'left')}</w:pPrChange>`)
 })

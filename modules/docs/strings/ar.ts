@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'النمط',
   normalText: 'نص عادي',
+  titleStyle: 'العنوان',
   clauses: 'بنود مرقمة (1، 1.1، 1.1.1)',
   indentMore: 'زيادة المسافة البادئة',
   indentLess: 'إنقاص المسافة البادئة',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Formatvorlage',
   normalText: 'Normaler Text',
+  titleStyle: 'Titel',
   clauses: 'Nummerierte Klauseln (1, 1.1, 1.1.1)',
   indentMore: 'Einzug vergrößern',
   indentLess: 'Einzug verkleinern',

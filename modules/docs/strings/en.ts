@@ -7,6 +7,7 @@ export const WORDS = {
 
   style: 'Style',
   normalText: 'Normal text',
+  titleStyle: 'Title',
   clauses: 'Numbered clauses (1, 1.1, 1.1.1)',
   indentMore: 'Increase indent',
   indentLess: 'Decrease indent',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Style',
   normalText: 'Texte normal',
+  titleStyle: 'Titre',
   clauses: 'Clauses numérotées (1, 1.1, 1.1.1)',
   indentMore: 'Augmenter le retrait',
   indentLess: 'Diminuer le retrait',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'סגנון',
   normalText: 'טקסט רגיל',
+  titleStyle: 'כותרת המסמך',
   clauses: 'סעיפים ממוספרים (1, 1.1, 1.1.1)',
   indentMore: 'הגדלת הכניסה',
   indentLess: 'הקטנת הכניסה',

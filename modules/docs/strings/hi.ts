@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'शैली',
   normalText: 'सामान्य पाठ',
+  titleStyle: 'शीर्षक',
   clauses: 'क्रमांकित खंड (1, 1.1, 1.1.1)',
   indentMore: 'इंडेंट बढ़ाएँ',
   indentLess: 'इंडेंट घटाएँ',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Gaya',
   normalText: 'Teks normal',
+  titleStyle: 'Judul',
   clauses: 'Klausul bernomor (1, 1.1, 1.1.1)',
   indentMore: 'Tambah indentasi',
   indentLess: 'Kurangi indentasi',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Stile',
   normalText: 'Testo normale',
+  titleStyle: 'Titolo',
   clauses: 'Clausole numerate (1, 1.1, 1.1.1)',
   indentMore: 'Aumenta rientro',
   indentLess: 'Riduci rientro',

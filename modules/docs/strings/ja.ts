@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'スタイル',
   normalText: '標準の本文',
+  titleStyle: '表題',
   clauses: '条項番号 (1、1.1、1.1.1)',
   indentMore: 'インデントを増やす',
   indentLess: 'インデントを減らす',

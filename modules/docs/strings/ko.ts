@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: '스타일',
   normalText: '일반 텍스트',
+  titleStyle: '제목',
   clauses: '조항 번호(1, 1.1, 1.1.1)',
   indentMore: '들여쓰기',
   indentLess: '내어쓰기',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Gaya',
   normalText: 'Teks biasa',
+  titleStyle: 'Tajuk',
   clauses: 'Klausa bernombor (1, 1.1, 1.1.1)',
   indentMore: 'Tambah inden',
   indentLess: 'Kurangkan inden',

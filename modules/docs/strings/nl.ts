@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Stijl',
   normalText: 'Normale tekst',
+  titleStyle: 'Titel',
   clauses: 'Genummerde clausules (1, 1.1, 1.1.1)',
   indentMore: 'Inspringing vergroten',
   indentLess: 'Inspringing verkleinen',

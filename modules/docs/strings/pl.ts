@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Styl',
   normalText: 'Zwykły tekst',
+  titleStyle: 'Tytuł',
   clauses: 'Numerowane klauzule (1, 1.1, 1.1.1)',
   indentMore: 'Zwiększ wcięcie',
   indentLess: 'Zmniejsz wcięcie',

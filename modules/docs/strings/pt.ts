@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Estilo',
   normalText: 'Texto normal',
+  titleStyle: 'Título',
   clauses: 'Cláusulas numeradas (1, 1.1, 1.1.1)',
   indentMore: 'Aumentar avanço',
   indentLess: 'Diminuir avanço',

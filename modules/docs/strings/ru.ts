@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'Стиль',
   normalText: 'Обычный текст',
+  titleStyle: 'Название',
   clauses: 'Нумерация пунктов (1, 1.1, 1.1.1)',
   indentMore: 'Увеличить отступ',
   indentLess: 'Уменьшить отступ',

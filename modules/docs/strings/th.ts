@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: 'สไตล์',
   normalText: 'ข้อความปกติ',
+  titleStyle: 'ชื่อเรื่อง',
   clauses: 'ลำดับข้อสัญญา (1, 1.1, 1.1.1)',
   indentMore: 'เพิ่มการเยื้อง',
   indentLess: 'ลดการเยื้อง',

@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: '樣式',
   normalText: '內文',
+  titleStyle: '標題',
   clauses: '條款編號（1、1.1、1.1.1）',
   indentMore: '增加縮排',
   indentLess: '減少縮排',

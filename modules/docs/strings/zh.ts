@@ -9,6 +9,7 @@ export const WORDS: DocsStrings = {
 
   style: '样式',
   normalText: '正文',
+  titleStyle: '标题',
   clauses: '条款编号（1、1.1、1.1.1）',
   indentMore: '增加缩进',
   indentLess: '减少缩进',

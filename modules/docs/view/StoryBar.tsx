@@ -38,6 +38,7 @@ export function StoryBar({ desk: { editor, commands, actions } }: { desk: DocsDe
               }
             >
               <CommandItem command={commands['insert-page-number']} />
+              <CommandItem command={commands['insert-page-of-pages']} />
               <CommandItem command={commands['insert-page-count']} />
             </MenuButton>
             <CommandWord command={commands['insert-image']} />

@@ -15,6 +15,7 @@ import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { TWIPS_PER_PX, widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 import { proofread } from '../proofread/proofread'
 import type { DocsKey } from '../strings'
 import type { DocsSession } from './session'
@@ -81,17 +82,16 @@ export function createActions(options: ActionOptions) {
   return {
     /** The focus goes back into the text. */
     run,
+    words,
     print: () => output(html => api.print({ html }, session.title)),
     exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
     editHeader,
-    /** Outside of headers and footers it goes into the footer. */
-    insertPageNumber: () => {
-      if (!insertPageNumber('page')(editor.view.state)) {
-        editHeader('footer')()
-        const { parent } = editor.view.state.selection.$from
-        if (parent.content.size === 0) editor.run(setParagraphFormat({ align: 'center' }))
-      }
-      run(insertPageNumber('page'))
+    /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
+    insertPageNumber: (text: string) => {
+      if (!insertPageNumber(text)(editor.view.state)) editHeader('footer')()
+      const { parent } = editor.view.state.selection.$from
+      if (parent.content.size === 0 && !parent.attrs.format.align) editor.run(setParagraphFormat({ align: 'center' }))
+      run(insertPageNumber(text))
     },
     open: (dialog: OpenDialog) => () => view.change({ dialog }),
     adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
@@ -100,8 +100,12 @@ export function createActions(options: ActionOptions) {
       (direction: 1 | -1): Command =>
       (state, dispatch, view) =>
         changeLevel(direction)(state, dispatch, view) || changeIndent(direction)(state, dispatch, view),
-    insertTable: (rows: number, columns: number): Command =>
-      insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX),
+    /** Below the text of a clause it is as wide as that. */
+    insertTable: (rows: number, columns: number): Command => {
+      const { parent } = editor.view.state.selection.$from
+      const indent = parent.isTextblock ? Math.max(0, editor.look.paragraph(parent.attrs as ParagraphAttrs).indentLeft) : 0
+      return insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX, indent)
+    },
     /** And opens it, so that it can be filled at once. */
     insertObject: (command: Command) => {
       if (editor.run(command)) view.change({ dialog: 'object' })

@@ -19,6 +19,7 @@ export const TEXT_COLOURS =
 
 const MOST_STYLES = 40
 const HEADING = /^heading ?([1-9])$/i
+const TITLE = /^title$/i
 
 export const CELL_COLOURS = 'F2F2F2 D9D9D9 DDEBF7 E2EFDA FFF2CC FCE4D6'.split(' ').map(value => ({ value, css: `#${value}` }))
 
@@ -32,14 +33,14 @@ export function useStyles(editor: DocsEditor, t: Texts<DocsKey>, used: string): 
   return style ? [{ value: used, label: styleName(style.name, t) }, ...options] : withOption(options, used)
 }
 
-/** In the order of the file, headings first. The default style stands for none: it is the text that nobody has given another. */
+/** In the order of the file, title and headings first. The default style stands for none: it is the text that nobody has given another. */
 function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
   const used = usedStyles(shown)
   const styles = [...shown.styles.values()].filter(
     ({ type, name, styleId, semiHidden, isDefault, qFormat }) =>
       type === 'paragraph' && !semiHidden && !isDefault && (qFormat || HEADING.test(name) || used.has(styleId)) && !/^toc /i.test(name),
   )
-  const levelOf = (name: string): number => Number(HEADING.exec(name)?.[1] ?? 7)
+  const levelOf = (name: string): number => (TITLE.test(name) ? 0 : Number(HEADING.exec(name)?.[1] ?? 7))
   return [
     { value: '', label: t('normalText') },
     ...styles
@@ -59,8 +60,9 @@ function usedStyles(shown: ShownDocument): ReadonlySet<string | undefined> {
   return known
 }
 
-/** The file's names of headings are English; others are shown as they are, with a capital letter. */
+/** The file's names of title and headings are English; others are shown as they are, with a capital letter. */
 export function styleName(name: string, t: Texts<DocsKey>): string {
+  if (TITLE.test(name)) return t('titleStyle')
   const level = Number(HEADING.exec(name)?.[1])
   return level ? t('heading', { level }) : name.replace(/^./, letter => letter.toUpperCase())
 }

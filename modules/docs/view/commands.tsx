@@ -38,6 +38,7 @@ import {
 import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
 import type { ReactNode } from 'react'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
@@ -246,8 +247,14 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     }),
     'edit-header': { text: 'header', isUsable: now => now.canEdit, run: actions.editHeader('header') },
     'edit-footer': { text: 'footer', isUsable: now => now.canEdit, run: actions.editHeader('footer') },
-    'insert-page-number': { text: 'pageNumber', isUsable: now => now.canEdit, run: actions.insertPageNumber },
-    'insert-page-count': edit('pageCount', insertPageNumber('pages'), { isUsable: now => now.canEdit && now.isInHeader }),
+    'insert-page-number': { text: 'pageNumber', isUsable: now => now.canEdit, run: () => actions.insertPageNumber(PAGE_MARK) },
+    'insert-page-of-pages': {
+      text: 'pageOf',
+      params: { page: 1, pages: 2 },
+      isUsable: now => now.canEdit,
+      run: () => actions.insertPageNumber(actions.words('pageOf', { page: PAGE_MARK, pages: TOTAL_PAGES_MARK })),
+    },
+    'insert-page-count': edit('pageCount', insertPageNumber(TOTAL_PAGES_MARK), { isUsable: now => now.canEdit && now.isInHeader }),
     'insert-page-break': edit('pageBreak', insertPageBreak, {
       icon: <SeparatorHorizontal />,
       shortcut: 'Control+Enter',

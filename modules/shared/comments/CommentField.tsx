@@ -1,6 +1,6 @@
 // Where a comment or an answer is written. Ctrl+Enter sends it, Escape gives it up.
 
-import { useState, type KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, TextArea } from '../../../page/ui'
 import { EDITOR_STRINGS } from '../strings'
@@ -19,6 +19,11 @@ export interface CommentFieldProps {
 export function CommentField({ label, isFirst = false, onSend, onCancel }: CommentFieldProps) {
   const t = useStrings(EDITOR_STRINGS)
   const [text, setText] = useState('')
+  const field = useRef<HTMLTextAreaElement>(null)
+  // Its owner may still have to give it its place.
+  useLayoutEffect(() => {
+    if (isFirst) field.current?.focus({ preventScroll: true })
+  }, [isFirst])
   const send = async (): Promise<void> => {
     if (!text.trim() || (await onSend(text.trim())) === false) return
     setText(known => (known === text ? '' : known))
@@ -33,9 +38,9 @@ export function CommentField({ label, isFirst = false, onSend, onCancel }: Comme
   return (
     <>
       <TextArea
+        ref={field}
         rows={isFirst ? 3 : 1}
         dir="auto"
-        autoFocus={isFirst}
         aria-label={label}
         placeholder={label}
         value={text}

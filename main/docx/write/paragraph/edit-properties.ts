@@ -11,17 +11,20 @@ export const PARAGRAPH_TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'w
 export type ParagraphToggle = (typeof PARAGRAPH_TOGGLES)[number]
 
 /** What is absent stays as it is; null takes it away. */
-export interface ParagraphEdit {
+export interface ParagraphLookEdit {
   styleId?: string | null
   /** List "0" takes the paragraph out of the list that its style puts it in. */
   list?: ListReference | null
   format?: ParagraphFormat
   /** What the format does not govern. */
   toggles?: Partial<Record<ParagraphToggle, boolean | null>>
+}
+
+export interface ParagraphEdit extends ParagraphLookEdit {
   /** That the paragraph as such was inserted or deleted. */
   mark?: RevisionRecord | null
-  /** The edit is a tracked change of the format; null when one that was is none any more. */
-  formatChange?: RevisionInfo | null
+  /** The edit is a tracked change of a paragraph that would otherwise have `old`; null when one that was is none any more. */
+  formatChange?: (RevisionInfo & { old: ParagraphLookEdit }) | null
 }
 
 /** What says nothing of the paragraph's look, or is changed by itself. */
@@ -43,7 +46,8 @@ export function editParagraphProperties(pPr: string, { styleId, list, format, to
   if (styleId !== undefined) put('w:pStyle', styleId && valued('w:pStyle', styleId))
   if (list !== undefined) put('w:numPr', list && listReferenceXml(list.numId, clampListLevel(list.ilvl)))
   if (mark !== undefined) xml = withParagraphMarkRevision(withParagraphMarkRevision(xml, null), mark ?? undefined) || '<w:pPr/>'
-  if (formatChange !== undefined) put('w:pPrChange', formatChange && formatChangeXml(pPr, formatChange))
+  if (formatChange !== undefined)
+    put('w:pPrChange', formatChange && formatChangeXml(editParagraphProperties(pPr, formatChange.old), formatChange))
   return readRoot(xml)?.children.length === 0 ? '' : xml
 }
 

@@ -44,6 +44,7 @@ export interface RowEdit {
 export interface TableEdit {
   align?: 'left' | 'center' | 'right'
   borders?: BorderLines
+  indentTwips?: number
 }
 
 /** The parts of a table, a row or a cell. */
@@ -103,11 +104,13 @@ export function editRow(rowXml: string, { isHeader, heightTwips, isWhole }: RowE
 }
 
 /** How a `w:tbl` stands between the margins, and the lines of cells that name none. */
-export function editTable(tableXml: string, { align, borders }: TableEdit): string {
-  return editChild(tableXml, TABLE_ORDER, 'w:tblPr', (tblPr = '<w:tblPr/>') => {
-    const placed = align ? editChild(tblPr, TBLPR_ORDER, 'w:jc', () => (align === 'left' ? undefined : valued('w:jc', align))) : tblPr
-    return withLines(placed, TBLPR_ORDER, 'w:tblBorders', borders)
-  })
+export function editTable(tableXml: string, { align, borders, indentTwips }: TableEdit): string {
+  const properties: [string, string | undefined][] = []
+  if (align) properties.push(['w:jc', align === 'left' ? undefined : valued('w:jc', align)])
+  if (indentTwips !== undefined) properties.push(['w:tblInd', lengthXml('w:tblInd', indentTwips)])
+  return editChild(tableXml, TABLE_ORDER, 'w:tblPr', (tblPr = '<w:tblPr/>') =>
+    withLines(withProperties(tblPr, TBLPR_ORDER, properties), TBLPR_ORDER, 'w:tblBorders', borders),
+  )
 }
 
 /** Sides that are not named stay as they are. */
