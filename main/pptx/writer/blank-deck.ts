@@ -42,6 +42,8 @@ const LEVELS = [28, 24, 20, 18, 18].map((size, level) =>
     `<a:spcBef><a:spcPts val="${level === 0 ? 1000 : 500}"/></a:spcBef><a:buFont typeface="Arial"/><a:buChar char="•"/>${letters(size, 'mn')}`,
   ),
 )
+/** Slides take theirs from here, so it follows the theme. */
+const BACKGROUND = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
 const MASTER_END =
   element('p:clrMap', {
     bg1: 'lt1',
@@ -69,7 +71,7 @@ export function createBlankPptx(): Promise<Uint8Array> {
     ['ppt/slides/_rels/slide1.xml.rels', rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' })],
     ['ppt/slideLayouts/slideLayout1.xml', slidePartXml('p:sldLayout', { attributes: { type: 'blank' }, name: 'Blank' })],
     ['ppt/slideLayouts/_rels/slideLayout1.xml.rels', rels({ kind: 'slideMaster', target: '../slideMasters/slideMaster1.xml' })],
-    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { end: MASTER_END })],
+    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { background: BACKGROUND, end: MASTER_END })],
     [
       'ppt/slideMasters/_rels/slideMaster1.xml.rels',
       rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' }, { kind: 'theme', target: '../theme/theme1.xml' }),

@@ -1,7 +1,21 @@
 // Keys on the canvas. While a text is open they belong to it.
 
 import type { KeyboardEvent } from 'react'
-import { boxOnSlide, findNode, isInColumns, nameOf, ownNodes, targetOf, toPx, transformOp, type FoundNode } from '../deck/nodes'
+import {
+  boxOnSlide,
+  findNode,
+  hasText,
+  isInColumns,
+  isTitle,
+  isUnfilled,
+  nameOf,
+  ownNodes,
+  targetOf,
+  toPx,
+  transformOp,
+  type FoundNode,
+} from '../deck/nodes'
+import { addSlide } from '../deck/slide-edits'
 import { layoutOf, type TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
@@ -25,6 +39,8 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
     if (key === 'Escape') text.close()
     else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
     else if (key === 'Tab' && text.focus.cell) toNextCell(desk, shiftKey ? -1 : 1)
+    else if (key === 'Enter' && isCommand) toNextPlace(desk, 1)
+    else if (key === 'Tab' && isInTitle(desk)) toNextPlace(desk, shiftKey ? -1 : 1)
     else {
       const edit = editOfKey(event)
       if (!edit) return false
@@ -114,10 +130,13 @@ export function openColumns({ view }: SlidesDesk, found: FoundNode): boolean {
   return isThere
 }
 
-/** Typing on an element that is selected goes to the end of its text. */
+/** Typing on an element that is selected goes to the end of its text. With nothing selected it fills the slide's first free place. */
 export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
   const { text, editor } = desk
-  if (!text.focus && editor.selection.length === 1) void openSelected(desk)
+  const { shown, selection } = editor
+  const free = shown && selection.length === 0 ? ownNodes(shown.slide).find(isUnfilled) : undefined
+  if (!text.focus && free) void text.open(nameOf(free), undefined)
+  else if (!text.focus && selection.length === 1) void openSelected(desk)
   text.edit(edit)
 }
 
@@ -128,6 +147,27 @@ function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): void {
   const at = node.cells.findIndex(({ row, col }) => row === cell!.row && col === cell!.col)
   const next = node.cells[at + step]
   if (next) void text.open(name, { row: next.row, col: next.col })
+}
+
+/** A title has no levels, so Tab leads on from it as it does from any field. */
+function isInTitle({ editor, text }: SlidesDesk): boolean {
+  const { name } = text.focus!
+  const node = editor.shown && findNode(editor.shown.slide, editor.nameNow(name))?.node
+  return node !== undefined && isTitle(node)
+}
+
+/** Of those that the layout gives. Behind the last one comes a new slide. */
+function toNextPlace({ editor, text }: SlidesDesk, step: 1 | -1): void {
+  const { shown } = editor
+  if (!shown) return
+  const places = ownNodes(shown.slide).filter(node => hasText(node) && node.placeholder !== undefined)
+  const names = places.map(nameOf)
+  const next = names[names.indexOf(editor.nameNow(text.focus!.name)) + step]
+  if (next !== undefined) void text.open(next, undefined)
+  else if (step > 0) {
+    text.close()
+    void addSlide(editor)
+  }
 }
 
 let nudging = { step: '', at: 0 }

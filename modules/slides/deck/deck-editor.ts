@@ -100,7 +100,7 @@ export class DeckEditor {
     return next === undefined ? name : this.nameNow(next, slideId)
   }
 
-  /** What the host tells when it is asked: nobody else changes the theme while the deck is shown. */
+  /** Asked for when this page may have changed it. */
   async readTheme(): Promise<void> {
     const { theme } = await this.api.readDeckDetails()
     const { lt1, dk1, lt2, dk2, accent1, accent2, accent3, accent4, accent5, accent6 } = theme?.colors ?? {}
@@ -188,16 +188,12 @@ export class DeckEditor {
     this.#reserved = undefined
   }
 
-  async undo(): Promise<void> {
-    if (this.#isRefused()) return
-    await this.#inTurn(() => this.api.undo())
-    await this.readShown()
+  undo(): Promise<void> {
+    return this.#travel(() => this.api.undo())
   }
 
-  async redo(): Promise<void> {
-    if (this.#isRefused()) return
-    await this.#inTurn(() => this.api.redo())
-    await this.readShown()
+  redo(): Promise<void> {
+    return this.#travel(() => this.api.redo())
   }
 
   /** Resolves when the host has all that was changed so far. */
@@ -239,6 +235,12 @@ export class DeckEditor {
 
   close(): void {
     for (const end of this.#ends) end()
+  }
+
+  async #travel(go: () => Promise<unknown>): Promise<void> {
+    if (this.#isRefused()) return
+    await this.#inTurn(go)
+    await Promise.all([this.readShown(), this.readTheme()])
   }
 
   #isRefused(step?: string): boolean {

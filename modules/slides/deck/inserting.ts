@@ -14,20 +14,7 @@ import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import type { DeckEditor } from './deck-editor'
-import {
-  boxOnSlide,
-  coversMiddle,
-  emuRect,
-  hasText,
-  isEmpty,
-  isTitle,
-  isUnfilled,
-  nameOf,
-  ownNodes,
-  targetOf,
-  toEmu,
-  type Rect,
-} from './nodes'
+import { boxOnSlide, emuRect, hasText, isEmpty, isTitle, isUnfilled, nameOf, ownNodes, targetOf, toEmu, type Rect } from './nodes'
 import { editSelected } from './text-formats'
 
 /** On a slide that is 1280 pixels wide. */
@@ -35,7 +22,7 @@ const TEXT_BOX = { w: 400, h: 44 }
 const SHAPE = { w: 240, h: 150 }
 const LINE_PX = 240
 const TABLE = { w: 960, rowPx: 46 }
-const CHART = { w: 800, h: 440 }
+const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
 const DIAGRAM = { w: 900, h: 440 }
 /** The heads of its arrows are as long as half their height, and leave the rest for text. */
 const STEPS = { w: 1000, h: 200 }
@@ -107,7 +94,11 @@ async function draw({ editor, text }: SlidesDesk, tool: InsertTool, from: Point,
 }
 
 export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
-  await insertInMiddle(desk, { w: TABLE.w, h: rows * TABLE.rowPx }, offset => ({ op: 'addTable', rows, cols, offset }))
+  await insertInMiddle(desk, tableSize(rows), offset => ({ op: 'addTable', rows, cols, offset }))
+}
+
+function tableSize(rows: number, scale = 1): Wanted {
+  return { w: TABLE.w, h: rows * TABLE.rowPx * scale, stretches: 'across' }
 }
 
 /** Small enough for its rows to find room. */
@@ -115,8 +106,12 @@ export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedP
   const { editor } = desk
   const cols = Math.max(...rows.map(row => row.length))
   const fontSize = rows.length > 12 ? 10 : rows.length > 7 ? 14 : TEXT_BOX_PT
-  const h = rows.length * TABLE.rowPx * (fontSize / TEXT_BOX_PT)
-  await insertInMiddle(desk, { w: TABLE.w, h }, offset => ({ op: 'addTable', rows: rows.length, cols, offset }), step)
+  await insertInMiddle(
+    desk,
+    tableSize(rows.length, fontSize / TEXT_BOX_PT),
+    offset => ({ op: 'addTable', rows: rows.length, cols, offset }),
+    step,
+  )
   await editor.editShown(({ id }) => {
     const [table] = editor.selection
     if (table?.node.type !== 'table') return []
@@ -243,25 +238,34 @@ export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'vide
   editor.selectCreated(result)
 }
 
+/** The size that something has in the middle of a slide, and how it fills a place that the layout keeps. */
+interface Wanted extends Pick<Rect, 'w' | 'h'> {
+  stretches?: 'across' | 'both'
+}
+
 async function insertInMiddle(
   { editor, text }: SlidesDesk,
-  size: Pick<Rect, 'w' | 'h'>,
+  size: Wanted,
   op: (offset: object) => EditOp,
   step?: string,
 ): Promise<EditResult | undefined> {
   const { shown } = editor
   if (!shown) return undefined
   text.close()
-  const middle = centred(size, { x: 0, y: 0, w: shown.slide.widthPx, h: shown.slide.heightPx })
-  // It takes the place that the layout keeps for it, which would lie under it unseen.
-  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node) && coversMiddle(middle, node))
-  const box = place ? centred(size, boxOnSlide({ node: place })) : middle
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node))
+  const { widthPx: w, heightPx: h } = shown.slide
+  const box = place ? fitted(size, boxOnSlide({ node: place })) : centred(size, { x: 0, y: 0, w, h })
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
   return editor.bring(async () => {
     const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
     editor.selectCreated(result)
     return result
   })
+}
+
+function fitted(size: Wanted, place: Rect): Rect {
+  if (size.stretches === 'both') return place
+  return size.stretches === 'across' ? { ...place, h: Math.min(size.h, place.h) } : centred(size, place)
 }
 
 /** Made smaller where there is too little room. */

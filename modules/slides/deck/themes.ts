@@ -31,6 +31,14 @@ export const THEMES: ReadonlyMap<SlidesKey, DeckTheme> = new Map<SlidesKey, Deck
   ],
 ])
 
+/** By its colours, in the order in which the page knows those of the deck. Nothing for another one. */
+export function themeWith(colours: readonly string[]): SlidesKey | undefined {
+  const shown = colours.join().toUpperCase()
+  const isShown = ({ colors: { lt1, dk1, lt2, dk2, ...rest } }: DeckTheme): boolean =>
+    [lt1, dk1, lt2, dk2, ...Object.values(rest).slice(0, 6)].join() === shown
+  return [...THEMES].find(([, own]) => isShown(own))?.[0]
+}
+
 function theme(name: string, majorFont: string, minorFont: string, colours: string): DeckTheme {
   const values = colours.split(' ')
   return { name, majorFont, minorFont, colors: Object.fromEntries(SLOTS.map((slot, index) => [slot, `#${values[index]}`])) }

@@ -9,7 +9,7 @@ import { fillSlides } from '../deck/fills'
 import { layoutName } from '../deck/layout-names'
 import { finishWork } from '../deck/open-deck'
 import { toggleHidden } from '../deck/slide-edits'
-import { THEMES } from '../deck/themes'
+import { THEMES, themeWith } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
@@ -43,7 +43,8 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   const details = useSlideDetails(editor)
-  const { shown, isHidden } = useStore(editor.store, ({ drawings, slideId, deck }) => ({
+  const { shown, isHidden, theme } = useStore(editor.store, ({ drawings, slideId, deck, themeColours }) => ({
+    theme: themeWith(themeColours) ?? '',
     shown: drawings.get(slideId ?? ''),
     isHidden: deck.slides.find(({ id }) => id === slideId)?.isHidden === true,
   }))
@@ -142,9 +143,9 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
           <Field label={t('theme')}>
             <Dropdown
               ariaLabel={t('theme')}
-              value=""
+              value={theme}
               options={[
-                { value: '', label: t('choose'), disabled: true },
+                ...(theme === '' ? [{ value: '', label: t('choose'), disabled: true }] : []),
                 ...Array.from(THEMES.keys(), key => ({ value: key, label: t(key) })),
               ]}
               onPick={key => void editor.edit([{ op: 'applyTheme', ...THEMES.get(key as SlidesKey) }]).then(() => editor.readTheme())}

@@ -6,7 +6,7 @@ import { LAYOUTS_FOLDER, MASTERS_FOLDER, type PackageArchive, type SlideSize } f
 import { listSlideLayouts, placeholderHint, type LayoutInfo, type LayoutPlaceholder } from '../../reader'
 import { declareTypes, relatePart } from '../parts'
 import { freeMasterIds, masterIds } from '../presentation'
-import { placeholderSpXml, slidePartXml } from '../slides/new-slides'
+import { placeholderSpXml, slidePartXml, type PlaceholderLook } from '../slides/new-slides'
 
 interface BuiltinLayoutDef {
   key: string
@@ -52,8 +52,12 @@ const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
   { key: 'blank', name: 'Blank', type: 'blank', placeholders: [] },
 ]
 
-/** A subtitle takes its look from the master's body, which is a list. */
-const NO_BULLET = '<a:lvl1pPr marL="0" indent="0"><a:buNone/></a:lvl1pPr>'
+/** By the placeholder's type. A subtitle would be a list otherwise, as the master's body is. */
+const LOOKS: Readonly<Record<string, PlaceholderLook>> = {
+  ctrTitle: { anchor: 'b', levels: '<a:lvl1pPr algn="ctr"><a:defRPr sz="5400"/></a:lvl1pPr>' },
+  subTitle: { levels: '<a:lvl1pPr marL="0" indent="0" algn="ctr"><a:buNone/><a:defRPr sz="2400"/></a:lvl1pPr>' },
+  title: { anchor: 'ctr' },
+}
 
 const LAYOUT_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.slideLayout+xml'
 const MASTER_ORDER = ['p:cSld', 'p:clrMap', 'p:sldLayoutIdLst', 'p:transition', 'p:timing', 'p:hf', 'p:txStyles', 'p:extLst']
@@ -87,7 +91,7 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
 
   const path = nextPartPath(archive.entries.keys(), `${LAYOUTS_FOLDER}slideLayout`, '.xml')
   const shapes = scaledPlaceholders(layout, size)
-    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, placeholder.type === 'subTitle' ? NO_BULLET : ''))
+    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, LOOKS[placeholder.type]))
     .join('')
   archive.writeText(path, slidePartXml('p:sldLayout', { attributes: { type: layout.type }, name: layout.name, shapes }))
   declareTypes(archive, { [path]: LAYOUT_TYPE })

@@ -11,6 +11,7 @@ export interface SlidePart {
   /** Attributes of the root. */
   attributes?: Record<string, string>
   name?: string
+  background?: string
   shapes?: string
   /** What follows the shapes; without this the colours of the master hold. */
   end?: string
@@ -26,8 +27,8 @@ const EMPTY_SPTREE =
 export const BLANK_SLIDE_XML = slidePartXml('p:sld')
 
 export function slidePartXml(root: string, part: SlidePart = {}): string {
-  const { attributes, name, shapes = '', end = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>' } = part
-  const content = element('p:cSld', { name }, element('p:spTree', {}, EMPTY_SPTREE + shapes))
+  const { attributes, name, background = '', shapes = '', end = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>' } = part
+  const content = element('p:cSld', { name }, background + element('p:spTree', {}, EMPTY_SPTREE + shapes))
   return PART_START + element(root, { ...PART_NAMESPACES, ...attributes }, content + end)
 }
 
@@ -35,12 +36,20 @@ export function buildSlideXmlWithPlaceholders(placeholders: readonly LayoutPlace
   return slidePartXml('p:sld', { shapes: placeholders.map((placeholder, at) => placeholderSpXml(placeholder, at + 2)).join('') })
 }
 
-/** An empty one. `levels` are the looks of its paragraphs, where they differ from those of the master. */
-export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number, levels = ''): string {
+/** Where they differ from those of the master. */
+export interface PlaceholderLook {
+  anchor?: 'ctr' | 'b'
+  /** Of the paragraphs. */
+  levels?: string
+}
+
+/** An empty one, in which a long text gets smaller instead of running off the slide. */
+export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number, look: PlaceholderLook = {}): string {
   const placeholder = element('p:ph', { type: type || undefined, idx: idx || undefined })
   const nonVisual =
     element('p:cNvPr', { id, name: `ph${idx || 0}` }) + '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' + element('p:nvPr', {}, placeholder)
   const place = xfrmXml(placedAt({ x, y, cx, cy }))
-  const text = element('p:txBody', {}, '<a:bodyPr/>' + element('a:lstStyle', {}, levels) + '<a:p/>')
+  const body = element('a:bodyPr', { anchor: look.anchor }, '<a:normAutofit/>')
+  const text = element('p:txBody', {}, body + element('a:lstStyle', {}, look.levels ?? '') + '<a:p/>')
   return element('p:sp', {}, element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, place) + text)
 }
