@@ -2,6 +2,7 @@ export { listEmbeddedFonts, type EmbeddedFontFace } from './embedded-fonts'
 export { renumberDecorations } from './decorations'
 export { cloneSlide, overwriteSlide, wasRead } from './late-slide'
 export {
+  hasPlace,
   listMasterParts,
   listSlideLayouts,
   parseLayoutPlaceholders,

@@ -5,7 +5,13 @@ import { relationshipKind, resolveRelTarget } from '../../office-graphics/packag
 import { findChildren } from '../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type Offset, type PackageArchive } from '../model'
 import { at, rootOf } from './nodes'
-import { parsePlaceholderMap, placeholderRef, resolvePlaceholderTransform } from './text/placeholders'
+import {
+  parsePlaceholderMap,
+  placeholderRef,
+  resolvePlaceholderTransform,
+  type PlaceholderLayers,
+  type PlaceholderRef,
+} from './text/placeholders'
 
 export interface MasterPartEntry {
   partPath: string
@@ -57,13 +63,8 @@ export function listSlideLayouts(archive: PackageArchive): LayoutInfo[] {
 
 /** Many layouts leave the places of the title and the text to their master. */
 export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: string): LayoutPlaceholder[] {
-  const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
-  const layoutXml = archive.readText(layoutPath) ?? ''
-  const layers = {
-    layoutPlaceholders: parsePlaceholderMap(layoutXml),
-    masterPlaceholders: parsePlaceholderMap(archive.readText(masterPath) ?? ''),
-  }
-  return findChildren(at(rootOf(layoutXml), 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
+  const layers = layersOf(archive, layoutPath)
+  return findChildren(at(rootOf(archive.readText(layoutPath) ?? ''), 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
     const ref = placeholderRef(at(shape, 'p:nvSpPr'))
     const place = ref && !FUNCTION_TYPES.includes(ref.type ?? '') && resolvePlaceholderTransform(layers, ref)
     if (!ref || !place) return []
@@ -72,8 +73,21 @@ export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: str
   })
 }
 
+/** Whether a placeholder that says nothing of its place has one on this layout. */
+export function hasPlace(archive: PackageArchive, layoutPath: string, placeholder: PlaceholderRef): boolean {
+  return resolvePlaceholderTransform(layersOf(archive, layoutPath), placeholder) !== undefined
+}
+
 export function placeholderHint(type: string): string {
   return PH_HINT_MAP.get(type) ?? 'Click to add text'
+}
+
+function layersOf(archive: PackageArchive, layoutPath: string): PlaceholderLayers {
+  const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
+  return {
+    layoutPlaceholders: parsePlaceholderMap(archive.readText(layoutPath) ?? ''),
+    masterPlaceholders: parsePlaceholderMap(archive.readText(masterPath) ?? ''),
+  }
 }
 
 /** In the order of their numbers. */

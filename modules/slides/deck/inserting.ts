@@ -21,6 +21,8 @@ import { editSelected } from './text-formats'
 const TEXT_BOX = { w: 400, h: 44 }
 const SHAPE = { w: 240, h: 150 }
 const LINE_PX = 240
+/** Heads of arrows grow with it, and have to be seen from afar. */
+const LINE_EMU = 28_575
 const TABLE = { w: 960, rowPx: 46 }
 const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
 const DIAGRAM = { w: 900, h: 440 }
@@ -53,7 +55,7 @@ async function draw({ editor, text }: SlidesDesk, tool: InsertTool, from: Point,
   if (tool.kind === 'line') {
     const end = to ?? { x: from.x + LINE_PX, y: from.y }
     const step = editor.newStep()
-    const stroke = { color: NEW_TEXT, widthEmu: 19_050 }
+    const stroke = { color: NEW_TEXT, widthEmu: LINE_EMU }
     const made = await editor.edit(
       [{ op: 'addElement', target: { slide: id }, kind: tool.line, offset: emuRect(rectBetween(from, end), slide), stroke }],
       step,

@@ -34,6 +34,9 @@ export function nameOf({ durableId, sourceId }: RenderNode): string {
   return durableId ?? sourceId
 }
 
+/** Placeholders that come and go with the settings of the whole deck. */
+const FURNITURE = /^(?:ftr|dt|sldNum)$/
+
 /** What belongs to the slide itself, from back to front. */
 export function ownNodes({ nodes }: RenderSlide): RenderNode[] {
   return nodes.filter(node => !node.decoration)
@@ -124,7 +127,7 @@ export function isEmpty(node: RenderNode): boolean {
 
 /** A place of the layout that nobody has written in. The show leaves it out. */
 export function isUnfilled(node: RenderNode): boolean {
-  return hasText(node) && node.placeholder !== undefined && isEmpty(node)
+  return hasText(node) && node.placeholder !== undefined && !FURNITURE.test(node.placeholder) && isEmpty(node)
 }
 
 export function isTitle(node: RenderNode): boolean {

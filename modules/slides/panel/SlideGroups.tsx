@@ -8,7 +8,7 @@ import { useStore } from '../../shared'
 import { fillSlides } from '../deck/fills'
 import { layoutName } from '../deck/layout-names'
 import { finishWork } from '../deck/open-deck'
-import { toggleHidden } from '../deck/slide-edits'
+import { changeLayout, toggleHidden } from '../deck/slide-edits'
 import { THEMES, themeWith } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
@@ -85,7 +85,7 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
           ariaLabel={t('layout')}
           value={layoutPath}
           options={layouts.map(({ path, name }) => ({ value: path, label: layoutName(name, t) }))}
-          onPick={path => edit({ op: 'setSlideLayout', layoutPath: path })}
+          onPick={path => void changeLayout(editor, path)}
         />
         <PanelRow>
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>

@@ -3,7 +3,7 @@
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import { relationshipKind, relativeTarget } from '../../../office-graphics/package'
 import { LAYOUTS_FOLDER, type OpenedDeck, type PackageArchive } from '../../model'
-import { parseLayoutPlaceholders } from '../../reader'
+import { hasPlace, parseLayoutPlaceholders } from '../../reader'
 import {
   addRelationship,
   appendRawElements,
@@ -42,11 +42,14 @@ export function setSlideLayout(opened: OpenedDeck, index: number, layoutPath: st
   if (!appendRawElements(opened, index, added)) materializeSlide(opened, index)
 }
 
-/** Placeholders stand where their layout has them again. */
+/** Placeholders stand where their layout has them again. One that it lacks stays where it is. */
 export function resetSlideLayout(opened: OpenedDeck, index: number): void {
   const slide = opened.deck.slides[index]!
+  const { layoutPath = '' } = slide
   for (const el of slide.elements) {
     if ((el.type !== 'text' && el.type !== 'shape') || !el.placeholder) continue
+    const tag = firstTag(el.anchor.originalXml, 'p:ph')
+    if (!hasPlace(opened.archive, layoutPath, { type: rawAttr(tag, 'type'), idx: rawAttr(tag, 'idx') })) continue
     editElement(opened, { slide, el }, xml => {
       const placed = editShapeProperty(xml, 'a:xfrm', () => undefined)
       return placed === xml ? undefined : placed
