@@ -87,6 +87,31 @@ test('formulas are written so that the engine knows them', () => {
   }
 })
 
+test('all that a workbook holds reaches the engine as it is', async () => {
+  const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`
+  const long = 'é'.repeat(200)
+  const data = `<row r="1"><c r="A1"><v>-0.1</v></c>${text('B1', '007')}<c r="C1" t="b"><v>1</v></c><c r="D1" t="e"><v>#DIV/0!</v></c>${text('E1', long)}</row>`
+  const many = Array.from({ length: 300 }, (_, at) => `<row r="${at + 2}"><c r="F${at + 2}"><v>${at * 1000}</v></c></row>`).join('')
+  const formulas = [
+    ["'My data'!A1*10", -1],
+    ["ISTEXT('My data'!B1)&AND('My data'!C1,TRUE)", 'TRUETRUE'],
+    ["ERROR.TYPE('My data'!D1)", 2],
+    ['LEN(\'My data\'!E1)&"R1C1 A1"', '200R1C1 A1'],
+    ["SUM('My data'!F:F)+SUM('My data'!$F$2:F301)", 2 * 44_850_000],
+    ["COUNTA('My data'!1:1)+COUNTA('My data'!$1:$1)", 10],
+    ['(1+2)%', 0.03],
+    ['sum(a2,$A2,A$2,$A$2)', 28],
+    ['LOG10(100)+LogBase+SUM(Sheet1!A1)', 12],
+  ] as const
+  const cells = formulas.map(([formula], at) => cell(`${'ABCDEFGHI'[at]}1`, formula.replaceAll('"', '&quot;'))).join('')
+  const others = Object.fromEntries([3, 1, 2, 4, 5, 6, 7, 8, 9].map(at => [`Sheet${at}`, '']))
+  const second = '<row r="2"><c r="A2"><v>7</v></c><c r="J2"><v>10</v></c></row>'
+  const sheets = { A: `<row r="1">${cells}</row>${second}`, ...others, 'My data': data + many }
+  const names = '<definedNames><definedName name="LogBase">A!$J$2</definedName></definedNames>'
+  const [{ shown }] = (await show({ sheets, workbook: names }, [])) as [{ shown: string[] }]
+  expect(shown).toEqual(formulas.map(([, result]) => String(result)))
+})
+
 test('inputs lie over the workbook until they are gone', async () => {
   const workbook = {
     sheets: {

@@ -1,4 +1,4 @@
-// A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept: filling takes longest.
+// A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept.
 
 import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
@@ -6,7 +6,7 @@ import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, flagOf, indexOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook, readTables } from '../workbook'
-import { cellAt, constantInput, enterFormula, keyOf, type FormulaCell } from './cells'
+import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import { Constants } from './constants'
 import { Engine, type EngineValue } from './engine'
 import { isFixedReference } from './formula-names'
@@ -213,7 +213,7 @@ export class Calculation {
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
     for (const sheetRow of rowsBetween(worksheet, row, row)) {
       for (const cell of readCells(worksheet, sheetRow, this.#context)) {
-        if (cell.column === column && cell.value !== null) this.#engine.setInput(sheet, row, column, constantInput(cell.value))
+        if (cell.column === column && cell.value !== null) this.#engine.setConstant(sheet, row, column, cell.value)
       }
     }
   }
@@ -222,8 +222,9 @@ export class Calculation {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
     this.#constants.enterFor([...this.#engine.namedCells, ...formulas.map(({ formula }) => formula)])
-    this.#engine.beginFormulas()
-    for (const cell of formulas) enterFormula(this.#engine, cell)
+    const others = formulas.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
+    this.#engine.endFilling()
+    for (const cell of others) enterFormula(this.#engine, cell)
     this.#formulas = formulas
     const arrays = formulas.filter(({ array }) => array)
     this.#arrays = arrays.filter(({ spills }) => !spills)
@@ -254,7 +255,7 @@ export class Calculation {
         else if (cell.formula === undefined) {
           if (value !== null) this.#constants.add(sheet, row, column, value)
         } else {
-          const area = readArea(range)
+          const area = range === undefined ? undefined : readArea(range)
           const array = area && { area, results: [{ row, column, value }] }
           if (array) filled.push(array)
           formulas.push({ sheet, row, column, formula: this.#prepare(cell, sheet, !array), stored: value, array, spills })

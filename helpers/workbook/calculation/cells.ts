@@ -15,18 +15,10 @@ export interface FormulaCell {
   spills: boolean
 }
 
-const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!', '#SPILL!', '#CALC!']
-
 export function enterFormula(engine: Engine, { sheet, row, column, formula, array, spills }: FormulaCell): void {
   if (!array || spills) return engine.setInput(sheet, row, column, formula)
   const { startRow, endRow, startColumn, endColumn } = array.area
   engine.setArray(sheet, row, column, endRow - startRow + 1, endColumn - startColumn + 1, formula)
-}
-
-/** An apostrophe keeps a text from being read as a number, a date or a formula. */
-export function constantInput(value: CellScalar): string {
-  if (typeof value !== 'string') return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
-  return ERRORS.includes(value) ? value : `'${value}`
 }
 
 export function cellAt(row: number, column: number): CellArea {

@@ -1,8 +1,7 @@
-// The constants of a workbook on their way into the engine. Filling it takes longest, and no formula reads most of a large list: so
-// there, a column is entered when a formula first names it.
+// The constants of a workbook on their way into the engine. With each input it looks at all its cells, and no formula reads most of a
+// large list: so there, a column is entered when a formula first names it.
 
 import type { CellScalar } from '../../../main/xlsx/contract'
-import { constantInput } from './cells'
 import { addColumnsRead } from './columns-read'
 import type { Engine } from './engine'
 
@@ -14,7 +13,7 @@ export class Constants {
   #sheets: number[] = []
   #rows: number[] = []
   #columns: number[] = []
-  #values: CellScalar[] = []
+  #values: NonNullable<CellScalar>[] = []
   readonly #entered = new Set<number>()
 
   constructor(engine: Engine) {
@@ -22,7 +21,7 @@ export class Constants {
   }
 
   /** In the order in which they are entered. */
-  add(sheet: number, row: number, column: number, value: CellScalar): void {
+  add(sheet: number, row: number, column: number, value: NonNullable<CellScalar>): void {
     this.#sheets.push(sheet)
     this.#rows.push(row)
     this.#columns.push(column)
@@ -53,7 +52,7 @@ export class Constants {
     for (let at = 0; at < values.length; at++) {
       const [sheet, row, column, value] = [sheets[at]!, rows[at]!, places[at]!, values[at]!]
       if (columns && !columns.has(column)) this.add(sheet, row, column, value)
-      else this.#engine.setConstant(sheet, row, column, constantInput(value))
+      else this.#engine.setConstant(sheet, row, column, value)
     }
     return this.#values.length < values.length
   }

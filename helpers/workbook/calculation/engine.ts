@@ -3,7 +3,8 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { Model, getAllTimezones, initSync } from '@ironcalc/wasm'
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import { ERRORS, EngineCells } from './engine-cells'
 import { growStack } from './grow-stack'
 
 export type EngineValue = string | number | boolean
@@ -20,12 +21,6 @@ const ALIGNMENT = 8
 /** All fifteen digits that count. The engine itself shows nine decimals. */
 const EXACT = '0.00000000000000E+0'
 const EXACT_NUMBER = /^-?\d\.\d{14}E[+-]\d+$/
-/**
- * Every input is remembered to be undone, which takes more memory than the cells. A fresh copy remembers nothing, but copying takes
- * the longer the more there is: it waits for so many inputs, and for half as many as there are constants.
- */
-const LEAST_REMEMBERED = 100_000
-
 const NUMBER = 1
 const LOGICAL = 4
 const ERROR = 16
@@ -47,14 +42,16 @@ export function loadEngine(module = compileEngine()): void {
 }
 
 /**
- * Formulas must come last. The engine writes and reads them again when a sheet or a name is added and when it is copied, and
- * loses parentheses on the way: "(1+2)%" becomes "1+2%".
+ * It is filled first: with all that a workbook holds, at once. After that neither sheets nor names are added, since the engine then
+ * writes and reads its formulas again and loses parentheses on the way: "(1+2)%" becomes "1+2%".
  */
 export class Engine {
   #model: Model
-  #constants = 0
-  #remembered = 0
-  #hasFormulas = false
+  /** On their way into the engine. */
+  #cells: EngineCells | undefined
+  /** The engine before it has any cells, and a sheet on which formulas can be tried. */
+  #empty: Uint8Array | undefined
+  readonly #trialSheet: number
   /** What its names stand for. */
   readonly namedCells: string[] = []
   /** How much it has to remember. */
@@ -62,9 +59,9 @@ export class Engine {
 
   constructor(sheetNames: readonly string[]) {
     if (!isLoaded) loadEngine()
-    const here = Intl.DateTimeFormat().resolvedOptions().timeZone
-    this.#model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
-    this.#model.pauseEvaluation()
+    this.#trialSheet = sheetNames.length - 1
+    this.#cells = new EngineCells(storeNewSheets(sheetNames.length), sheetNames.length)
+    this.#model = newModel()
     for (const [sheet, name] of sheetNames.entries()) {
       if (sheet > 0) this.#model.newSheet()
       // References to a sheet whose name the engine refuses fail later on.
@@ -83,19 +80,28 @@ export class Engine {
     this.#model.setRowsHidden(sheet, row + 1, row + 1, true)
   }
 
-  /** What a workbook holds, most of it before its formulas. */
-  setConstant(sheet: number, row: number, column: number, input: string): void {
-    this.#model.setUserInput(sheet, row + 1, column + 1, input)
-    this.#constants++
-    if (this.#hasFormulas || ++this.#remembered < Math.max(LEAST_REMEMBERED, this.#constants / 2)) return
-    this.#remembered = 0
-    this.#forget()
+  setConstant(sheet: number, row: number, column: number, value: NonNullable<CellScalar>): void {
+    if (this.#cells) this.#cells.addConstant(sheet, row, column, value)
+    else this.setInput(sheet, row, column, constantInput(value))
   }
 
-  /** Formulas can be entered now. */
-  beginFormulas(): void {
-    this.#hasFormulas = true
-    this.#forget()
+  /** While the engine is filled. False for a formula that must be entered as an input, once everything else is there. */
+  addFormula(sheet: number, row: number, column: number, formula: string): boolean {
+    this.#empty ??= this.#model.toBytes()
+    return this.#cells!.addFormula(sheet, row, column, formula, () => {
+      this.#model.setUserInput(this.#trialSheet, 1, 1, formula)
+      return this.#model.getCellArrayStructure(this.#trialSheet, 1, 1) === 'SingleCell'
+    })
+  }
+
+  /** Everything is there, and inputs can follow. */
+  endFilling(): void {
+    const filled = this.#cells!.putInto(this.#empty ?? this.#model.toBytes())
+    this.#model.free()
+    this.#model = Model.from_bytes(filled, 'en')
+    this.#model.pauseEvaluation()
+    this.#cells = undefined
+    this.#empty = undefined
   }
 
   /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
@@ -165,16 +171,30 @@ export class Engine {
     return Number(this.shownText(sheet, row, column))
   }
 
-  #forget(): void {
-    const copy = this.#model.toBytes()
-    this.#model.free()
-    this.#model = Model.from_bytes(copy, 'en')
-    this.#model.pauseEvaluation()
-  }
-
   close(): void {
     this.#model.free()
   }
+}
+
+function newModel(): Model {
+  const here = Intl.DateTimeFormat().resolvedOptions().timeZone
+  const model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
+  model.pauseEvaluation()
+  return model
+}
+
+function storeNewSheets(count: number): Uint8Array {
+  const model = newModel()
+  for (let sheet = 1; sheet < count; sheet++) model.newSheet()
+  const stored = model.toBytes()
+  model.free()
+  return stored
+}
+
+/** An apostrophe keeps a text from being read as a number, a date or a formula. */
+function constantInput(value: NonNullable<CellScalar>): string {
+  if (typeof value !== 'string') return String(value).toUpperCase()
+  return ERRORS.has(value) ? value : `'${value}`
 }
 
 function succeeds(change: () => void): boolean {

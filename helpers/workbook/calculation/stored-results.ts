@@ -1,7 +1,7 @@
 // Which results count: those of the engine, as long as it calculates what the workbook has stored.
 
 import type { CellScalar } from '../../../main/xlsx/contract'
-import { cellAt, constantInput, enterFormula, keyOf, type FormulaCell } from './cells'
+import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
 import { withIntersections, withQualifiers } from './prepare-formula'
 
@@ -78,7 +78,7 @@ export class StoredResults {
     this.#kept.add(keyOf(sheet, row, column))
     this.#engine.clear(sheet, array?.area ?? cellAt(row, column))
     for (const cell of array?.results ?? [{ row, column, value: stored }]) {
-      if (cell.value !== null) this.#engine.setInput(sheet, cell.row, cell.column, constantInput(cell.value))
+      if (cell.value !== null) this.#engine.setConstant(sheet, cell.row, cell.column, cell.value)
     }
   }
 

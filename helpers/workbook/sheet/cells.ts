@@ -23,6 +23,8 @@ export interface CellContext {
 }
 
 const ADDRESS = /^([A-Z]{1,3})\d+$/i
+/** How nearly all programs write nearly all cells. The others are taken apart element by element, which takes four times as long. */
+const USUAL_CELL = /<c r="([A-Z]{1,3})\d+"(?: s="(\d+)")?(?: t="(n|s|b|e|str)")?(?:\/>|>(?:<f>([^<]+)<\/f>)?(?:<v>([^<]+)<\/v>)?<\/c>)/y
 const ALL_COLUMNS = { startColumn: 0, endColumn: LAST_COLUMN }
 
 /** In the order of the text. Cells without value and format are left out. */
@@ -32,21 +34,45 @@ export function* readCells(
   context: CellContext,
   { startColumn, endColumn }: Pick<CellArea, 'startColumn' | 'endColumn'> = ALL_COLUMNS,
 ): Generator<WorkbookCellRecord> {
-  for (const cell of sheet.finder.all('c', element.contentFrom, element.contentTo)) {
+  for (let at = element.contentFrom; at < element.contentTo;) {
+    USUAL_CELL.lastIndex = at
+    const usual = USUAL_CELL.exec(sheet.xml)
+    if (usual) {
+      at = USUAL_CELL.lastIndex
+      const column = lettersToColumn(usual[1]!)
+      if (column < startColumn || column > endColumn) continue
+      const [, , style, type, formula, stored] = usual
+      const styleIndex = style === undefined ? undefined : usedStyle(style, context)
+      if (formula === undefined && stored === undefined && styleIndex === undefined) continue
+      const record: WorkbookCellRecord = { row, column, ...valueOf(stored, type, context) }
+      if (formula !== undefined) record.formula = formulaOf(formula)
+      if (styleIndex !== undefined) record.styleIndex = styleIndex
+      yield record
+      continue
+    }
+    const cell = sheet.finder.next('c', at, element.contentTo)
+    if (!cell) return
+    at = cell.to
     const tag = sheet.xml.slice(cell.from, cell.contentFrom)
     const letters = ADDRESS.exec(rawAttr(tag, 'r') ?? '')?.[1]
     if (letters === undefined) continue
     const column = lettersToColumn(letters.toUpperCase())
     if (column < startColumn || column > endColumn) continue
-    const styleIndex = Number(rawAttr(tag, 's') ?? 0)
-    const hasStyle = Number.isInteger(styleIndex) && styleIndex > 0 && styleIndex < context.styleCount
+    const styleIndex = usedStyle(rawAttr(tag, 's') ?? '0', context)
+    const style = styleIndex !== undefined && { styleIndex }
     if (cell.contentFrom === cell.contentTo) {
-      if (hasStyle) yield { row, column, value: null, styleIndex }
+      if (style) yield { row, column, value: null, ...style }
       continue
     }
     const formula = readFormula(sheet, cell, tag, row, column, context)
-    yield { row, column, ...readValue(sheet, cell, tag, context), ...formula, ...(hasStyle && { styleIndex }) }
+    yield { row, column, ...readValue(sheet, cell, tag, context), ...formula, ...style }
   }
+}
+
+/** Undefined for the format that cells have without one. */
+function usedStyle(text: string, { styleCount }: CellContext): number | undefined {
+  const style = Number(text)
+  return Number.isInteger(style) && style > 0 && style < styleCount ? style : undefined
 }
 
 function readValue(
@@ -63,11 +89,16 @@ function readValue(
     return { value: text, ...(rich && { rich }) }
   }
   const element = finder.next('v', cell.contentFrom, cell.contentTo)
-  if (!element || element.contentFrom === element.contentTo) return { value: type === 'str' ? '' : null }
-  const stored = decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo))
+  return valueOf(element && xml.slice(element.contentFrom, element.contentTo), type, context)
+}
+
+/** `text` as it stands in the part. */
+function valueOf(text = '', type: string | undefined, context: CellContext): Pick<WorkbookCellRecord, 'value' | 'rich'> {
+  if (text === '') return { value: type === 'str' ? '' : null }
+  const stored = decodeXmlEntities(text)
   if (type !== 's') return { value: scalarOf(stored, type, context.date1904) }
-  const { text = '', rich } = context.texts.get(Number(stored)) ?? {}
-  return { value: text, ...(rich && { rich }) }
+  const { text: shared = '', rich } = context.texts.get(Number(stored)) ?? {}
+  return { value: shared, ...(rich && { rich }) }
 }
 
 function scalarOf(stored: string, type: string | undefined, date1904: boolean): CellScalar {
@@ -96,11 +127,15 @@ function readFormula(
     const formula = type === 'shared' ? sharedFormula(sheet, rawAttr(tag, 'si'), element.from, row, column) : undefined
     return formula === undefined ? undefined : { formula }
   }
-  const formula = withoutFutureFunctionMarkers(decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo)))
+  const formula = formulaOf(xml.slice(element.contentFrom, element.contentTo))
   const arrayRef = type === 'array' ? rawAttr(tag, 'ref') : undefined
   const spills = arrayRef !== undefined && context.dynamicMetadata.has(rawAttr(cellTag, 'cm') ?? '')
   if (spills) context.onSpill?.(row, column, arrayRef)
   return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
+}
+
+function formulaOf(text: string): string {
+  return withoutFutureFunctionMarkers(decodeXmlEntities(text))
 }
 
 function sharedFormula(sheet: Worksheet, group = '', at: number, row: number, column: number): string | undefined {
