@@ -64,7 +64,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
     logLevel: 'warn',
     customLogger: PAGE_LOGGER,
     publicDir: false,
-    plugins: [wordsInDocuments(), ...plugins],
+    plugins: [wordsInDocuments(), ...plugins, preloadsPage()],
     build: {
       outDir: folder,
       emptyOutDir: true,
@@ -76,6 +76,22 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       rolldownOptions: { checks: { moduleLevelDirective: false } },
     },
   })
+}
+
+/** Where the first script has something to begin, it imports the page itself as "show-page", which is on its way together with it. */
+function preloadsPage(): Plugin {
+  return {
+    name: 'preloads-page',
+    transformIndexHtml: {
+      order: 'post',
+      handler(_, { chunk, bundle = {} }) {
+        const page = (chunk?.dynamicImports ?? []).map(name => bundle[name]).find(next => next?.name === 'show-page')
+        if (page?.type !== 'chunk') return []
+        const link = (rel: string, file: string) => ({ tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` } })
+        return [link('modulepreload', page.fileName), ...[...(page.viteMetadata?.importedCss ?? [])].map(file => link('stylesheet', file))]
+      },
+    },
+  }
 }
 
 /** Code of pages as one closed file, with its style sheets as texts, for a page that is nobody's. */

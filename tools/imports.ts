@@ -49,7 +49,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   // Entered by itself, because edits of pages measure with it too.
   'main/pdf/layout/measures': [],
-  'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/pdf/layout/measures', 'main/fonts/embedding'],
+  // Entered by itself, because whoever opens a file needs nothing else of what edits them.
+  'main/pdf/saved-fills': [],
+  'main/pdf/edit': ['main/pdf/saved-fills', 'main/pdf/pdfium', 'main/pdf/png', 'main/pdf/layout/measures', 'main/fonts/embedding'],
   'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
   'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
@@ -130,6 +132,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pdf/installed-pdf-tools',
     'main/pdf/analysis',
     'main/pdf/edit',
+    'main/pdf/saved-fills',
     'main/pdf/convert',
     'main/pdf/recognition',
   ],

@@ -14,6 +14,7 @@ export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-p
 export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromOutside, nameFromTitle } from './names'
 export { processCaller } from './process-call'
+export { KeptWorker, answerWorkerCalls } from './kept-worker'
 export { answerWorkerCall, reportProgress, workerCaller } from './worker-call'
 export { readPlainFile } from './read-plain-file'
 export { removeOldFiles } from './old-files'

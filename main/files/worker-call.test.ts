@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { CountingJobs } from '../../test/fakes/counting.worker'
 import type { HostileJobs } from '../../test/fakes/hostile.worker'
-import { processCaller, workerCaller } from '.'
+import { KeptWorker, processCaller, workerCaller } from '.'
 
 const fakes = new URL('../../test/fakes/worker.ts', import.meta.url).href
 const caller = (limits: Parameters<typeof workerCaller>[2]) => workerCaller<HostileJobs>(fakes, 'hostile', limits)
@@ -18,6 +19,19 @@ test('a thread tells how far it is, and ends when it is no longer wanted', async
   const work = caller({ signal: stop.signal, onProgress: progress => progress === 'spinning' && stop.abort(reason) })('spin')
   await expect(work).rejects.toBe(reason)
   await expect(caller({ signal: stop.signal })('spin')).rejects.toBe(reason)
+})
+
+test('a thread that is kept knows what it was told, until it crashes, is closed or has been idle', async () => {
+  const sums = new KeptWorker<CountingJobs>(fakes, 'counting', { idleMs: 300 })
+  expect(await Promise.all([sums.call('add', 1), sums.call('add', 2)])).toEqual([1, 3])
+  expect(await sums.call('add', 3)).toBe(6)
+  await expect(sums.call('end')).rejects.toThrow('without an answer')
+  expect(await sums.call('add', 4)).toBe(4)
+  sums.close()
+  expect(await sums.call('add', 5)).toBe(5)
+  await new Promise(resolve => setTimeout(resolve, 600))
+  expect(await sums.call('add', 6)).toBe(6)
+  sums.close()
 })
 
 test('a process takes its end, and all memory, with it', async () => {

@@ -120,7 +120,7 @@ export function workerFile(callerUrl: string, worker: string): { built: URL } | 
   return existsSync(built) ? { built: pathToFileURL(built) } : { source: new URL(`${worker}.worker.ts`, callerUrl) }
 }
 
-function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
+export function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
   const file = workerFile(callerUrl, worker)
   if ('built' in file) return new Worker(file.built, options)
   const source = JSON.stringify(file.source.href)
@@ -129,7 +129,7 @@ function startThread(callerUrl: string, worker: string, options: WorkerOptions):
 }
 
 /** Bytes that own their memory change hands instead of being copied. */
-function wholeBuffers(value: unknown): ArrayBuffer[] {
+export function wholeBuffers(value: unknown): ArrayBuffer[] {
   const isWhole = value instanceof Uint8Array && value.buffer instanceof ArrayBuffer && value.byteLength === value.buffer.byteLength
   return isWhole ? [value.buffer as ArrayBuffer] : []
 }

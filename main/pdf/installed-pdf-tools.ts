@@ -9,11 +9,9 @@ import { SystemFonts, fontFolders } from '../fonts/system'
 import type { PdfTools } from './edit'
 import { startInstalledPdfium } from './installed-pdfium'
 
-/** `fontCache` is the folder that keeps the list of fonts from run to run. */
-export async function startPdfTools(fontCache?: string): Promise<PdfTools> {
+export async function startPdfTools(fonts = installedEditFonts()): Promise<PdfTools> {
   const subsetter = createRequire(import.meta.url).resolve('harfbuzzjs/dist/harfbuzz-subset.wasm')
   const [pdfium, subset] = await Promise.all([startInstalledPdfium(), readFile(subsetter).then(startFontSubsetter)])
-  const fonts = installedEditFonts(fontCache)
   return {
     pdfium,
     fonts: {
@@ -25,6 +23,7 @@ export async function startPdfTools(fontCache?: string): Promise<PdfTools> {
   }
 }
 
+/** `fontCache` is the folder that keeps the list of fonts from run to run. */
 export function installedEditFonts(fontCache?: string): EditFonts {
   return new EditFonts(new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder: fontCache }))
 }

@@ -17,6 +17,9 @@ export interface Loopback {
   close(): void
 }
 
+/** At once: in the usual small pieces, large programs take two to five times as long. */
+const READ_BYTES = 1024 * 1024
+
 export const FILE_TOKEN = 'x-file-token'
 
 interface Door {
@@ -35,7 +38,7 @@ export async function openLoopback(): Promise<Loopback> {
     const file = files.get(request.url!)
     if (!file || !isSame(request.headers[FILE_TOKEN], fileToken)) return response.writeHead(403).end()
     files.delete(request.url!)
-    const stream = createReadStream(file.path)
+    const stream = createReadStream(file.path, { highWaterMark: READ_BYTES })
     // The browser would keep a copy on the disk, of pictures in documents as well.
     stream.once('open', () => response.writeHead(file.status, { ...file.headers, 'Cache-Control': 'no-store' }))
     stream.once('error', () => (response.headersSent ? response.destroy() : response.writeHead(404).end()))

@@ -6,7 +6,8 @@ import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium
 import { withPdfDocument } from '../pdfium'
 import { applySaveRequest, drawPagePreview } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
-import { findStaticFormFills, readStaticFormFills } from './form-fills'
+import { findStaticFormFills } from '../saved-fills'
+import { readStaticFormFills } from './form-fills'
 
 const pdfium = await testPdfium()
 const NOW_MS = Date.UTC(2026, 4, 3)

@@ -3,8 +3,8 @@
 import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
 import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
 import { deleteAnnotations } from './delete-annotations'
-import type { PdfVerifyFailure } from './page-content'
-import { drawPage, editImages, isSamePlace, verifyImages } from './page-pictures'
+import type { OpenDocument, PdfVerifyFailure } from './page-content'
+import { drawWholePage, editImages, isSamePlace, verifyImages } from './page-pictures'
 import { insertTexts, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
 
 /** What the engine works with. It belongs to the thread that runs it. */
@@ -29,43 +29,37 @@ export function hasContentEdits(request: PdfSaveRequest): boolean {
 }
 
 /** What cannot be changed is left as it is, and the answer says why. */
-export function editContent(tools: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
-  const { pdfium } = tools
+export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
   return withPdfDocument(pdfium, bytes, doc => {
-    const { isChanged, ...edited } = editDocument(tools, doc, request)
+    const { isChanged, ...edited } = editDocument({ pdfium, doc }, fonts, request)
     return { bytes: isChanged ? savePdfDocument(pdfium, doc) : bytes, ...edited }
   })
 }
 
-/** The page as a save would write it. */
-export function drawChangedPage(tools: PdfTools, bytes: Uint8Array, request: ChangedPageRequest): ChangedPage {
-  const { pdfium } = tools
-  return withPdfDocument(pdfium, bytes, doc => {
-    const document = { pdfium, doc }
-    const { skips, texts } = editDocument(tools, doc, request)
-    // These would fail the save.
-    const unread = texts.flatMap(edit => {
-      const [failure] = verifyTexts(document, [writtenText(edit)])
-      return failure ? { pageIndex: edit.pageIndex, oldText: edit.oldText, reason: failure.reason } : []
-    })
-    const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unread]
-    return {
-      picture: drawPage(document, request.pageIndex, request.scale),
-      ...skips,
-      ...(skippedTextEdits.length > 0 && { skippedTextEdits }),
-    }
+/** The page as a save would write it. The document is changed by that, and to be closed. */
+export function drawChangedPage(document: OpenDocument, fonts: PageFonts, request: ChangedPageRequest): ChangedPage {
+  const { skips, texts } = editDocument(document, fonts, request)
+  // These would fail the save.
+  const unread = texts.flatMap(edit => {
+    const [failure] = verifyTexts(document, [writtenText(edit)])
+    return failure ? { pageIndex: edit.pageIndex, oldText: edit.oldText, reason: failure.reason } : []
   })
+  const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unread]
+  return {
+    picture: drawWholePage(document, request.pageIndex, request.scale),
+    ...skips,
+    ...(skippedTextEdits.length > 0 && { skippedTextEdits }),
+  }
 }
 
 type ContentEdits = Pick<PdfSaveRequest, (typeof EDITS)[number]>
 
 function editDocument(
-  { pdfium, fonts }: PdfTools,
-  doc: number,
+  document: OpenDocument,
+  fonts: PageFonts,
   edits: ContentEdits,
 ): Omit<EditedContent, 'bytes'> & { isChanged: boolean } {
   const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = edits
-  const document = { pdfium, doc }
   const deleted = deleteAnnotations(document, annotDeletes)
   const texts = replaceTexts(document, fonts, textEdits)
   const inserts = insertTexts(document, fonts, textInserts)

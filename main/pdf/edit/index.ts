@@ -15,7 +15,6 @@ export {
   type SheetLayout,
 } from './pages'
 export { drawChangedPage, type PdfTools } from './edit-content'
-export { findStaticFormFills } from './form-fills'
 export type { OpenDocument } from './page-content'
 export { checkTextEdits } from './page-texts'
 export { drawPageImage, drawPagePreview, listPageImages } from './page-pictures'

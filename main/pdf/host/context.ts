@@ -2,8 +2,9 @@
 
 import type { View } from '../../../runtime/types'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
-import type { Turns } from '../../files'
+import type { KeptWorker, Turns } from '../../files'
 import type { EditorShell } from '../../shell'
+import type { PageContentJobs } from './page-content.worker'
 
 export interface PdfParts {
   /** First and last name, as the service knows them; empty when the user is not signed in. */
@@ -39,4 +40,6 @@ export interface PdfView {
   file: KnownFile
   /** As the page told it last. */
   isUnsaved: boolean
+  /** Looks into `bytes` for the page. Closed whenever they change, and with the page. */
+  readonly content: KeptWorker<PageContentJobs>
 }

@@ -2,7 +2,7 @@
 
 import { readPlainFile } from '../../files'
 import { readFileStatus, stateOf } from '../../hosts/shared'
-import { findStaticFormFills } from '../edit'
+import { findStaticFormFills } from '../saved-fills'
 import type { PdfFile } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { offerUnsaved } from './recovery-copy'
@@ -18,6 +18,7 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   const unsaved = await offerUnsaved(context, view, status?.mtimeMs)
   const bytes = unsaved?.bytes ?? onDisk
   view.bytes = bytes
+  view.content.close()
   view.hasSaved = view.isEarlierKept = bytes !== onDisk
   shell.documentOpened(page, path)
   return { path, bytes, formFills: findStaticFormFills(bytes), isNew: untitled.has(path), ...(unsaved && { unsaved: unsaved.changes }) }

@@ -2,7 +2,7 @@
 
 import { flag, list, number, optional, record, text, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
-import { workerCaller } from '../../files'
+import { KeptWorker } from '../../files'
 import type {
   ChangedPageRequest,
   PageImageRequest,
@@ -13,8 +13,8 @@ import type {
   PdfRect,
   PdfTextEdit,
 } from '../edit/channels'
-import type { PdfContext, PdfView } from './context'
-import type { PageContentJobs } from './page-content.worker'
+import type { PdfView } from './context'
+import type { PageContentJobs, PageContentStart } from './page-content.worker'
 
 const rect: Check<PdfRect> = value => {
   const corners = list(number)(value)
@@ -45,29 +45,22 @@ const preview = record<PagePreviewRequest>({
   rotate: wholeNumber,
 })
 
-const inContentWorker = workerCaller<PageContentJobs>(import.meta.url, 'page-content')
+/** Somebody who edits asks every few seconds. */
+const IDLE_MS = 60_000
 
-export function answersAboutContent({ fontCache }: PdfContext) {
-  return {
-    checkTextEdits: checked([edits<PdfTextEdit>()], (view: PdfView, asked: PdfTextEdit[]) =>
-      inContentWorker('checkTextEdits', bytesOf(view), asked),
-    ),
-    listEditFonts: () => inContentWorker('listEditFonts', fontCache),
-    canDrawText: checked([text, optional(face)], (_view: PdfView, words: string, wanted?: PdfEditFace) =>
-      inContentWorker('canDrawText', fontCache, words, wanted),
-    ),
-    listPageImages: (view: PdfView) => inContentWorker('listPageImages', bytesOf(view)),
-    drawPageImage: checked([image], (view: PdfView, request: PageImageRequest) => inContentWorker('drawPageImage', bytesOf(view), request)),
-    drawChangedPage: checked([changedPage], (view: PdfView, request: ChangedPageRequest) =>
-      inContentWorker('drawChangedPage', bytesOf(view), request, fontCache),
-    ),
-    drawPagePreview: checked([preview], (view: PdfView, request: PagePreviewRequest) =>
-      inContentWorker('drawPagePreview', bytesOf(view), request),
-    ),
-  }
+/** What answers the questions about one document: started by the first, and anew when `given` tells of another document. */
+export function pageContent(given: () => PageContentStart): KeptWorker<PageContentJobs> {
+  return new KeptWorker(import.meta.url, 'page-content', { given, idleMs: IDLE_MS })
 }
 
-function bytesOf({ bytes }: PdfView): Uint8Array {
-  if (!bytes) throw new Error('pdf: no document is open')
-  return bytes
+export const ANSWERS_ABOUT_CONTENT = {
+  checkTextEdits: checked([edits<PdfTextEdit>()], ({ content }: PdfView, asked: PdfTextEdit[]) => content.call('checkTextEdits', asked)),
+  listEditFonts: ({ content }: PdfView) => content.call('listEditFonts'),
+  canDrawText: checked([text, optional(face)], ({ content }: PdfView, words: string, wanted?: PdfEditFace) =>
+    content.call('canDrawText', words, wanted),
+  ),
+  listPageImages: ({ content }: PdfView) => content.call('listPageImages'),
+  drawPageImage: checked([image], ({ content }: PdfView, request: PageImageRequest) => content.call('drawPageImage', request)),
+  drawChangedPage: checked([changedPage], ({ content }: PdfView, request: ChangedPageRequest) => content.call('drawChangedPage', request)),
+  drawPagePreview: checked([preview], ({ content }: PdfView, request: PagePreviewRequest) => content.call('drawPagePreview', request)),
 }

@@ -1,28 +1,47 @@
-// Looks into PDF files for the page, in a thread that ends with the answer.
+// Looks into a document for its page, in a thread that keeps the file, PDFium and the fonts at hand.
 
-import { answerWorkerCall } from '../../files'
-import { checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '../edit'
+import { workerData } from 'node:worker_threads'
+import { answerWorkerCalls } from '../../files'
+import { checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument, type PdfTools } from '../edit'
 import type { ChangedPageRequest, PageImageRequest, PagePreviewRequest, PdfEditFace, PdfTextEdit } from '../edit/channels'
 import { installedEditFonts, startPdfTools } from '../installed-pdf-tools'
-import { startInstalledPdfium } from '../installed-pdfium'
-import { withPdfDocument } from '../pdfium'
+import { PdfFile } from '../pdfium'
 
-const jobs = {
-  checkTextEdits: (pdf: Uint8Array, edits: readonly PdfTextEdit[]) => inDocument(pdf, document => checkTextEdits(document, edits)),
-  listPageImages: (pdf: Uint8Array) => inDocument(pdf, listPageImages),
-  drawPageImage: (pdf: Uint8Array, request: PageImageRequest) => inDocument(pdf, document => drawPageImage(document, request)),
-  drawChangedPage: async (pdf: Uint8Array, request: ChangedPageRequest, fontCache: string) =>
-    drawChangedPage(await startPdfTools(fontCache), pdf, request),
-  drawPagePreview: (pdf: Uint8Array, request: PagePreviewRequest) => inDocument(pdf, document => drawPagePreview(document, request)),
-  listEditFonts: (fontCache: string) => installedEditFonts(fontCache).listEditFonts(),
-  canDrawText: (fontCache: string, text: string, face?: PdfEditFace) => installedEditFonts(fontCache).canDrawText(text, face),
+export interface PageContentStart {
+  /** Nothing while the page has not read it. */
+  pdf?: Uint8Array
+  fontCache: string
 }
 
-async function inDocument<Result>(pdf: Uint8Array, use: (document: OpenDocument) => Result): Promise<Result> {
-  const pdfium = await startInstalledPdfium()
-  return withPdfDocument(pdfium, pdf, doc => use({ pdfium, doc }))
+const start = workerData as PageContentStart
+const fonts = installedEditFonts(start.fontCache)
+let opening: Promise<PdfTools & { file: PdfFile }> | undefined
+
+const jobs = {
+  checkTextEdits: (edits: readonly PdfTextEdit[]) => inDocument(document => checkTextEdits(document, edits)),
+  listPageImages: () => inDocument(listPageImages),
+  drawPageImage: (request: PageImageRequest) => inDocument(document => drawPageImage(document, request)),
+  drawChangedPage: (request: ChangedPageRequest) => inDocument((document, pageFonts) => drawChangedPage(document, pageFonts, request)),
+  drawPagePreview: (request: PagePreviewRequest) => inDocument(document => drawPagePreview(document, request)),
+  listEditFonts: () => fonts.listEditFonts(),
+  canDrawText: (text: string, face?: PdfEditFace) => fonts.canDrawText(text, face),
+}
+
+/** The document is opened anew for each question, which takes a moment: most of them change what they look at. */
+async function inDocument<Result>(use: (document: OpenDocument, fonts: PdfTools['fonts']) => Result): Promise<Result> {
+  opening ??= open()
+  const { pdfium, file, fonts: pageFonts } = await opening
+  return file.use(doc => use({ pdfium, doc }, pageFonts))
+}
+
+async function open(): Promise<PdfTools & { file: PdfFile }> {
+  if (!start.pdf) throw new Error('pdf: no document is open')
+  const tools = await startPdfTools(fonts)
+  const file = new PdfFile(tools.pdfium, start.pdf)
+  start.pdf = undefined
+  return { ...tools, file }
 }
 
 export type PageContentJobs = typeof jobs
 
-answerWorkerCall(jobs)
+answerWorkerCalls(jobs)

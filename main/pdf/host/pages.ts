@@ -5,8 +5,8 @@ import { list, number, oneOf, flag, wholeNumber, record, type Check } from '../.
 import { pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { writeGeneratedFile } from '../../hosts/shared'
 import { drawPdfPages } from '../analysis'
-import { findStaticFormFills } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
+import { findStaticFormFills } from '../saved-fills'
 import type { NewPdf, PageChange, PagesChanged, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { answering, applyChanges, inEditWorker, writePdf } from './save-file'
@@ -32,6 +32,7 @@ export async function changePages(
       const { bytes, inserted } = await inEditWorker('change', applied.bytes, change, picked)
       if (!(await writePdf(context, view, bytes))) return { ok: false }
       view.bytes = bytes
+      view.content.close()
       view.hasSaved = view.isEarlierKept = false
       return { ok: true, inserted, formFills: findStaticFormFills(bytes) }
     })

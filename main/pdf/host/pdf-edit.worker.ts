@@ -19,12 +19,12 @@ import {
 } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { startPdfTools } from '../installed-pdf-tools'
+import { installedEditFonts, startPdfTools } from '../installed-pdf-tools'
 import type { NewPdf, PageChange } from './channels'
 
 const jobs = {
   apply: (pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fontCache: string): Promise<AppliedRequest> =>
-    applySaveRequest(pdf, request, origin, () => startPdfTools(fontCache)),
+    applySaveRequest(pdf, request, origin, () => startPdfTools(installedEditFonts(fontCache))),
   split: splitPdf,
   extract: extractPages,
 

@@ -8,16 +8,15 @@ import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
-import { createBlankPdf } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SignatureData } from './channels'
-import type { PdfContext, PdfParts } from './context'
+import type { PdfContext, PdfParts, PdfView } from './context'
 import { PdfExports } from './export'
 import { openFile } from './open-file'
-import { answersAboutContent } from './page-content'
+import { ANSWERS_ABOUT_CONTENT, pageContent } from './page-content'
 import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
-import { answerScans } from './read-scan'
+import { answerScans, scanReader } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 import { Signatures } from './signatures'
@@ -35,13 +34,17 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     untitled: new Set(),
   }
   const exports = new PdfExports(context)
-  answerRequests(context, new Signatures(userData), exports)
+  const scans = scanReader(shell.runtime)
+  answerRequests(context, new Signatures(userData), exports, scans)
   return {
     kind: 'pdf',
 
     openView(window, { path = '' }) {
       const page = addEditorView(window, 'pdf', PDF)
-      context.views.add(page, { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false })
+      const content = pageContent(() => ({ pdf: view.bytes, fontCache: context.fontCache }))
+      const view: PdfView = { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false, content }
+      context.views.add(page, view)
+      page.destroyed.listen(() => content.close())
       return page
     },
 
@@ -63,18 +66,21 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     teardown: page => forgetUnsaved(context, context.views.of(page)),
 
     async createBlankFile(path) {
+      // What writes PDF files is large, and who only reads needs nothing of it.
+      const { createBlankPdf } = await import('../edit')
       await writeFileAtomic(path, await createBlankPdf())
       context.untitled.add(path)
     },
 
     async stop() {
+      scans.close()
       await context.saves.end()
       await Promise.all([context.recovery.end(), context.earlier.end()])
     },
   }
 }
 
-function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports): void {
+function answerRequests(context: PdfContext, signatures: Signatures, exports: PdfExports, scans: ReturnType<typeof scanReader>): void {
   const { shell, views } = context
   answerPages(shell.runtime.channels, PDF, views, {
     readFile: view => openFile(context, view),
@@ -105,8 +111,8 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     // What is no signature is passed over there.
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
-    ...answersAboutContent(context),
-    readScan: answerScans(context),
+    ...ANSWERS_ABOUT_CONTENT,
+    readScan: answerScans(scans),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })
 }

@@ -3,8 +3,9 @@
 import { join } from 'node:path'
 import { bytes, getUiLang, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
-import { Turns, workerCaller } from '../../files'
-import type { PdfContext, PdfView } from './context'
+import type { Runtime } from '../../../runtime/types'
+import { KeptWorker } from '../../files'
+import type { PdfView } from './context'
 import type { PageScanJobs } from './page-scan.worker'
 
 const MOST_BYTES = 64 * 1024 * 1024
@@ -16,13 +17,14 @@ const picture: Check<Uint8Array> = value => {
   return png
 }
 
-const inScanWorker = workerCaller<PageScanJobs>(import.meta.url, 'page-scan')
+/** Pages are read while somebody turns them. */
+const IDLE_MS = 60_000
 
-export function answerScans({ shell }: PdfContext) {
-  const ocrFolder = join(shell.runtime.program.folders.resources, 'ocr')
-  /** Each takes seconds; a page that asks for many must not take the whole machine. */
-  const turns = new Turns()
-  return checked([picture], (_view: PdfView, png: Uint8Array) =>
-    turns.take('', () => inScanWorker('readScan', png, ocrFolder, getUiLang())),
-  )
+/** Each takes seconds; a page that asks for many must not take the whole machine. */
+export function scanReader({ program }: Runtime): KeptWorker<PageScanJobs> {
+  return new KeptWorker(import.meta.url, 'page-scan', { given: () => join(program.folders.resources, 'ocr'), idleMs: IDLE_MS })
+}
+
+export function answerScans(scans: KeptWorker<PageScanJobs>) {
+  return checked([picture], (_view: PdfView, png: Uint8Array) => scans.call('readScan', png, getUiLang()))
 }

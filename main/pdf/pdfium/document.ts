@@ -1,7 +1,7 @@
-// A document is open for as long as one function works with it.
+// Files in PDFium's memory, and the documents that are opened of them.
 
 import { CodedError } from '../../../common'
-import { withAlloc, withBytes, withText } from './memory'
+import { allocate, withAlloc, withText } from './memory'
 import type { Pdfium } from './module'
 
 export type PdfLoadErrorCode = 'corrupt' | 'password-required' | 'unsupported'
@@ -18,19 +18,54 @@ export class PdfLoadError extends CodedError<PdfLoadErrorCode> {
 
 const LOAD_ERRORS: Readonly<Record<number, PdfLoadErrorCode>> = { 1: 'corrupt', 2: 'corrupt', 3: 'corrupt', 4: 'password-required' }
 
-/** Opens the document in `bytes`, hands it to `use`, and closes it. An empty password is a password too. */
-export function withPdfDocument<Result>(pdfium: Pdfium, bytes: Uint8Array, use: (doc: number) => Result, password?: string): Result {
-  const open = (file: number, passwordText: number): Result => {
-    const doc = pdfium.FPDF_LoadMemDocument(file, bytes.length, passwordText)
-    if (doc === 0) throw loadError(pdfium.FPDF_GetLastError())
+/** Lies in PDFium's memory, which reads from there, until it is closed. */
+export class PdfFile {
+  readonly #pdfium: Pdfium
+  readonly #length: number
+  readonly #bytes: number
+
+  constructor(pdfium: Pdfium, bytes: Uint8Array) {
+    this.#pdfium = pdfium
+    this.#length = bytes.length
+    this.#bytes = allocate(pdfium, bytes.length)
+    pdfium.memory.HEAPU8.set(bytes, this.#bytes)
+  }
+
+  /** Whoever opens a document closes it. An empty password is a password too. */
+  open(password?: string): number {
+    const load = (text: number): number => this.#pdfium.FPDF_LoadMemDocument(this.#bytes, this.#length, text)
+    const doc = password === undefined ? load(0) : withText(this.#pdfium, password, load)
+    if (doc === 0) throw loadError(this.#pdfium.FPDF_GetLastError())
+    return doc
+  }
+
+  /** Opens the document, hands it to `use`, and closes it. */
+  use<Result>(use: (doc: number) => Result, password?: string): Result {
+    const doc = this.open(password)
     try {
       return use(doc)
     } finally {
-      pdfium.FPDF_CloseDocument(doc)
+      this.#pdfium.FPDF_CloseDocument(doc)
     }
   }
-  // PDFium reads from these bytes until the document is closed.
-  return withBytes(pdfium, bytes, file => (password === undefined ? open(file, 0) : withText(pdfium, password, text => open(file, text))))
+
+  /** A copy of what it was made of. */
+  read(): Uint8Array {
+    return this.#pdfium.memory.HEAPU8.slice(this.#bytes, this.#bytes + this.#length)
+  }
+
+  close(): void {
+    this.#pdfium.free(this.#bytes)
+  }
+}
+
+export function withPdfDocument<Result>(pdfium: Pdfium, bytes: Uint8Array, use: (doc: number) => Result, password?: string): Result {
+  const file = new PdfFile(pdfium, bytes)
+  try {
+    return file.use(use, password)
+  } finally {
+    file.close()
+  }
 }
 
 /** The whole document anew, with what has changed in it. */

@@ -1,5 +1,5 @@
 export { startPdfium, type Pdfium } from './module'
-export { PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode } from './document'
+export { PdfFile, PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode } from './document'
 export { PdfiumMemoryError, readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
 export {
   fillColor,
@@ -13,6 +13,7 @@ export {
   type ObjectMatrix,
 } from './objects'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
+export { drawPage, type PageDrawing } from './draw-page'
 export {
   BITMAP_FORMAT_BGR,
   BITMAP_FORMAT_BGRA,

@@ -61,7 +61,8 @@ export function readUtf16(pdfium: Pdfium, read: (buffer: number, size: number) =
   return new TextDecoder('utf-16le').decode(readBytes(pdfium, read)?.subarray(0, -2))
 }
 
-function allocate(pdfium: Pdfium, size: number): number {
+/** To be given back with `free`. */
+export function allocate(pdfium: Pdfium, size: number): number {
   const pointer = pdfium.malloc(Math.max(1, size))
   // Address 0 would be PDFium's own memory.
   if (pointer === 0) throw new PdfiumMemoryError('too-large', `PDFium has no room for ${size} bytes`)

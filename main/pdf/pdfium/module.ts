@@ -22,12 +22,21 @@ export interface Pdfium extends PdfiumFunctions {
   free(pointer: number): void
 }
 
-/** `wasm` holds the package's file "pdfium.wasm". An instance takes 60 ms to start, and its memory never shrinks. */
-export async function startPdfium(wasm: Uint8Array): Promise<Pdfium> {
-  const options = { wasmBinary: wasm, thisProgram: 'dovetrail-pdf' }
+/** `wasm` is the package's file "pdfium.wasm", or what was compiled of it. An instance's memory never shrinks. */
+export async function startPdfium(wasm: Uint8Array | WebAssembly.Module): Promise<Pdfium> {
+  const program = wasm instanceof Uint8Array ? { wasmBinary: wasm } : { instantiateWasm: instantiating(wasm) }
+  const options = { ...program, thisProgram: 'dovetrail-pdf' }
   const { pdfium } = await init(options as unknown as Parameters<typeof init>[0])
   // The package's own wrappers look at the types of all arguments, which makes them ten times as slow as the functions themselves.
   const module = { ...pdfium.wasmExports, memory: pdfium } as unknown as Pdfium
   module.PDFiumExt_Init()
   return module
+}
+
+/** As the package wants it: it hears of the instance later, and is given nothing at once. */
+function instantiating(module: WebAssembly.Module) {
+  return (imports: WebAssembly.Imports, started: (instance: WebAssembly.Instance) => void): object => {
+    void WebAssembly.instantiate(module, imports).then(started)
+    return {}
+  }
 }

@@ -1,7 +1,7 @@
 // One document in PDFium's memory, for as long as it is shown.
 
 import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
-import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import { PdfFile, PdfLoadError, drawPage, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { PdfRect } from '../../../main/pdf/edit/channels'
 import type { ScanText } from '../../../main/pdf/host/channels'
 import type {
@@ -26,30 +26,29 @@ import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
 const LOADED_PAGES = 12
+/** Of the pages that were searched: more than 10,000 full ones. */
+const MOST_KEPT_LETTERS = 50_000_000
 /** PDFium's answers about places are whole numbers, so it is asked about a page that is this much larger. */
 const FINER = 100
 const FAR = 1_000
 /** In the place of a page that has no size. */
 const A4: PageShape = { width: 595, height: 842 }
-const DRAW_ANNOTATIONS = 0x01
-const RED_FIRST = 0x10
-const WHITE = 0xffffffff
 const GOES_TO = 1
 const OPENS_ADDRESS = 3
 /** An outline may lead back to itself. */
 const MOST_OUTLINE_ENTRIES = 20_000
 const MOST_OUTLINE_LEVELS = 30
 
-const ERRORS = { 4: 'password-required', 5: 'unsupported' } as const
-
 export class OpenPdf {
-  readonly #file: number
+  readonly #file: PdfFile
   readonly #doc: number
   /** Handles by page, the last used at the end. */
   readonly #pages = new Map<number, number>()
   readonly #shapes: PageShape[]
   /** The texts of scanned pages that were read. */
   readonly #scans = new Map<number, PageText>()
+  readonly #words = new Map<number, string>()
+  #wordsLength = 0
   /** PDFium's record of the form, and what it wants for it. */
   readonly #formInfo: number
   readonly #form: number
@@ -57,22 +56,18 @@ export class OpenPdf {
   constructor(
     private readonly pdfium: Pdfium,
     bytes: Uint8Array,
-    password: string | undefined,
+    private readonly password: string | undefined,
   ) {
-    // PDFium reads from them until the document is closed.
-    this.#file = pdfium.malloc(Math.max(1, bytes.length))
-    if (this.#file === 0) throw new PdfLoadError('unsupported', 0)
-    pdfium.memory.HEAPU8.set(bytes, this.#file)
-    const load = (text: number): number => pdfium.FPDF_LoadMemDocument(this.#file, bytes.length, text)
-    this.#doc = password === undefined ? load(0) : withText(pdfium, password, load)
-    if (this.#doc === 0) {
-      const error = pdfium.FPDF_GetLastError()
-      pdfium.free(this.#file)
-      throw new PdfLoadError(ERRORS[error as keyof typeof ERRORS] ?? 'corrupt', error)
+    this.#file = new PdfFile(pdfium, bytes)
+    try {
+      this.#doc = this.#file.open(password)
+    } catch (error) {
+      this.#file.close()
+      throw error
     }
     if (pdfium.FPDF_GetPageCount(this.#doc) === 0) {
       pdfium.FPDF_CloseDocument(this.#doc)
-      pdfium.free(this.#file)
+      this.#file.close()
       throw new PdfLoadError('corrupt', 0)
     }
     this.#formInfo = pdfium.PDFiumExt_OpenFormFillInfo()
@@ -85,7 +80,14 @@ export class OpenPdf {
     this.pdfium.PDFiumExt_ExitFormFillEnvironment(this.#form)
     this.pdfium.PDFiumExt_CloseFormFillInfo(this.#formInfo)
     this.pdfium.FPDF_CloseDocument(this.#doc)
-    this.pdfium.free(this.#file)
+    this.#file.close()
+  }
+
+  /** The same in another PDFium; what was read on scans stays known. This one is left as it is. */
+  copyTo(pdfium: Pdfium): OpenPdf {
+    const copy = new OpenPdf(pdfium, this.#file.read(), this.password)
+    for (const [page, text] of this.#scans) copy.#scans.set(page, text)
+    return copy
   }
 
   describe(): ShownPdf {
@@ -102,20 +104,15 @@ export class OpenPdf {
   draw(index: number, scale: number, hidden: readonly string[]): ImageData {
     const { pdfium } = this
     const { width, height } = this.#shapes[index]!
-    const [widthPx, heightPx] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
+    const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
     const page = this.#page(index)
     const showAgain = hideNotes(pdfium, index, page, hidden)
-    const bitmap = pdfium.FPDFBitmap_Create(widthPx, heightPx, 1)
     try {
-      if (bitmap === 0) throw new Error(`there is no room to draw page ${index + 1}`)
-      pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, widthPx, heightPx, WHITE)
-      if (page !== 0) pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, widthPx, heightPx, 0, DRAW_ANNOTATIONS | RED_FIRST)
-      const pixels = pdfium.FPDFBitmap_GetBuffer(bitmap)
-      const copy = new Uint8ClampedArray(pdfium.memory.HEAPU8.subarray(pixels, pixels + widthPx * heightPx * 4))
-      return new ImageData(copy, widthPx, heightPx)
+      const image = drawPage(pdfium, page, { ...size, hasAnnotations: true })
+      if (!image) throw new Error(`there is no room to draw page ${index + 1}`)
+      return new ImageData(new Uint8ClampedArray(image.rgba.buffer as ArrayBuffer), image.width, image.height)
     } finally {
       showAgain()
-      if (bitmap !== 0) pdfium.FPDFBitmap_Destroy(bitmap)
     }
   }
 
@@ -123,26 +120,41 @@ export class OpenPdf {
     const scan = this.#scans.get(index)
     if (scan) return scan
     const { pdfium } = this
-    const page = this.#page(index)
-    const textPage = page && pdfium.FPDFText_LoadPage(page)
     const toView = this.#toView(index)
-    if (!textPage) return { text: '', boxes: new Float32Array(), toView }
-    const count = pdfium.FPDFText_CountChars(textPage)
-    let text = ''
-    const boxes: number[] = []
-    withAlloc(pdfium, 16, place => {
-      for (let at = 0; at < count; at++) {
-        const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
-        const character = code > 0x10ffff ? '\ufffd' : String.fromCodePoint(code)
-        const hasBox = pdfium.FPDFText_GetLooseCharBox(textPage, at, place) !== 0
-        const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Box
-        const box = hasBox ? mapBox(toView, [left, bottom, right, top]) : [0, 0, 0, 0]
-        text += character
-        for (let unit = 0; unit < character.length; unit++) boxes.push(...box)
-      }
+    return this.#withTextPage(index, { text: '', boxes: new Float32Array(), toView }, textPage => {
+      const characters = charactersOf(pdfium, textPage)
+      const boxes: number[] = []
+      withAlloc(pdfium, 16, place => {
+        for (const [at, character] of characters.entries()) {
+          const hasBox = pdfium.FPDFText_GetLooseCharBox(textPage, at, place) !== 0
+          const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Box
+          const box = hasBox ? mapBox(toView, [left, bottom, right, top]) : [0, 0, 0, 0]
+          for (let unit = 0; unit < character.length; unit++) boxes.push(...box)
+        }
+      })
+      return { text: characters.join(''), boxes: new Float32Array(boxes), toView }
     })
-    pdfium.FPDFText_ClosePage(textPage)
-    return { text, boxes: new Float32Array(boxes), toView }
+  }
+
+  /** The same words without their places, for those who go through all pages again and again. */
+  #wordsOf(index: number): string {
+    const known = this.#scans.get(index)?.text ?? this.#words.get(index)
+    if (known !== undefined) return known
+    const words = this.#withTextPage(index, '', textPage => charactersOf(this.pdfium, textPage).join(''))
+    this.#wordsLength += words.length
+    if (this.#wordsLength <= MOST_KEPT_LETTERS) this.#words.set(index, words)
+    return words
+  }
+
+  #withTextPage<Result>(index: number, without: Result, read: (textPage: number) => Result): Result {
+    const page = this.#page(index)
+    const textPage = page && this.pdfium.FPDFText_LoadPage(page)
+    if (!textPage) return without
+    try {
+      return read(textPage)
+    } finally {
+      this.pdfium.FPDFText_ClosePage(textPage)
+    }
   }
 
   findInk(page: number, rect: PdfRect): SavedNote | undefined {
@@ -153,7 +165,7 @@ export class OpenPdf {
     const pages = Array.from({ length: Math.max(0, Math.min(to, this.#shapes.length) - from) }, (_, at) => from + at)
     return pages.filter(page => {
       const handle = this.#scans.has(page) ? 0 : this.#page(page)
-      return handle !== 0 && isScanned(this.pdfium, handle, this.readText(page).text, this.#shapes[page]!)
+      return handle !== 0 && isScanned(this.pdfium, handle, this.#wordsOf(page), this.#shapes[page]!)
     })
   }
 
@@ -219,7 +231,7 @@ export class OpenPdf {
   find(query: SearchQuery, from: number, to: number): TextRange[] {
     const ranges: TextRange[] = []
     for (let page = from; page < Math.min(to, this.#shapes.length); page++) {
-      for (const [start, end] of findInText(this.readText(page).text, query)) ranges.push({ page, start, end })
+      for (const [start, end] of findInText(this.#wordsOf(page), query)) ranges.push({ page, start, end })
     }
     return ranges
   }
@@ -308,4 +320,12 @@ export class OpenPdf {
       return hasY ? { page, point: [x, y] } : { page }
     })
   }
+}
+
+/** One for each that PDFium counts. */
+function charactersOf(pdfium: Pdfium, textPage: number): string[] {
+  return Array.from({ length: Math.max(0, pdfium.FPDFText_CountChars(textPage)) }, (_, at) => {
+    const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
+    return code > 0x10ffff ? '\ufffd' : String.fromCodePoint(code)
+  })
 }

@@ -1,40 +1,42 @@
 // Reads and draws the page's document with PDFium, one request after the other.
 
-import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
 import { errorText } from '../../../common'
 import { PdfLoadError, startPdfium } from '../../../main/pdf/pdfium'
+import { DocumentOwner } from './document-owner'
 import type { Answers, PdfRequest, WorkerAnswer } from './messages'
-import { OpenPdf } from './open-pdf'
+import type { OpenPdf } from './open-pdf'
 import { pngOf } from './scans'
 
-const starting = fetch(wasmUrl)
-  .then(response => response.arrayBuffer())
-  .then(wasm => startPdfium(new Uint8Array(wasm)))
-let pdf: OpenPdf | undefined
+let begin: (pdfium: WebAssembly.Module) => void
+const compiled = new Promise<WebAssembly.Module>(resolve => (begin = resolve))
+const owner = new DocumentOwner(async () => startPdfium(await compiled))
 
-self.onmessage = async ({ data: request }: MessageEvent<PdfRequest>) => {
-  let answer: WorkerAnswer
+/** The page sends PDFium itself first. */
+self.onmessage = ({ data }: MessageEvent<PdfRequest | WebAssembly.Module>) => {
+  if (data instanceof WebAssembly.Module) begin(data)
+  else void answer(data)
+}
+
+async function answer(request: PdfRequest): Promise<void> {
+  let result: WorkerAnswer
   try {
-    answer = { ok: true, value: await carryOut(request) }
+    result = { ok: true, value: await carryOut(request) }
   } catch (error) {
-    answer = { ok: false, message: errorText(error), ...(error instanceof PdfLoadError && { code: error.code }) }
+    result = { ok: false, message: errorText(error), ...(error instanceof PdfLoadError && { code: error.code }) }
   }
-  const moved = answer.ok && answer.value instanceof ImageBitmap ? [answer.value] : []
-  self.postMessage(answer, { transfer: moved })
+  const moved = result.ok && result.value instanceof ImageBitmap ? [result.value] : []
+  self.postMessage(result, { transfer: moved })
 }
 
 async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
-  if (request.do === 'open') {
-    const pdfium = await starting
-    pdf?.close()
-    pdf = undefined
-    pdf = new OpenPdf(pdfium, request.bytes, request.password)
-    return pdf.describe()
-  }
-  if (!pdf) throw new Error('no document is open')
+  if (request.do === 'open') return owner.open(request.bytes, request.password)
+  if (request.do === 'draw') return createImageBitmap(await owner.use(pdf => pdf.draw(request.page, request.scale, request.hidden)))
+  if (request.do === 'drawScan') return pngOf(await owner.use(pdf => pdf.drawScan(request.page)))
+  return owner.use(pdf => read(pdf, request))
+}
+
+function read(pdf: OpenPdf, request: Exclude<PdfRequest, { do: 'open' | 'draw' | 'drawScan' }>): Answers[(typeof request)['do']] {
   switch (request.do) {
-    case 'draw':
-      return createImageBitmap(pdf.draw(request.page, request.scale, request.hidden))
     case 'readText':
       return pdf.readText(request.page)
     case 'readLinks':
@@ -47,8 +49,6 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
       return pdf.findInk(request.page, request.rect)
     case 'listScans':
       return pdf.listScans(request.from, request.to)
-    case 'drawScan':
-      return pngOf(pdf.drawScan(request.page))
     case 'keepScan':
       return pdf.keepScan(request.page, request.scan)
     case 'find':

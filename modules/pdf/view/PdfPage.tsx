@@ -17,6 +17,7 @@ import {
   runFromMenu,
   useStore,
 } from '../../shared'
+import type { Beginning } from '../engine/begin-opening'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
@@ -26,7 +27,7 @@ import type { PdfDesk } from './desk'
 import { DocumentMenu, type MenuPlace } from './DocumentMenu'
 import { FindBar } from './FindBar'
 import { focusPages } from './focus-pages'
-import { openPdf, type Beginning, type Opening } from './open-pdf-file'
+import { openPdf, type Opening } from './open-pdf-file'
 import { OutlinePanel } from './OutlinePanel'
 import { arrangedPages } from './pages/page-operations'
 import { PageDialogs } from './pages/PageDialogs'

@@ -2,10 +2,10 @@
 
 import type { PdfApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
-import type { PdfFile } from '../../../main/pdf/host/channels'
 import { DocumentWork } from '../../shared'
+import type { Beginning } from '../engine/begin-opening'
 import type { ShownPdf } from '../engine/messages'
-import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
+import { PdfReadError, type PdfReader } from '../engine/reader'
 import { reasonText } from '../in-place/reasons'
 import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
@@ -18,27 +18,13 @@ export type Opening =
   | { state: 'protected'; name: string; isRefused: boolean; tryPassword: (password: string) => Promise<Opening> }
   | { state: 'failed'; reason: string; isDamaged: boolean }
 
-/** What is on its way while the page itself still starts. */
-export interface Beginning {
-  reader: PdfReader
-  file: Promise<PdfFile>
-  author: Promise<string>
-}
-
-export function beginOpening(api: PdfApi): Beginning {
-  const beginning = { reader: startReader(), file: api.readFile(), author: api.readUserName() }
-  // Whoever waits for the file is told of its failure; until then nobody does.
-  beginning.file.catch(() => undefined)
-  return beginning
-}
-
 export async function openPdf(api: PdfApi, { reader, ...asked }: Beginning, show: (opening: Opening) => void): Promise<Opening> {
   try {
     const [{ path, bytes, formFills, isNew, unsaved }, author] = await Promise.all([asked.file, asked.author])
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
-        const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
+        const pdf = await (password === undefined ? asked.pdf : reader.ask<'open'>({ do: 'open', bytes, password }))
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
         return { state: 'open', desk: deskOf({ api, reader, pdf, savedFills: formFills, path, isNew, author, restored, show }) }
       } catch (error) {

@@ -1,6 +1,6 @@
 // What the page shows while pictures are edited: a picture by itself, and what lies behind it.
 
-import { BITMAP_FORMAT_BGRA, bitmapToRgba, objectBounds, type Pdfium } from '../../pdfium'
+import { bitmapToRgba, drawPage, objectBounds, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import type { PageImageRequest, PagePreviewRequest } from '../channels'
 import { removeAnnotations } from '../delete-annotations'
@@ -10,8 +10,6 @@ import { matchImage } from './page-images'
 const RENDER_MAX_PX = 2400
 /** A page taken over by others may ask for any size. */
 const PREVIEW_MAX_PIXELS = 24_000_000
-const WITH_ANNOTATIONS = 1
-const WHITE = 0xffffffff
 
 /** Nothing when there is no picture at this place. */
 export function drawPageImage(document: OpenDocument, { pageIndex, rect, scale = 1 }: PageImageRequest): Uint8Array | undefined {
@@ -26,7 +24,10 @@ export function drawPageImage(document: OpenDocument, { pageIndex, rect, scale =
       const side = Math.max(x1 - x0, y1 - y0)
       const factor = Math.min(Math.max(1, scale), side > 0 ? RENDER_MAX_PX / side : 1)
       if (factor > 1) pdfium.FPDFPageObj_Transform(found.obj, factor, 0, 0, factor, 0, 0)
-      png = pngOf(pdfium, pdfium.FPDFImageObj_GetRenderedBitmap(doc, page.page, found.obj))
+      const bitmap = pdfium.FPDFImageObj_GetRenderedBitmap(doc, page.page, found.obj)
+      if (bitmap === 0) return
+      png = pngOf(bitmapToRgba(pdfium, bitmap))
+      pdfium.FPDFBitmap_Destroy(bitmap)
     },
   })
   return png
@@ -53,7 +54,7 @@ export function drawPagePreview(document: OpenDocument, request: PagePreviewRequ
         clip,
         scale: pxWidth / clip.width,
         rotate,
-        flags: excludeAnnots.length > 0 ? WITH_ANNOTATIONS : 0,
+        hasAnnotations: excludeAnnots.length > 0,
       })
     },
   })
@@ -61,43 +62,34 @@ export function drawPagePreview(document: OpenDocument, request: PagePreviewRequ
 }
 
 /** A whole page with its annotations. */
-export function drawPage(document: OpenDocument, pageIndex: number, scale: number): Uint8Array {
+export function drawWholePage(document: OpenDocument, pageIndex: number, scale: number): Uint8Array {
   const { pdfium } = document
   let png: Uint8Array | undefined
   visitPages(document, [{ pageIndex }], {
     visit({ page }) {
       const clip = { x: 0, y: 0, width: pdfium.FPDF_GetPageWidthF(page), height: pdfium.FPDF_GetPageHeightF(page) }
-      png = drawClip(pdfium, page, { clip, scale, rotate: 0, flags: WITH_ANNOTATIONS })
+      png = drawClip(pdfium, page, { clip, scale, rotate: 0, hasAnnotations: true })
     },
   })
   if (!png) throw new Error('page does not exist')
   return png
 }
 
-interface Drawn extends Pick<PagePreviewRequest, 'clip' | 'rotate'> {
+interface Drawn extends Pick<PagePreviewRequest, 'clip' | 'rotate'>, Pick<PageDrawing, 'hasAnnotations'> {
   /** Pixels for each point. */
   scale: number
-  flags: number
 }
 
-function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, flags }: Drawn): Uint8Array | undefined {
+function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, hasAnnotations }: Drawn): Uint8Array | undefined {
   const [width, height] = [clip.width, clip.height].map(length => Math.max(1, Math.round(length * scale))) as [number, number]
   if (!(width * height <= PREVIEW_MAX_PIXELS)) throw new RangeError('pdf: the picture of the page is too large')
   const turns = ((rotate % 4) + 4) % 4
   const size = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)].map(length => Math.round(length * scale))
   const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
-  const bitmap = pdfium.FPDFBitmap_CreateEx(width, height, BITMAP_FORMAT_BGRA, 0, 0)
-  if (bitmap === 0) return undefined
-  pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, WHITE)
-  const [left, top] = [Math.round(-clip.x * scale), Math.round(-clip.y * scale)]
-  pdfium.FPDF_RenderPageBitmap(bitmap, page, left, top, shownWidth, shownHeight, turns, flags)
-  return pngOf(pdfium, bitmap)
+  const place = { left: Math.round(-clip.x * scale), top: Math.round(-clip.y * scale), width: shownWidth, height: shownHeight }
+  return pngOf(drawPage(pdfium, page, { width, height, place, turns, hasAnnotations }))
 }
 
-/** Takes the bitmap over. */
-function pngOf(pdfium: Pdfium, bitmap: number): Uint8Array | undefined {
-  if (bitmap === 0) return undefined
-  const image = bitmapToRgba(pdfium, bitmap)
-  pdfium.FPDFBitmap_Destroy(bitmap)
+function pngOf(image: RgbaImage | undefined): Uint8Array | undefined {
   return image && encodeRgbaPng(image.rgba, image.width, image.height)
 }

@@ -1,6 +1,6 @@
 // Pages as pictures.
 
-import { bitmapToRgba, withPdfDocument, type Pdfium, type RgbaImage } from '../../pdfium'
+import { drawPage, withPdfDocument, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
@@ -8,16 +8,13 @@ import type { PageRender } from '../records'
 /** Pixels per point. */
 const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
-const WHITE = 0xffffffff
-const TRANSPARENT = 0
-const DRAW_ANNOTATIONS = 1
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
   return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
 }
 
 /**
- * The pixels of a region of the page as shown, without annotations unless it is to have its marks. A large one is drawn smaller, so that it
+ * The pixels of a region of the page as shown, without annotations unless it is to have them. A large one is drawn smaller, so that it
  * fits into memory; nothing when PDFium cannot draw it.
  */
 export function renderPixels(
@@ -25,31 +22,20 @@ export function renderPixels(
   page: number,
   region: Rect,
   wantedScale: number,
-  { isTransparent = false, hasMarks = false } = {},
+  look: Pick<PageDrawing, 'isTransparent' | 'hasAnnotations'> = {},
 ): RgbaImage | undefined {
   const [widthPt, heightPt] = [rectWidth(region), rectHeight(region)]
   const scale = Math.min(wantedScale, Math.sqrt(MAX_PIXELS / (widthPt * heightPt)))
   const width = Math.max(1, Math.floor(widthPt * scale))
   const height = Math.max(1, Math.floor(heightPt * scale))
-  const bitmap = pdfium.FPDFBitmap_Create(width, height, isTransparent ? 1 : 0)
-  if (bitmap === 0) return undefined
-  pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, isTransparent ? TRANSPARENT : WHITE)
   const whole = wholePage(pdfium, page)
-  const left = Math.round(-region.x0 * scale)
-  const top = Math.round((region.y1 - whole.y1) * scale)
-  pdfium.FPDF_RenderPageBitmap(
-    bitmap,
-    page,
-    left,
-    top,
-    Math.round(whole.x1 * scale),
-    Math.round(whole.y1 * scale),
-    0,
-    hasMarks ? DRAW_ANNOTATIONS : 0,
-  )
-  const image = bitmapToRgba(pdfium, bitmap)
-  pdfium.FPDFBitmap_Destroy(bitmap)
-  return image
+  const place = {
+    left: Math.round(-region.x0 * scale),
+    top: Math.round((region.y1 - whole.y1) * scale),
+    width: Math.round(whole.x1 * scale),
+    height: Math.round(whole.y1 * scale),
+  }
+  return drawPage(pdfium, page, { width, height, place, ...look })
 }
 
 export function renderPagePng(pdfium: Pdfium, page: number, scale = RENDER_SCALE): PageRender | undefined {
@@ -92,7 +78,9 @@ export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number
 export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number): Uint8Array[] {
   return withPdfDocument(pdfium, pdf, doc =>
     Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => {
-      const image = withPageCopy(pdfium, doc, index, page => renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasMarks: true }))
+      const image = withPageCopy(pdfium, doc, index, page =>
+        renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasAnnotations: true }),
+      )
       return image ? pngOf(image).data : new Uint8Array()
     }),
   )

@@ -1,0 +1,9 @@
+import type { PdfApi } from '../../bridge'
+import { beginOpening } from './engine/begin-opening'
+
+declare global {
+  var pdfApi: PdfApi
+}
+
+const beginning = beginOpening(pdfApi)
+void import('./view/show-page').then(({ showPage }) => showPage(pdfApi, beginning))

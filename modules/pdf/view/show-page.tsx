@@ -1,0 +1,8 @@
+import type { PdfApi } from '../../../bridge'
+import { startEditorPage } from '../../shared'
+import type { Beginning } from '../engine/begin-opening'
+import { PdfPage } from './PdfPage'
+
+export function showPage(api: PdfApi, beginning: Beginning): Promise<void> {
+  return startEditorPage(api, () => <PdfPage api={api} beginning={beginning} />)
+}
