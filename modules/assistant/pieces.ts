@@ -5,11 +5,13 @@ import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 
 type Taker = (pieces: readonly AnswerPiece[]) => void
 
-const takers = new WeakMap<AssistantApi, Map<string, Taker>>()
-const ends = new WeakMap<AssistantApi, () => void>()
+export type AnsweringApi = Pick<AssistantApi, 'streamAnswer' | 'answerTakePieces'>
+
+const takers = new WeakMap<AnsweringApi, Map<string, Taker>>()
+const ends = new WeakMap<AnsweringApi, () => void>()
 
 /** Answers when the last piece was taken. */
-export async function streamAnswer(api: AssistantApi, request: AiStreamRequest, take: Taker): Promise<void> {
+export async function streamAnswer(api: AnsweringApi, request: AiStreamRequest, take: Taker): Promise<void> {
   const open = takers.get(api) ?? new Map<string, Taker>()
   takers.set(api, open)
   if (open.size === 0)
@@ -26,17 +28,19 @@ export async function streamAnswer(api: AssistantApi, request: AiStreamRequest, 
   }
 }
 
-/** The text of an answer that nobody watches. Fails with a sentence for the user; empty after a cancellation. */
-export async function wholeAnswer(api: AssistantApi, request: AiStreamRequest): Promise<string> {
+/** An answer that nobody watches. Fails with a sentence for the user; after a cancellation the text ends anywhere. */
+export async function wholeAnswer(api: AnsweringApi, request: AiStreamRequest): Promise<{ text: string; isCutOff: boolean }> {
   let text = ''
+  let isCutOff = false
   let failure: string | undefined
   await streamAnswer(api, request, pieces => {
     for (const piece of pieces) {
       if (piece.type === 'delta') text += piece.text
       else if (piece.type === 'restart') text = ''
       else if (piece.type === 'error') failure = piece.error
+      else if (piece.type === 'done') isCutOff = piece.stopReason === 'max_tokens'
     }
   })
   if (failure !== undefined) throw new Error(failure)
-  return text
+  return { text, isCutOff }
 }

@@ -7,6 +7,7 @@ import type { DocsEditor } from '../editing/editor'
 import { withText } from '../editing/insert-block'
 import { TWIPS_PER_PX, textWidth } from '../layout/geometry'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
+import { liveWords } from '../model/live-text'
 import type { ContentsLine } from '../model/made-blocks'
 import { bodyOf } from '../model/stories'
 import { freeName } from '../references/targets'
@@ -50,7 +51,7 @@ function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace 
         kind: 'contents-line',
         level,
         number: node.attrs.list ? number : '',
-        words: node.textContent.trim(),
+        words: liveWords(node).trim(),
         page,
         bookmark,
         widthTwips,
@@ -97,7 +98,7 @@ function headingsOf(doc: Node, levels: Levels): { node: Node; at: number; level:
   const found: { node: Node; at: number; level: number }[] = []
   bodyOf(doc).forEach((node, at) => {
     const level = levels.get(node.attrs.styleId ?? '')
-    if (node.isTextblock && level !== undefined && node.textContent.trim()) found.push({ node, at, level })
+    if (node.isTextblock && level !== undefined && liveWords(node).trim()) found.push({ node, at, level })
   })
   return found
 }

@@ -5,10 +5,10 @@ import { TextSelection, type EditorState } from 'prosemirror-state'
 import type { BlockMarkers } from '../layout/list-numbers'
 import { noteNumbers } from '../layout/note-numbers'
 import { blockChange, withBlockChange } from '../model/block-change'
+import { isDeleted } from '../model/live-text'
 import type { PieceFields } from '../model/runs'
 import { bodyOf } from '../model/stories'
 import { PartSelection } from './select-part'
-import { isDeleted } from './tracked-changes'
 
 export interface CopiedText {
   slice: Slice

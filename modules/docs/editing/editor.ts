@@ -29,7 +29,8 @@ import { readDocument, type Originals } from '../model/read-document'
 import { bodyOf, storyAt } from '../model/stories'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
-import { followReferences } from '../references/follow'
+import { readingPlace } from '../proofread/reading-place'
+import { followNewNumbers, followReferences } from '../references/follow'
 import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
@@ -150,6 +151,7 @@ export class DocsEditor {
         followReferences(this.clauses),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
+        readingPlace(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(doc => numbers.of(doc), copyImage),
       ],
@@ -384,14 +386,16 @@ export class DocsEditor {
   #followAttributes({ attrs: old }: Node): void {
     const { styling, settings, sections } = this.view.state.doc.attrs
     if (styling !== old.styling) {
-      const now = this.#styling?.result ?? this.#fileStyling
-      putStyling(this.shown, now)
-      this.lists.renew(now.numbering)
-      this.#numbers.renew()
-      this.look.renew(this.#styling?.result.formats)
-      // Only with other views does the text draw what has not changed.
-      this.view.setProps({ nodeViews: nodeViews() })
-      this.paged.renew()
+      followNewNumbers(this.view, this.clauses, () => {
+        const now = this.#styling?.result ?? this.#fileStyling
+        putStyling(this.shown, now)
+        this.lists.renew(now.numbering)
+        this.#numbers.renew()
+        this.look.renew(this.#styling?.result.formats)
+        // Only with other views does the text draw what has not changed.
+        this.view.setProps({ nodeViews: nodeViews() })
+        this.paged.renew()
+      })
     } else if (settings !== old.settings || sections !== old.sections) {
       if (this.freedom === 'tracked') this.#changed({ isRecording: true })
       this.paged.redrawPapers()

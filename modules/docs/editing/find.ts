@@ -6,8 +6,8 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
+import { liveText } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
-import { isDeleted } from './tracked-changes'
 
 export interface FindState {
   query: FindQuery | undefined
@@ -23,8 +23,6 @@ export interface Match {
 
 const findKey = new PluginKey<FindState>('find')
 const NOTHING: FindState = { query: undefined, matches: [], current: -1 }
-/** Stands for whatever is no text, so that places in the text are places in the document. */
-const PIECE = '\uFFFC'
 
 export function findState(state: EditorState): FindState {
   return findKey.getState(state)!
@@ -121,23 +119,12 @@ export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery)
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
     if (node.attrs.isLocked) return false
-    const { content, placeOf } = liveText(node)
-    for (const { index, 0: found } of content.matchAll(pattern)) {
+    // Nobody looks for deleted text, and replacing it would bring it back.
+    const { text: live, placeOf } = liveText(node)
+    for (const { index, 0: found } of live.matchAll(pattern)) {
       if (found) matches.push({ from: at + 1 + placeOf(index), to: at + 2 + placeOf(index + found.length - 1) })
     }
     return false
   })
   return matches
-}
-
-/** Without what was deleted under change tracking: nobody looks for that, and replacing it would bring it back. */
-function liveText(paragraph: Node): { content: string; placeOf: (index: number) => number } {
-  const content = paragraph.textBetween(0, paragraph.content.size, undefined, PIECE)
-  const live: [from: number, to: number][] = []
-  paragraph.forEach((node, offset) => {
-    if (!isDeleted(node)) live.push([offset, offset + node.nodeSize])
-  })
-  if (live.length === paragraph.childCount) return { content, placeOf: index => index }
-  const places = live.flatMap(([from, to]) => Array.from({ length: to - from }, (_, index) => from + index))
-  return { content: places.map(place => content[place]).join(''), placeOf: index => places[index]! }
 }

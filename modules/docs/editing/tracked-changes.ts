@@ -7,6 +7,7 @@ import { Mapping, ReplaceStep, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
+import { isDeleted } from '../model/live-text'
 import type { FormatChange } from '../model/schema'
 import { storyAt, storyOf } from '../model/stories'
 import { withRecordedFormats } from './tracked-formats'
@@ -216,10 +217,6 @@ function reachOf({ selection }: EditorState): [from: number, to: number] {
   for (const piece of pieces.toReversed()) if (piece.to === range[0] && isSameChange(piece.node, touched[0]!.node)) range[0] = piece.from
   const isWhole = range[0] === start && range[1] === end && touched.every(({ node }) => changeOf($from.parent) === kindOf(node))
   return isWhole ? [start, end + 1] : range
-}
-
-export function isDeleted({ marks }: Node): boolean {
-  return marks.some(({ type }) => type.name === 'deleted')
 }
 
 function kindOf({ marks }: Node): RevisionRecord['kind'] | undefined {

@@ -1,55 +1,29 @@
 // The table at the cursor: its rows and columns, and how the selected cells look.
 
-import {
-  ArrowDownToLine,
-  ArrowLeftToLine,
-  ArrowRightToLine,
-  ArrowUpToLine,
-  Columns3,
-  Rows3,
-  TableCellsMerge,
-  TableCellsSplit,
-  Trash2,
-} from 'lucide-react'
-import { deleteRow, deleteTable, mergeCells, selectedRect, splitCell } from 'prosemirror-tables'
-import type { Command } from 'prosemirror-state'
-import type { ReactNode } from 'react'
+import { selectedRect } from 'prosemirror-tables'
 import { useStrings } from '../../../page/strings'
-import { Checkbox, ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { Checkbox, ColourField, Dropdown, Field, FieldGroup, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import { CommandIcon, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import {
-  addRow,
-  addTableColumn,
-  deleteTableColumn,
-  setCellFill,
-  setCellLines,
-  setCellPlace,
-  setColumnWidth,
-  setRows,
-  setTablePlace,
-  tableAt,
-  toggleHeaderRow,
-  type CellLines,
-} from '../editing/tables'
+import { setCellFill, setCellLines, setCellPlace, setColumnWidth, setRows, setTablePlace, tableAt, type CellLines } from '../editing/tables'
 import type { CellFields, TableFields } from '../look/table-css'
-import { DOCS_STRINGS, type DocsKey } from '../strings'
+import { DOCS_STRINGS } from '../strings'
 import { TWIPS_PER_CM } from '../view/lengths'
 import { CELL_COLOURS } from '../view/choices'
 import type { GroupProps } from './group'
 import { placeOptions } from './ParagraphFields'
 
-const STEPS: readonly (readonly [DocsKey, ReactNode, Command])[] = [
-  ['rowAbove', <ArrowUpToLine key="icon" />, addRow('before')],
-  ['rowBelow', <ArrowDownToLine key="icon" />, addRow('after')],
-  ['columnLeft', <ArrowLeftToLine key="icon" />, addTableColumn('before')],
-  ['columnRight', <ArrowRightToLine key="icon" />, addTableColumn('after')],
-  ['mergeCells', <TableCellsMerge key="icon" />, mergeCells],
-  ['splitCell', <TableCellsSplit key="icon" />, splitCell],
-  ['deleteRow', <Rows3 key="icon" />, deleteRow],
-  ['deleteColumn', <Columns3 key="icon" />, deleteTableColumn],
-  ['deleteTable', <Trash2 key="icon" />, deleteTable],
-]
+const STEPS = [
+  'row-above',
+  'row-below',
+  'column-before',
+  'column-after',
+  'merge-cells',
+  'split-cell',
+  'delete-row',
+  'delete-column',
+  'delete-table',
+] as const
 const LINES = { all: 'linesAll', outside: 'linesOutside', horizontal: 'linesHorizontal', none: 'linesNone' } as const
 const NEW_LINE = { style: 'single', szEighths: 4 }
 
@@ -99,21 +73,21 @@ function linesOf(borders: NonNullable<CellFields['borders']>): CellLines | '' {
   return has.some(Boolean) ? '' : 'none'
 }
 
-export function TableGroup({ desk: { editor, actions } }: GroupProps) {
+export function TableGroup({ desk: { editor, commands } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const { align, isHeader } = useStore(editor, () => tableHere(editor))
   return (
     <>
       <span className="format-buttons">
-        {STEPS.map(([key, icon, step]) => (
-          <IconButton key={key} size="small" icon={icon} label={t(key)} onClick={() => actions.run(step)} />
+        {STEPS.map(name => (
+          <CommandIcon key={name} command={commands[name]} />
         ))}
       </span>
       <FieldGroup label={t('tablePlace')}>
         <Segments label={t('tablePlace')} value={align} options={placeOptions(t)} onPick={place => editor.run(setTablePlace(place))} />
       </FieldGroup>
       <Option>
-        <Checkbox checked={isHeader} onChange={() => editor.run(toggleHeaderRow)} />
+        <Checkbox checked={isHeader} onChange={() => commands['header-row'].run()} />
         {t('headerRow')}
       </Option>
     </>

@@ -8,6 +8,7 @@ test('the model may say more than was asked, and what is no correction changes n
     [`Here they are:\n\`\`\`json\n${JSON.stringify([{ ...right, reason: 'grammar' }, { paragraph: 'x' }, null])}\n\`\`\``, [right]],
     ['All is right.', []],
     ['[{"paragraph": 3, "wrong": "he', []],
+    [`[${JSON.stringify(right)}, {"paragraph": 4, "wrong": "he`, [right]],
   ] as const)
     expect(readCorrections(answer)).toEqual(expected)
 })

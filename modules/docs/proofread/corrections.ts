@@ -1,8 +1,7 @@
 // What the proofreader is given, what it answers, and where that belongs in the text.
 
-import type { Node } from 'prosemirror-model'
-import { isDeleted } from '../editing/tracked-changes'
 import { commonEnds } from '../model/common-ends'
+import { PIECE } from '../model/live-text'
 
 export interface GivenParagraph {
   number: number
@@ -17,21 +16,6 @@ export interface Correction {
 
 /** About two pages: an answer comes soon, and what is around a sentence is known. */
 const PART_CHARS = 6000
-/** Stands for fields, notes and pictures in a line. */
-const PIECE = '\ufffc'
-
-/** The text without what is deleted, and where each of its letters stands in the paragraph. */
-export function liveText(paragraph: Node): { text: string; places: readonly number[] } {
-  let text = ''
-  const places: number[] = []
-  paragraph.forEach((node, offset) => {
-    if (isDeleted(node)) return
-    const letters = node.text ?? (node.type.name === 'tab' ? '\t' : PIECE)
-    for (let at = 0; at < letters.length; at++) places.push(offset + at)
-    text += letters
-  })
-  return { text, places }
-}
 
 /** Paragraphs with words, in parts that are read one after the other. */
 export function partsOf(texts: readonly string[]): GivenParagraph[][] {
@@ -63,18 +47,22 @@ export function givenPart(part: readonly GivenParagraph[], mark: string): string
 
 /** What is no correction is passed over: models add words around their answer, and at times fields of their own. */
 export function readCorrections(answer: string): Correction[] {
-  const [json] = /\[[^]*\]/.exec(answer) ?? []
-  let found: unknown
-  try {
-    found = JSON.parse(json ?? '[]')
-  } catch {
-    return []
-  }
-  return (Array.isArray(found) ? (found as Partial<Correction>[]) : []).flatMap(entry => {
+  const list = parsed(/\[[^]*\]/.exec(answer)?.[0])
+  // An answer that was cut off has no end, but whole corrections before that.
+  const found = Array.isArray(list) ? list : Array.from(answer.matchAll(/\{[^{}]*\}/g), ([entry]) => parsed(entry))
+  return found.flatMap((entry: Partial<Correction> | null | undefined) => {
     const { paragraph, wrong, right } = entry ?? {}
     const isCorrection = typeof paragraph === 'number' && typeof wrong === 'string' && typeof right === 'string' && wrong && wrong !== right
     return isCorrection ? { paragraph, wrong, right } : []
   })
+}
+
+function parsed(json = ''): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
 }
 
 /** Only the words that differ; nothing when it is not clear which ones are meant. */

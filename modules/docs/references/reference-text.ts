@@ -2,10 +2,10 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import { isDeleted } from '../editing/tracked-changes'
 import type { ClauseNumbers } from '../layout/clause-numbers'
 import { noteNumbers } from '../layout/note-numbers'
 import { bookmarkPlaces, movedPiece, unitText, type BookmarkPlace } from '../model/bookmarks'
+import { isDeleted } from '../model/live-text'
 import { runsOf, type PieceFields } from '../model/runs'
 
 export interface Reference {

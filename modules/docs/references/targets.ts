@@ -6,6 +6,7 @@ import type { ShownDocument } from '../engine/messages'
 import type { ClauseNumbers } from '../layout/clause-numbers'
 import { numberedNotes } from '../layout/note-numbers'
 import { bookmarkPlaces, unitText, type Bookmark } from '../model/bookmarks'
+import { liveWords } from '../model/live-text'
 import { bodyOf, storyOf } from '../model/stories'
 import { runsOf, type PieceFields } from '../model/runs'
 
@@ -120,7 +121,7 @@ export function pieceAt(paragraph: Node, from: number, to = from + 1): NonNullab
 }
 
 function wordsOf(node: Node): string {
-  return node.textBetween(0, node.content.size, ' ').trim().slice(0, MOST_LETTERS)
+  return liveWords(node).trim().slice(0, MOST_LETTERS)
 }
 
 /** Without accents, so that they need not be typed. */

@@ -130,7 +130,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <CommandButton command={commands['indent-more']} />
       </ToolbarGroup>
       <ToolbarGroup label={t('insert')}>
-        <TableButton editor={editor} actions={actions} />
+        <TableButton actions={actions} commands={commands} format={format} />
         <InsertMenu commands={commands} />
       </ToolbarGroup>
       <ToolbarGroup label={t('more')} folds={0}>

@@ -1,22 +1,25 @@
 // Makes a table, or offers what can be done to the one around the cursor.
 
 import { Table } from 'lucide-react'
-import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
 import { useStrings } from '../../../page/strings'
-import { MenuButton, MenuItem, MenuLine, MenuSwitch, PopoverButton, Submenu, ToolbarButton } from '../../../page/ui'
-import { TableSizePanel, useStore } from '../../shared'
-import type { DocsEditor } from '../editing/editor'
-import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
+import { MenuButton, MenuItem, MenuLine, PopoverButton, Submenu, ToolbarButton } from '../../../page/ui'
+import { CommandItem, TableSizePanel, useStore, type Observed } from '../../shared'
+import { setCellFill } from '../editing/tables'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from './actions'
 import { CELL_COLOURS } from './choices'
+import type { DocsCommands } from './commands'
+import type { FormatHere } from './format-here'
 
-export function TableButton({ editor, actions: { run, insertTable } }: { editor: DocsEditor; actions: DocsActions }) {
+export interface TableButtonProps {
+  actions: DocsActions
+  commands: DocsCommands
+  format: Observed<FormatHere>
+}
+
+export function TableButton({ actions: { run, insertTable }, commands, format }: TableButtonProps) {
   const t = useStrings(DOCS_STRINGS)
-  const { isInTable, isHeaderRow } = useStore(editor, ({ state }) => {
-    const table = tableAt(state)
-    return { isInTable: table !== undefined, isHeaderRow: table?.firstChild?.attrs.isHeader === true }
-  })
+  const isInTable = useStore(format, now => now.isInTable)
   if (!isInTable) {
     return (
       <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} />}>
@@ -28,30 +31,28 @@ export function TableButton({ editor, actions: { run, insertTable } }: { editor:
   }
   return (
     <MenuButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} isPressed />}>
-      <MenuItem onPick={() => run(addRow('before'))}>{t('rowAbove')}</MenuItem>
-      <MenuItem onPick={() => run(addRow('after'))}>{t('rowBelow')}</MenuItem>
-      <MenuItem onPick={() => run(addTableColumn('before'))}>{t('columnLeft')}</MenuItem>
-      <MenuItem onPick={() => run(addTableColumn('after'))}>{t('columnRight')}</MenuItem>
+      <CommandItem command={commands['row-above']} />
+      <CommandItem command={commands['row-below']} />
+      <CommandItem command={commands['column-before']} />
+      <CommandItem command={commands['column-after']} />
       <MenuLine />
-      <MenuItem onPick={() => run(mergeCells)}>{t('mergeCells')}</MenuItem>
-      <MenuItem onPick={() => run(splitCell)}>{t('splitCell')}</MenuItem>
+      <CommandItem command={commands['merge-cells']} />
+      <CommandItem command={commands['split-cell']} />
       <Submenu label={t('cellColour')}>
+        <div className="cell-colours">
+          {CELL_COLOURS.map(({ value, css }) => (
+            <MenuItem key={value} icon={<span className="ui-swatch" style={{ background: css }} />} onPick={() => run(setCellFill(value))}>
+              <span className="said">{value}</span>
+            </MenuItem>
+          ))}
+        </div>
         <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
-        {CELL_COLOURS.map(({ value, css }) => (
-          <MenuItem key={value} icon={<span className="ui-swatch" style={{ background: css }} />} onPick={() => run(setCellFill(value))}>
-            {value}
-          </MenuItem>
-        ))}
       </Submenu>
-      <MenuSwitch isOn={isHeaderRow} onSwitch={() => run(toggleHeaderRow)}>
-        {t('headerRow')}
-      </MenuSwitch>
+      <CommandItem command={commands['header-row']} />
       <MenuLine />
-      <MenuItem onPick={() => run(deleteRow)}>{t('deleteRow')}</MenuItem>
-      <MenuItem onPick={() => run(deleteTableColumn)}>{t('deleteColumn')}</MenuItem>
-      <MenuItem tone="danger" onPick={() => run(deleteTable)}>
-        {t('deleteTable')}
-      </MenuItem>
+      <CommandItem command={commands['delete-row']} />
+      <CommandItem command={commands['delete-column']} />
+      <CommandItem command={commands['delete-table']} />
     </MenuButton>
   )
 }

@@ -1,14 +1,13 @@
 import { useStrings } from '../../../page/strings'
 import { ListDialog } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { bodyOf } from '../model/stories'
+import { documentText } from '../model/live-text'
 import { DOCS_STRINGS } from '../strings'
 
 export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
   const { state, pages } = editor.snapshot
-  const body = bodyOf(state.doc)
-  const text = body.textBetween(0, body.content.size, '\n')
+  const text = documentText(state.doc)
   const rows = [
     [t('pages'), pages.pages],
     [t('words'), countWords(text)],

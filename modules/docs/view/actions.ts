@@ -115,14 +115,18 @@ export function createActions(options: ActionOptions) {
     },
     proofread: async () => {
       if (stopProofreading) return
-      const { ready, reason = '' } = await api.assistantReadiness()
-      if (!ready) return showError(reason)
       const { signal } = (stopProofreading = new AbortController())
       const onProgress = (done: number, total: number): void => view.change({ proofreading: { done, total } })
+      let count = 0
+      const onFound = (more: number): void => {
+        if (count === 0) view.change({ isReviewing: true })
+        count += more
+      }
       try {
-        const count = await proofread({ api, editor, author: words('assistant'), onProgress, signal })
-        if (count > 0) view.change({ isReviewing: true })
-        if (!signal.aborted) showNote(words('proofreadDone', { count }))
+        const { ready, reason = '' } = await api.assistantReadiness()
+        if (!ready) return showError(reason)
+        await proofread({ api, editor, author: words('assistant'), onProgress, onFound, signal })
+        if (count > 0 || !signal.aborted) showNote(words('proofreadDone', { count }))
       } catch (error) {
         showError(words('proofreadFailed', { error: errorText(error) }))
       } finally {

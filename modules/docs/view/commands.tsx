@@ -6,9 +6,14 @@ import {
   AlignLeft,
   AlignRight,
   ArrowDown,
+  ArrowDownToLine,
+  ArrowLeftToLine,
+  ArrowRightToLine,
   ArrowUp,
+  ArrowUpToLine,
   Bold,
   Check,
+  Columns3,
   FilePenLine,
   Image,
   IndentDecrease,
@@ -24,6 +29,7 @@ import {
   Plus,
   Redo2,
   RemoveFormatting,
+  Rows3,
   Search,
   SeparatorHorizontal,
   SlidersHorizontal,
@@ -31,12 +37,16 @@ import {
   Strikethrough,
   Subscript,
   Superscript,
+  TableCellsMerge,
+  TableCellsSplit,
+  Trash2,
   Underline,
   Undo2,
   X,
 } from 'lucide-react'
 import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
+import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
 import type { ReactNode } from 'react'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
@@ -48,6 +58,7 @@ import { insertInline, insertPageBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { insertSectionBreak } from '../editing/sections'
+import { addRow, addTableColumn, deleteTableColumn, toggleHeaderRow } from '../editing/tables'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { settleChanges } from '../editing/tracked-changes'
 import { insertBibliography } from '../contents/sources'
@@ -99,6 +110,8 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     edit(text, setAlignment(alignment, look), { icon, shortcut: `Control+${letter}`, isOn: now => now.align === alignment })
   const list = (text: DocsKey, sort: ListSort, icon: ReactNode, shortcut?: string): Row =>
     edit(text, lists.toggle(sort), { icon, shortcut, isOn: now => now.list === sort })
+  const inTable = (text: DocsKey, step: EditingStep, icon: ReactNode, more: Partial<Row> = {}): Row =>
+    edit(text, step, { icon, isUsable: now => now.canEdit && now.isInTable, ...more })
   const headings = [...shown.headingStyleIds].map(([level, styleId]): [string, Row] => [
     `heading-${level}`,
     edit('heading', lists.setStyle(styleId), { params: { level }, shortcut: `Control+Alt+${level}` }),
@@ -155,6 +168,17 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     clauses: list('clauses', 'legal', <ListTree />),
     'indent-more': edit('indentMore', actions.indent(1), { icon: <IndentIncrease />, shortcut: 'Tab' }),
     'indent-less': edit('indentLess', actions.indent(-1), { icon: <IndentDecrease />, shortcut: 'Shift+Tab' }),
+
+    'row-above': inTable('rowAbove', addRow('before'), <ArrowUpToLine />),
+    'row-below': inTable('rowBelow', addRow('after'), <ArrowDownToLine />),
+    'column-before': inTable('columnLeft', addTableColumn('before'), <ArrowLeftToLine />),
+    'column-after': inTable('columnRight', addTableColumn('after'), <ArrowRightToLine />),
+    'merge-cells': inTable('mergeCells', mergeCells, <TableCellsMerge />, { isUsable: now => now.canEdit && now.canMerge }),
+    'split-cell': inTable('splitCell', splitCell, <TableCellsSplit />, { isUsable: now => now.canEdit && now.canSplit }),
+    'header-row': inTable('headerRow', toggleHeaderRow, undefined, { isOn: now => now.isHeaderRow }),
+    'delete-row': inTable('deleteRow', deleteRow, <Rows3 />),
+    'delete-column': inTable('deleteColumn', deleteTableColumn, <Columns3 />),
+    'delete-table': inTable('deleteTable', deleteTable, <Trash2 />),
 
     'insert-image': {
       text: 'picture',

@@ -1,11 +1,13 @@
 // What the text at the cursor looks like, for buttons and lists that show it.
 
 import { redoDepth, undoDepth } from 'prosemirror-history'
+import { mergeCells, splitCell } from 'prosemirror-tables'
 import { derived, type Observed } from '../../shared'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
 import { selectedParagraphs } from '../editing/paragraph-format'
+import { tableAt } from '../editing/tables'
 import { shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { storyAt } from '../model/stories'
@@ -20,6 +22,7 @@ function readFormat(editor: DocsEditor) {
   const { state, isRecording, zoom } = editor.snapshot
   const text = shownFormat(state, editor.look)
   const paragraph = selectedParagraphs(state)[0]?.node
+  const table = tableAt(state)
   const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
   return {
     canEdit: !editor.isReadOnly,
@@ -50,6 +53,10 @@ function readFormat(editor: DocsEditor) {
     isRightToLeft: look?.isRightToLeft ?? false,
     lineSpacing: String(paragraph?.attrs.format.lineSpacing ?? ''),
     list: editor.lists.sortAt(state),
+    isInTable: table !== undefined,
+    isHeaderRow: table?.firstChild?.attrs.isHeader === true,
+    canMerge: mergeCells(state),
+    canSplit: splitCell(state),
   }
 }
 

@@ -9,7 +9,7 @@ import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
 import { withFontHeights } from '../look/font-heights'
-import { bodyOf } from '../model/stories'
+import { documentText } from '../model/live-text'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
 type WrittenContent = Extract<Awaited<ReturnType<DocsApi['aiContent']>>, { html: string }>
@@ -191,9 +191,8 @@ export class DocsSession {
   }
 
   #suggestedName(): string {
-    const doc = this.#editor && bodyOf(this.#editor.view.state.doc)
-    const first = doc?.children.find(block => block.textContent.trim() !== '')
-    const name = (this.#givenTitle ?? first?.textContent ?? '')
+    const text = this.#editor ? documentText(this.#editor.view.state.doc) : ''
+    const name = (this.#givenTitle ?? /\S.*/.exec(text)?.[0] ?? '')
       .trim()
       .slice(0, MAX_NAME)
       .replace(/[\\/:*?"<>|\s]+/g, ' ')

@@ -1,0 +1,47 @@
+// Text as it is read: without what was deleted under change tracking.
+
+import type { Node } from 'prosemirror-model'
+import { bodyOf } from './stories'
+
+/** Stands for fields, notes and pictures in a line. */
+export const PIECE = '\uFFFC'
+
+export function isDeleted({ marks }: Node): boolean {
+  return marks.some(({ type }) => type.name === 'deleted')
+}
+
+export interface LiveText {
+  text: string
+  /** Where one of its letters stands in the paragraph. */
+  placeOf: (letter: number) => number
+}
+
+export function liveText(paragraph: Node): LiveText {
+  let text = ''
+  const starts: { letter: number; place: number }[] = []
+  paragraph.forEach((node, place) => {
+    if (isDeleted(node)) return
+    starts.push({ letter: text.length, place })
+    text += node.text ?? (node.type.name === 'tab' ? '\t' : PIECE)
+  })
+  const placeOf = (letter: number): number => {
+    const start = starts.findLast(one => one.letter <= letter)
+    return start ? start.place + letter - start.letter : 0
+  }
+  return { text, placeOf }
+}
+
+/** With the words of fields and the numbers of notes. */
+export function liveWords(paragraph: Node): string {
+  return paragraph.children.map(node => (isDeleted(node) ? '' : (node.text ?? node.type.spec.leafText?.(node) ?? ''))).join('')
+}
+
+/** The whole text without headers and notes, a line for each paragraph. */
+export function documentText(doc: Node): string {
+  const lines: string[] = []
+  bodyOf(doc).descendants(block => {
+    if (block.isTextblock) lines.push(liveWords(block))
+    return !block.isTextblock
+  })
+  return lines.join('\n')
+}
