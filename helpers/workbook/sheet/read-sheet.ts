@@ -11,12 +11,17 @@ export function readWholeSheet(sheet: Worksheet, features: SheetFeatures, styleC
   const { wholeSheet, merges, links, rules, validations } = features
   return {
     rows: readRowSpans(sheet, styleCount),
+    ...(hasFormulas(sheet) && { hasFormulas: true }),
     merges: merges.slice(0, MAX_RANGE_CELLS),
     hyperlinks: links.slice(0, MAX_RANGE_CELLS).map(({ area, target }) => ({ range: area, target })),
     conditionalRules: rules.slice(0, MAX_RANGE_CELLS),
     dataValidations: validations.slice(0, MAX_RANGE_CELLS),
     ...wholeSheet,
   }
+}
+
+function hasFormulas({ finder, rows }: Worksheet): boolean {
+  return rows.length > 0 && finder.next('f', rows[0]!.element.from, rows.at(-1)!.element.to) !== undefined
 }
 
 function readRowSpans({ xml, rows }: Worksheet, styleCount: number): WorkbookRowSpan[] {

@@ -142,6 +142,7 @@ const { autoFilter, sheetProtection, rowBreaks, colBreaks, pageSetup, protectedR
 export const workbookSheetResultSchema = z.strictObject({
   /** Rows that are not like all others, equal neighbours in one record. */
   rows: z.array(rowSpanSchema).max(LAST_ROW + 1),
+  hasFormulas: z.boolean().optional(),
   merges: list(cellAreaSchema),
   hyperlinks: list(z.strictObject({ range: cellAreaSchema, target: z.string() })),
   conditionalRules: list(conditionalRuleSchema),

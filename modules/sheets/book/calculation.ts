@@ -74,6 +74,8 @@ export class Calculation {
   /** Whether hidden rows make a difference, as far as it is known. */
   #countsShown = true
   #fileCountsShown: Promise<boolean> | undefined
+  /** Results are there only where formulas are or have been. */
+  #hadFormulas = false
   /** Whether the workbook gives the same results as the file. */
   #like: { workbook: Workbook; isLike: boolean } | undefined
   #isPrepared = false
@@ -174,6 +176,11 @@ export class Calculation {
         if (this.isAsInFile) for (const { done } of this.#wanted.splice(0)) done(true)
         if (!this.#hasWork()) break
         const [shown, wanted] = [this.#shown, this.#wanted]
+        if (this.#asked.length === 0 && !this.mayHaveResults) {
+          for (const { done } of this.#wanted.splice(0)) done(true)
+          this.#settled = { workbook, shown }
+          continue
+        }
         const base = await this.#baseFor(workbook)
         if (!base) break
         const asked = this.#asked.splice(0, MAX_ASKED)
@@ -270,17 +277,27 @@ export class Calculation {
     return (this.#kept ??= (await this.#options.api.recalculate({ sessionId, edits: [], reads: [] })).kept ?? [])
   }
 
+  /** Lists without a formula are sorted, changed and added up without the engine. What else a save may refuse is still tried there. */
+  get mayHaveResults(): boolean {
+    const { file, workbook } = this.#options.book
+    const mayHave = ({ id }: { id: string }): boolean => {
+      const { isLoaded = false, hasFormulas } = file.sheet(id) ?? {}
+      return !isLoaded || hasFormulas === true
+    }
+    this.#hadFormulas ||= !isSameFrame(this.#file.workbook, workbook) || file.sheets.some(mayHave) || hasFormula(workbook, /./s)
+    return this.#hadFormulas
+  }
+
   /** Whether hidden rows make a difference to any formula. */
   async #countsShownRows(workbook: Workbook): Promise<boolean> {
     const { api, book } = this.#options
-    const isNew = workbook.sheets.some(({ cells }) => [...cells].some(({ value }) => COUNTS_SHOWN.test(value.content?.formula?.text ?? '')))
     this.#fileCountsShown ??= Promise.all(
       book.file.sheets.map(async ({ id }) => {
         const { cells } = await api.readFormulaCells({ sessionId: this.#file.sessionId, sheetId: id })
         return cells.some(({ formula = '' }) => COUNTS_SHOWN.test(formula))
       }),
     ).then(answers => answers.includes(true))
-    return isNew || this.#fileCountsShown
+    return hasFormula(workbook, COUNTS_SHOWN) || this.#fileCountsShown
   }
 
   /** Undefined when the workbook can be neither calculated nor saved. */
@@ -306,6 +323,14 @@ export class Calculation {
       return undefined
     }
   }
+}
+
+/** Among those that were entered. */
+function hasFormula({ sheets }: Workbook, pattern: RegExp): boolean {
+  for (const { cells } of sheets) {
+    for (const { value } of cells) if (value.content?.formula && pattern.test(value.content.formula.text)) return true
+  }
+  return false
 }
 
 /** Whether cells have the same places, and names mean the same. */

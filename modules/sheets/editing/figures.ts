@@ -1,6 +1,7 @@
 // Sum, average and count of the selected cells. Large selections are left to the calculation.
 
-import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import type { CellArea } from '../../../main/xlsx/contract'
+import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
@@ -29,16 +30,15 @@ export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): 
   if (ranges.length === 1 && isOneCell(ranges[0]!)) return undefined
   const areas = usedParts(ranges, book.usedArea(sheet))
   if (areas.length === 0) return undefined
-  const { numberFormat } = book.cell(sheet, snapshot.selection.active).style
   // The engine takes longer to fill than a file to read.
   const figures =
     sizeOfAll(areas) <= MOST_COUNTED_HERE
       ? countHere(editor, areas)
-      : await (editor.calculation.isAsInFile || filteredOut(book, sheet)
+      : await (editor.calculation.isAsInFile || !editor.calculation.mayHaveResults || filteredOut(book, sheet)
           ? countInFile(editor, areas, isWanted)
           : countElsewhere(editor, areas))
   if (figures.count === 0) return undefined
-  const { count, numbers, sum } = figures
+  const { count, numbers, sum, numberFormat = book.cell(sheet, snapshot.selection.active).style.numberFormat } = figures
   return { count, ...(numbers > 0 && { sum, average: sum / numbers }), ...(numberFormat && { numberFormat }) }
 }
 
@@ -46,6 +46,8 @@ interface Counted {
   count: number
   numbers: number
   sum: number
+  /** Of the first number. */
+  numberFormat?: string
 }
 
 function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): Counted {
@@ -54,7 +56,7 @@ function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): C
   for (const { startRow, endRow, startColumn, endColumn } of areas) {
     for (let row = startRow; row <= endRow; row++) {
       if (isHidden?.(row)) continue
-      for (let column = startColumn; column <= endColumn; column++) counter.add(book.cell(sheet, { row, column }).value)
+      for (let column = startColumn; column <= endColumn; column++) counter.add(book.cell(sheet, { row, column }))
     }
   }
   return counter.counted
@@ -67,7 +69,7 @@ async function countInFile({ book, sheet }: SheetsEditor, areas: readonly CellAr
     for await (const { row, cells } of readRows(book, sheet, area)) {
       if (!isWanted()) return counter.counted
       if (isHidden?.(row)) continue
-      for (const { cell } of cells) counter.add(cell.value)
+      for (const { cell } of cells) counter.add(cell)
     }
   }
   return counter.counted
@@ -76,9 +78,10 @@ async function countInFile({ book, sheet }: SheetsEditor, areas: readonly CellAr
 class Counter {
   readonly #counted: Counted = { count: 0, numbers: 0, sum: 0 }
 
-  add(value: CellScalar): void {
+  add({ value, style }: Cell): void {
     if (value !== null && value !== '') this.#counted.count++
     if (typeof value !== 'number') return
+    if (this.#counted.numbers === 0 && style.numberFormat) this.#counted.numberFormat = style.numberFormat
     this.#counted.numbers++
     this.#counted.sum += value
   }

@@ -1,4 +1,4 @@
-// Rows of an area in the order of one or more of their columns.
+// Rows of an area in the order of one or more of their columns, or without those that are there twice.
 
 import { LAST_ROW, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import { getUiLang } from '../../../common'
@@ -8,6 +8,7 @@ import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { editCells, type CellEdit } from '../model/edits/cells'
+import { contains } from '../selection/selection'
 import { copiedContent } from './fill'
 import { selectedList } from './selected-cells'
 
@@ -25,9 +26,54 @@ export async function sortSelection(editor: SheetsEditor, isDescending: boolean)
 }
 
 export async function sortArea(editor: SheetsEditor, area: CellArea, keys: readonly SortKey[]): Promise<void> {
-  const { book, sheet, snapshot, calculation } = editor
   if (area.startRow >= area.endRow) return
-  await calculation.settle(keys.map(({ column }) => ({ sheetId: sheet.id, area: { ...area, startColumn: column, endColumn: column } })))
+  const list = await readList(
+    editor,
+    area,
+    keys.map(({ column }) => ({ ...area, startColumn: column, endColumn: column })),
+  )
+  const order = sortOrder(getUiLang())
+  const sorted = list.rows.toSorted((a, b) => {
+    for (const { column, isDescending } of keys) {
+      const compared = order(a.cells.get(column)?.value ?? null, b.cells.get(column)?.value ?? null, isDescending)
+      if (compared !== 0) return compared
+    }
+    return 0
+  })
+  placeRows(editor, list, sorted)
+}
+
+/** Of rows with the same values the first stays, and the others close up. Answers how many rows are left, and how many went. */
+export async function removeDuplicates(editor: SheetsEditor): Promise<{ left: number; removed: number }> {
+  const selected = await selectedList(editor)
+  const area = (await looksLikeHeader(editor, selected)) ? { ...selected, startRow: selected.startRow + 1 } : selected
+  const list = await readList(editor, area, [area])
+  const seen = new Set<string>()
+  const kept = list.rows.filter(({ cells }) => {
+    const values = Array.from(cells, ([column, { value }]) => [column, typeof value === 'string' ? value.toLowerCase() : value])
+    const key = JSON.stringify(values.filter(([, value]) => value !== null && value !== ''))
+    return !seen.has(key) && seen.add(key)
+  })
+  placeRows(editor, list, kept)
+  return { left: kept.length, removed: list.rows.length - kept.length }
+}
+
+interface ListRow {
+  row: number
+  cells: ReadonlyMap<number, Cell>
+}
+
+/** With where the user was when he asked: he may have gone elsewhere since. */
+interface List {
+  area: CellArea
+  rows: readonly ListRow[]
+  snapshot: SheetsEditor['snapshot']
+}
+
+/** The results in `compared` must be right. */
+async function readList(editor: SheetsEditor, area: CellArea, compared: readonly CellArea[]): Promise<List> {
+  const { book, sheet, snapshot, calculation } = editor
+  await calculation.settle(compared.map(one => ({ sheetId: sheet.id, area: one })))
   // What a filter hides stays where it is: else other rows would be hidden.
   const isHidden = filteredOut(book, sheet)
   const rows: { row: number; cells: Map<number, Cell> }[] = []
@@ -36,21 +82,18 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
   for await (const { row, cells } of readRows(book, sheet, area)) {
     for (const { column, cell } of cells) byPlace.get(row)?.set(column, cell)
   }
-  const order = sortOrder(getUiLang())
-  const sorted = rows.toSorted((a, b) => {
-    for (const { column, isDescending } of keys) {
-      const compared = order(a.cells.get(column)?.value ?? null, b.cells.get(column)?.value ?? null, isDescending)
-      if (compared !== 0) return compared
-    }
-    return 0
-  })
+  return { area, rows, snapshot }
+}
+
+/** What comes after the last of the new rows becomes empty. */
+function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[]): void {
   const edits: CellEdit[] = []
-  for (const [at, { row: from, cells }] of sorted.entries()) {
-    const to = rows[at]!.row
-    if (from === to) continue
+  for (const [at, { row: to, cells: before }] of rows.entries()) {
+    const from = next[at]?.row ?? to
+    if (next[at]?.row === to) continue
     for (let column = area.startColumn; column <= area.endColumn; column++) {
-      const cell = cells.get(column)
-      if (!cell && !rows[at]!.cells.has(column)) continue
+      const cell = next[at]?.cells.get(column)
+      if (!cell && !before.has(column)) continue
       const style = cell && styleEditOf(cell.style)
       // A formula mostly counts from its own row, and keeps its result.
       const content = cell
@@ -60,9 +103,10 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
     }
   }
   if (edits.length === 0) return
-  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits), {
-    selection: { active: snapshot.selection.active, ranges: [area] },
-  })
+  const { active } = snapshot.selection
+  // Who sorts by the button of a header stays there.
+  const selection = contains(area, active) ? { active, ranges: [area] } : snapshot.selection
+  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits), { selection })
 }
 
 /** Numbers, texts, truth values; empty cells come last in both directions. */

@@ -44,6 +44,7 @@ export function DataItems({ commands }: ItemsProps) {
   return (
     <>
       <CommandItem command={commands.sort} />
+      <CommandItem command={commands['remove-duplicates']} />
       <CommandItem command={commands.rules} />
       <CommandItem command={commands.validation} />
       <CommandItem command={commands.names} />

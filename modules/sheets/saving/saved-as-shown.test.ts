@@ -1,4 +1,4 @@
-// Whatever is done to a workbook, its file holds afterwards what the page has shown.
+// Whatever is done to a workbook, undoing all of it leads back, and its file holds what the page has shown.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
@@ -12,7 +12,7 @@ import { toggleStyle } from '../editing/formats'
 import { moveCells } from '../editing/move-cells'
 import { deleteSelected, insertSelected, setHidden } from '../editing/rows-columns'
 import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
-import { sortArea } from '../editing/sort'
+import { removeDuplicates, sortArea } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
 import { moveRows } from '../model/edits/lines'
@@ -20,7 +20,7 @@ import { renameSheet } from '../model/edits/sheets'
 import { areaOf } from '../selection/selection'
 
 const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number) : [1, 2, 3]
-const STEPS = 25
+const STEPS = 50
 const SIZE = 8
 
 let desk: SheetsDesk
@@ -29,17 +29,23 @@ beforeAll(async () => {
 })
 afterAll(() => desk.dispose())
 
-test.for(SEEDS)('what is shown is what is saved: %i', async seed => {
+test.for(SEEDS)('all can be undone and redone, and what is shown is what is saved: %i', async seed => {
   const path = desk.file(`${seed}.xlsx`, await startBook())
   const editor = await openSheetsEditor(desk, path)
   const random = randomNumbers(seed)
+  const opened = await contentOf(editor)
   const log: string[] = []
   for (let step = 0; step < STEPS; step++) {
     log.push(await doSomething(editor, random))
     // A change that no save could write is taken back.
     await editor.calculation.settle([])
   }
+  while (editor.snapshot.canRedo) editor.redo()
   const shown = await contentOf(editor)
+  while (editor.snapshot.canUndo) editor.undo()
+  expect(await contentOf(editor), `undone:\n${log.join('\n')}`).toEqual(opened)
+  while (editor.snapshot.canRedo) editor.redo()
+  expect(await contentOf(editor), `redone:\n${log.join('\n')}`).toEqual(shown)
   await saveSheetsEditor(editor)
   expect(await contentOf(await openSheetsEditor(desk, path)), log.join('\n')).toEqual(shown)
 })
@@ -113,6 +119,7 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
       moveCells(editor, { sheetId: sheet.id, area }, { row: random(SIZE), column: random(6) }, { isCopying: true, isInserting: false }),
     fill: () => fillArea(editor, area, { ...area, endRow: area.endRow + 2 }, false),
     sort: () => sortArea(editor, { startRow: 0, endRow: 6, startColumn: 0, endColumn: 3 }, [{ column: 0, isDescending: true }]),
+    removeDuplicates: () => removeDuplicates(editor),
     bold: () => toggleStyle(editor, 'bold'),
     merge: () => toggleMerge(editor),
     newSheet: () => insertSheet(editor, number => `New ${number}`),

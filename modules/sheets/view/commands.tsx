@@ -22,6 +22,8 @@ import {
   Undo2,
   WrapText,
 } from 'lucide-react'
+import { formatValue } from '../../../main/xlsx/number-format'
+import { showMessage } from '../../../page/ui'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
 import { fillFromEdge } from '../editing/fill'
@@ -29,6 +31,7 @@ import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editin
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { changeLevel, deleteSelected, fitLines, insertSelected, selectedLines, setHidden } from '../editing/rows-columns'
 import { selectedAreas } from '../editing/selected-cells'
+import { removeDuplicates } from '../editing/sort'
 import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
@@ -168,6 +171,11 @@ export function sheetsCommands(desk: Desk) {
       icon: <ListFilter />,
       shortcut: 'Control+Shift+L',
       isOn: () => hasFilterHere(editor),
+    }),
+    'remove-duplicates': cells('removeDuplicates', async () => {
+      const { left, removed } = await removeDuplicates(editor)
+      const shown = (count: number): string => formatValue(count, '#,##0', editor.format)
+      showMessage(removed === 0 ? t('noDuplicates') : t('duplicatesRemoved', { removed: shown(removed), left: shown(left) }))
     }),
     clear: cells('clearContents', () => clearContents(editor)),
     'clear-all': cells('clearAll', () => clearAll(editor)),

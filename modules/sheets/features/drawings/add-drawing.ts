@@ -63,7 +63,10 @@ function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { wi
   )
   const beside = isMirrored ? cells.x - GAP_PX - size.width : cells.x + cells.width + GAP_PX
   if (beside >= layout.headingWidth && beside + size.width <= roomX) return { ...size, x: beside, y: top }
-  const x = Math.min(Math.max(cells.x, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
+  const { ranges } = snapshot.selection
+  // Below a list it begins where the list does, so that both fit on a page.
+  const start = isMirrored ? cells.x : Math.min(...ranges.map(range => layout.boxOf(range).x))
+  const x = Math.min(Math.max(start, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
   const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, book.usedArea(sheet).endRow) })
   const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
   // What lies out of sight is no place for something new.

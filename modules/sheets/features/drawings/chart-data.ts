@@ -70,9 +70,11 @@ export async function readSeriesData(
   editor: SheetsEditor,
   { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
   showsHidden = false,
-): Promise<Partial<Pick<ChartSeries, 'values' | 'categories'>>> {
+): Promise<Partial<Pick<ChartSeries, 'values' | 'categories' | 'numberFormat'>>> {
   const [values, categories] = await Promise.all([valuesRef, categoriesRef].map(reference => readReference(editor, reference, showsHidden)))
+  const numberFormat = values?.find(({ value }) => typeof value === 'number')?.style.numberFormat
   return {
+    ...(numberFormat && { numberFormat }),
     ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : 0)) }),
     ...(categories && { categories: categories.map(cell => textOf(editor, cell)) }),
   }

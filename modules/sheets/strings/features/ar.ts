@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'هذه القائمة طويلة جدًا أو في قيمها فواصل. ضع القيم في خلايا واختر تلك الخلايا.',
 
   sort: 'فرز',
+  removeDuplicates: 'إزالة الصفوف المكررة',
+  noDuplicates: 'لا توجد صفوف مكررة.',
+  duplicatesRemoved: 'الصفوف المكررة التي أزيلت: {removed}. الصفوف المتبقية: {left}.',
   addSortColumn: 'إضافة عمود',
   sortOrder: 'الترتيب',
   ascending: 'تصاعدي',

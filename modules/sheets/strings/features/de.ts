@@ -174,6 +174,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Diese Liste ist zu lang oder hat Kommas in ihren Werten. Schreiben Sie die Werte in Zellen und wählen Sie diese.',
 
   sort: 'Sortieren',
+  removeDuplicates: 'Doppelte Zeilen entfernen',
+  noDuplicates: 'Keine Zeile kommt doppelt vor.',
+  duplicatesRemoved: 'Entfernte doppelte Zeilen: {removed}. Verbleibende Zeilen: {left}.',
   addSortColumn: 'Spalte hinzufügen',
   sortOrder: 'Reihenfolge',
   ascending: 'Aufsteigend',

@@ -172,6 +172,9 @@ export const WORDS = {
   listInCells: 'This list is too long, or has commas in its values. Put the values into cells and choose these.',
 
   sort: 'Sort',
+  removeDuplicates: 'Remove repeated rows',
+  noDuplicates: 'No row is there twice.',
+  duplicatesRemoved: 'Repeated rows removed: {removed}. Rows left: {left}.',
   addSortColumn: 'Add a column',
   sortOrder: 'Order',
   ascending: 'Ascending',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Esta lista es demasiado larga o tiene comas en sus valores. Ponga los valores en celdas y elíjalas.',
 
   sort: 'Ordenar',
+  removeDuplicates: 'Quitar filas repetidas',
+  noDuplicates: 'No hay filas repetidas.',
+  duplicatesRemoved: 'Filas repetidas quitadas: {removed}. Filas restantes: {left}.',
   addSortColumn: 'Añadir una columna',
   sortOrder: 'Orden',
   ascending: 'Ascendente',

@@ -175,6 +175,9 @@ export const WORDS: FeatureStrings = {
     'Cette liste est trop longue ou contient des virgules dans ses valeurs. Placez les valeurs dans des cellules et choisissez celles-ci.',
 
   sort: 'Trier',
+  removeDuplicates: 'Supprimer les lignes répétées',
+  noDuplicates: 'Aucune ligne n’est répétée.',
+  duplicatesRemoved: 'Lignes répétées supprimées : {removed}. Lignes restantes : {left}.',
   addSortColumn: 'Ajouter une colonne',
   sortOrder: 'Ordre',
   ascending: 'Croissant',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'הרשימה ארוכה מדי, או שיש פסיקים בערכיה. יש לכתוב את הערכים בתאים ולבחור אותם.',
 
   sort: 'מיון',
+  removeDuplicates: 'הסרת שורות כפולות',
+  noDuplicates: 'אין שורות כפולות.',
+  duplicatesRemoved: 'שורות כפולות שהוסרו: {removed}. שורות שנותרו: {left}.',
   addSortColumn: 'הוספת עמודה',
   sortOrder: 'סדר',
   ascending: 'עולה',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'यह सूची बहुत लंबी है या इसके मानों में अल्पविराम हैं। मान सेलों में लिखें और उन्हें चुनें।',
 
   sort: 'क्रम से लगाएँ',
+  removeDuplicates: 'दोहराई गई पंक्तियाँ हटाएँ',
+  noDuplicates: 'कोई पंक्ति दोहराई नहीं गई है।',
+  duplicatesRemoved: 'हटाई गई दोहराई पंक्तियाँ: {removed}। शेष पंक्तियाँ: {left}।',
   addSortColumn: 'कॉलम जोड़ें',
   sortOrder: 'क्रम',
   ascending: 'बढ़ता हुआ',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Daftar ini terlalu panjang, atau nilainya mengandung koma. Tulis nilainya ke dalam sel lalu pilih sel itu.',
 
   sort: 'Urutkan',
+  removeDuplicates: 'Hapus baris berulang',
+  noDuplicates: 'Tidak ada baris berulang.',
+  duplicatesRemoved: 'Baris berulang yang dihapus: {removed}. Baris yang tersisa: {left}.',
   addSortColumn: 'Tambah kolom',
   sortOrder: 'Urutan',
   ascending: 'Naik',

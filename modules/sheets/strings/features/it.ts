@@ -174,6 +174,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Questo elenco è troppo lungo o ha virgole nei valori. Scrivi i valori nelle celle e scegli queste.',
 
   sort: 'Ordina',
+  removeDuplicates: 'Rimuovi righe ripetute',
+  noDuplicates: 'Non ci sono righe ripetute.',
+  duplicatesRemoved: 'Righe ripetute rimosse: {removed}. Righe rimaste: {left}.',
   addSortColumn: 'Aggiungi una colonna',
   sortOrder: 'Ordine',
   ascending: 'Crescente',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'リストが長すぎるか、値にコンマがあります。値をセルに入力し、そのセルを選んでください。',
 
   sort: '並べ替え',
+  removeDuplicates: '重複する行を削除',
+  noDuplicates: '重複する行はありません。',
+  duplicatesRemoved: '削除した重複行: {removed}。残りの行: {left}。',
   addSortColumn: '列を追加',
   sortOrder: '順序',
   ascending: '昇順',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: '목록이 너무 길거나 값에 쉼표가 있습니다. 값을 셀에 넣고 그 셀을 선택하세요.',
 
   sort: '정렬',
+  removeDuplicates: '중복 행 제거',
+  noDuplicates: '중복된 행이 없습니다.',
+  duplicatesRemoved: '제거한 중복 행: {removed}. 남은 행: {left}.',
   addSortColumn: '열 추가',
   sortOrder: '순서',
   ascending: '오름차순',

@@ -174,6 +174,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Senarai ini terlalu panjang, atau nilainya mengandungi koma. Letakkan nilai dalam sel dan pilih sel itu.',
 
   sort: 'Isih',
+  removeDuplicates: 'Alih keluar baris berulang',
+  noDuplicates: 'Tiada baris berulang.',
+  duplicatesRemoved: 'Baris berulang dialih keluar: {removed}. Baris yang tinggal: {left}.',
   addSortColumn: 'Tambah lajur',
   sortOrder: 'Susunan',
   ascending: 'Menaik',

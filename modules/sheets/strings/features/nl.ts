@@ -174,6 +174,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Deze lijst is te lang of heeft komma’s in de waarden. Zet de waarden in cellen en kies die.',
 
   sort: 'Sorteren',
+  removeDuplicates: 'Dubbele rijen verwijderen',
+  noDuplicates: 'Er zijn geen dubbele rijen.',
+  duplicatesRemoved: 'Verwijderde dubbele rijen: {removed}. Overgebleven rijen: {left}.',
   addSortColumn: 'Kolom toevoegen',
   sortOrder: 'Volgorde',
   ascending: 'Oplopend',

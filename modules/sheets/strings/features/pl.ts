@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Ta lista jest za długa albo ma przecinki w wartościach. Wpisz wartości do komórek i wybierz te komórki.',
 
   sort: 'Sortuj',
+  removeDuplicates: 'Usuń powtórzone wiersze',
+  noDuplicates: 'Żaden wiersz się nie powtarza.',
+  duplicatesRemoved: 'Usunięte powtórzone wiersze: {removed}. Pozostałe wiersze: {left}.',
   addSortColumn: 'Dodaj kolumnę',
   sortOrder: 'Kolejność',
   ascending: 'Rosnąco',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Esta lista é demasiado longa ou tem vírgulas nos valores. Ponha os valores em células e escolha-as.',
 
   sort: 'Ordenar',
+  removeDuplicates: 'Remover linhas repetidas',
+  noDuplicates: 'Não há linhas repetidas.',
+  duplicatesRemoved: 'Linhas repetidas removidas: {removed}. Linhas restantes: {left}.',
   addSortColumn: 'Adicionar uma coluna',
   sortOrder: 'Ordem',
   ascending: 'Crescente',

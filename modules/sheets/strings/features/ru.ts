@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'Этот список слишком длинный, или в его значениях есть запятые. Запишите значения в ячейки и выберите их.',
 
   sort: 'Сортировка',
+  removeDuplicates: 'Удалить повторяющиеся строки',
+  noDuplicates: 'Повторяющихся строк нет.',
+  duplicatesRemoved: 'Удалено повторяющихся строк: {removed}. Осталось строк: {left}.',
   addSortColumn: 'Добавить столбец',
   sortOrder: 'Порядок',
   ascending: 'По возрастанию',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: 'รายการนี้ยาวเกินไปหรือมีจุลภาคในค่า ใส่ค่าลงในเซลล์แล้วเลือกเซลล์เหล่านั้น',
 
   sort: 'เรียงลำดับ',
+  removeDuplicates: 'ลบแถวที่ซ้ำกัน',
+  noDuplicates: 'ไม่มีแถวที่ซ้ำกัน',
+  duplicatesRemoved: 'แถวที่ซ้ำกันที่ลบออก: {removed} แถวที่เหลือ: {left}',
   addSortColumn: 'เพิ่มคอลัมน์',
   sortOrder: 'ลำดับ',
   ascending: 'น้อยไปมาก',

@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: '此清單過長，或其中的值含有逗號。請將值放入儲存格，再選取這些儲存格。',
 
   sort: '排序',
+  removeDuplicates: '刪除重複的列',
+  noDuplicates: '沒有重複的列。',
+  duplicatesRemoved: '已刪除重複的列：{removed}。剩餘的列：{left}。',
   addSortColumn: '新增欄',
   sortOrder: '順序',
   ascending: '遞增',

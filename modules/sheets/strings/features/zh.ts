@@ -173,6 +173,9 @@ export const WORDS: FeatureStrings = {
   listInCells: '此列表过长，或其中的值含有逗号。请将值放入单元格，然后选择这些单元格。',
 
   sort: '排序',
+  removeDuplicates: '删除重复行',
+  noDuplicates: '没有重复的行。',
+  duplicatesRemoved: '已删除重复行：{removed}。剩余行：{left}。',
   addSortColumn: '添加列',
   sortOrder: '顺序',
   ascending: '升序',
