@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'الصفحة كاملة',
   twoPages: 'صفحتان',
   turnView: 'تدوير العرض',
-  copy: 'نسخ',
   selectAll: 'تحديد الكل',
   print: 'طباعة',
   printFailed: 'تعذرت طباعة المستند: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Ganze Seite',
   twoPages: 'Zwei Seiten',
   turnView: 'Ansicht drehen',
-  copy: 'Kopieren',
   selectAll: 'Alles auswählen',
   print: 'Drucken',
   printFailed: 'Das Dokument konnte nicht gedruckt werden: {error}',

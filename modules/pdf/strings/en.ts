@@ -13,7 +13,6 @@ export const WORDS = {
   wholePage: 'Whole page',
   twoPages: 'Two pages',
   turnView: 'Turn the view',
-  copy: 'Copy',
   selectAll: 'Select all',
   print: 'Print',
   printFailed: 'The document could not be printed: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Página completa',
   twoPages: 'Dos páginas',
   turnView: 'Girar la vista',
-  copy: 'Copiar',
   selectAll: 'Seleccionar todo',
   print: 'Imprimir',
   printFailed: 'No se pudo imprimir el documento: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Page entière',
   twoPages: 'Deux pages',
   turnView: 'Tourner la vue',
-  copy: 'Copier',
   selectAll: 'Tout sélectionner',
   print: 'Imprimer',
   printFailed: 'Le document n’a pas pu être imprimé : {error}',

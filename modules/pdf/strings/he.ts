@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'עמוד שלם',
   twoPages: 'שני עמודים',
   turnView: 'סיבוב התצוגה',
-  copy: 'העתקה',
   selectAll: 'בחירת הכול',
   print: 'הדפסה',
   printFailed: 'לא ניתן להדפיס את המסמך: {error}',

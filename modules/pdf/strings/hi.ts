@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'पूरा पृष्ठ',
   twoPages: 'दो पृष्ठ',
   turnView: 'दृश्य घुमाएँ',
-  copy: 'कॉपी करें',
   selectAll: 'सभी चुनें',
   print: 'प्रिंट करें',
   printFailed: 'दस्तावेज़ प्रिंट नहीं हो सका: {error}',

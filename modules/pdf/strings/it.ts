@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Pagina intera',
   twoPages: 'Due pagine',
   turnView: 'Ruota la vista',
-  copy: 'Copia',
   selectAll: 'Seleziona tutto',
   print: 'Stampa',
   printFailed: 'Impossibile stampare il documento: {error}',

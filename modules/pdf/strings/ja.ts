@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'ページ全体',
   twoPages: '2 ページ',
   turnView: '表示を回転',
-  copy: 'コピー',
   selectAll: 'すべて選択',
   print: '印刷',
   printFailed: '文書を印刷できませんでした: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: '전체 페이지',
   twoPages: '두 페이지',
   turnView: '보기 회전',
-  copy: '복사',
   selectAll: '모두 선택',
   print: '인쇄',
   printFailed: '문서를 인쇄할 수 없습니다: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Seluruh halaman',
   twoPages: 'Dua halaman',
   turnView: 'Putar paparan',
-  copy: 'Salin',
   selectAll: 'Pilih semua',
   print: 'Cetak',
   printFailed: 'Dokumen tidak dapat dicetak: {error}',

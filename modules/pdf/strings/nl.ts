@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Hele pagina',
   twoPages: 'Twee pagina’s',
   turnView: 'Weergave draaien',
-  copy: 'Kopiëren',
   selectAll: 'Alles selecteren',
   print: 'Afdrukken',
   printFailed: 'Het document kon niet worden afgedrukt: {error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Cała strona',
   twoPages: 'Dwie strony',
   turnView: 'Obróć widok',
-  copy: 'Kopiuj',
   selectAll: 'Zaznacz wszystko',
   print: 'Drukuj',
   printFailed: 'Nie udało się wydrukować dokumentu: {error}',

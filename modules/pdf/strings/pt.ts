@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Página inteira',
   twoPages: 'Duas páginas',
   turnView: 'Rodar a vista',
-  copy: 'Copiar',
   selectAll: 'Selecionar tudo',
   print: 'Imprimir',
   printFailed: 'Não foi possível imprimir o documento: {error}',

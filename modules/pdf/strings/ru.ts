@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'Вся страница',
   twoPages: 'Две страницы',
   turnView: 'Повернуть вид',
-  copy: 'Копировать',
   selectAll: 'Выделить всё',
   print: 'Печать',
   printFailed: 'Не удалось напечатать документ: {error}',

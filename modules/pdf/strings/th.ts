@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: 'ทั้งหน้า',
   twoPages: 'สองหน้า',
   turnView: 'หมุนมุมมอง',
-  copy: 'คัดลอก',
   selectAll: 'เลือกทั้งหมด',
   print: 'พิมพ์',
   printFailed: 'พิมพ์เอกสารไม่ได้: {error}',

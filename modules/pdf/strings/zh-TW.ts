@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: '整頁',
   twoPages: '雙頁',
   turnView: '旋轉檢視',
-  copy: '複製',
   selectAll: '全選',
   print: '列印',
   printFailed: '無法列印文件：{error}',

@@ -15,7 +15,6 @@ export const WORDS: PdfStrings = {
   wholePage: '整页',
   twoPages: '双页',
   turnView: '旋转视图',
-  copy: '复制',
   selectAll: '全选',
   print: '打印',
   printFailed: '无法打印文档：{error}',

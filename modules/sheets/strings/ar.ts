@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'إلغاء الإدخال',
   suggestions: 'الدوال والأسماء',
 
-  cut: 'قص',
-  copy: 'نسخ',
-  paste: 'لصق',
   pasteValues: 'لصق القيم',
   pasteFormulas: 'لصق الصيغ',
   pasteFormats: 'لصق التنسيقات',

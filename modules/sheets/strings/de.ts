@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Eingabe abbrechen',
   suggestions: 'Funktionen und Namen',
 
-  cut: 'Ausschneiden',
-  copy: 'Kopieren',
-  paste: 'Einfügen',
   pasteValues: 'Werte einfügen',
   pasteFormulas: 'Formeln einfügen',
   pasteFormats: 'Formate einfügen',

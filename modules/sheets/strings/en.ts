@@ -43,9 +43,6 @@ export const WORDS = {
   cancelEntry: 'Cancel entry',
   suggestions: 'Functions and names',
 
-  cut: 'Cut',
-  copy: 'Copy',
-  paste: 'Paste',
   pasteValues: 'Paste values',
   pasteFormulas: 'Paste formulas',
   pasteFormats: 'Paste formats',

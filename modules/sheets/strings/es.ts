@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Cancelar la entrada',
   suggestions: 'Funciones y nombres',
 
-  cut: 'Cortar',
-  copy: 'Copiar',
-  paste: 'Pegar',
   pasteValues: 'Pegar valores',
   pasteFormulas: 'Pegar fórmulas',
   pasteFormats: 'Pegar formatos',

@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Annuler la saisie',
   suggestions: 'Fonctions et noms',
 
-  cut: 'Couper',
-  copy: 'Copier',
-  paste: 'Coller',
   pasteValues: 'Coller les valeurs',
   pasteFormulas: 'Coller les formules',
   pasteFormats: 'Coller les formats',

@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'ביטול ההזנה',
   suggestions: 'פונקציות ושמות',
 
-  cut: 'גזירה',
-  copy: 'העתקה',
-  paste: 'הדבקה',
   pasteValues: 'הדבקת ערכים',
   pasteFormulas: 'הדבקת נוסחאות',
   pasteFormats: 'הדבקת עיצובים',

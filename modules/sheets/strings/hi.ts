@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'प्रविष्टि रद्द करें',
   suggestions: 'फ़ंक्शन और नाम',
 
-  cut: 'काटें',
-  copy: 'कॉपी करें',
-  paste: 'चिपकाएँ',
   pasteValues: 'मान चिपकाएँ',
   pasteFormulas: 'सूत्र चिपकाएँ',
   pasteFormats: 'प्रारूप चिपकाएँ',

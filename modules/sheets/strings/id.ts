@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Batalkan entri',
   suggestions: 'Fungsi dan nama',
 
-  cut: 'Potong',
-  copy: 'Salin',
-  paste: 'Tempel',
   pasteValues: 'Tempel nilai',
   pasteFormulas: 'Tempel rumus',
   pasteFormats: 'Tempel format',

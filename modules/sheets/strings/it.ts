@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Annulla l’immissione',
   suggestions: 'Funzioni e nomi',
 
-  cut: 'Taglia',
-  copy: 'Copia',
-  paste: 'Incolla',
   pasteValues: 'Incolla valori',
   pasteFormulas: 'Incolla formule',
   pasteFormats: 'Incolla formati',

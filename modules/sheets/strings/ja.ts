@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: '入力を取り消す',
   suggestions: '関数と名前',
 
-  cut: '切り取り',
-  copy: 'コピー',
-  paste: '貼り付け',
   pasteValues: '値を貼り付け',
   pasteFormulas: '数式を貼り付け',
   pasteFormats: '書式を貼り付け',

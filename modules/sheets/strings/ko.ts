@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: '입력 취소',
   suggestions: '함수와 이름',
 
-  cut: '잘라내기',
-  copy: '복사',
-  paste: '붙여넣기',
   pasteValues: '값 붙여넣기',
   pasteFormulas: '수식 붙여넣기',
   pasteFormats: '서식 붙여넣기',

@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Batalkan entri',
   suggestions: 'Fungsi dan nama',
 
-  cut: 'Potong',
-  copy: 'Salin',
-  paste: 'Tampal',
   pasteValues: 'Tampal nilai',
   pasteFormulas: 'Tampal formula',
   pasteFormats: 'Tampal format',

@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Invoer annuleren',
   suggestions: 'Functies en namen',
 
-  cut: 'Knippen',
-  copy: 'Kopiëren',
-  paste: 'Plakken',
   pasteValues: 'Waarden plakken',
   pasteFormulas: 'Formules plakken',
   pasteFormats: 'Opmaak plakken',

@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Anuluj wpis',
   suggestions: 'Funkcje i nazwy',
 
-  cut: 'Wytnij',
-  copy: 'Kopiuj',
-  paste: 'Wklej',
   pasteValues: 'Wklej wartości',
   pasteFormulas: 'Wklej formuły',
   pasteFormats: 'Wklej formaty',

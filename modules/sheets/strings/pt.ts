@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Cancelar a introdução',
   suggestions: 'Funções e nomes',
 
-  cut: 'Cortar',
-  copy: 'Copiar',
-  paste: 'Colar',
   pasteValues: 'Colar valores',
   pasteFormulas: 'Colar fórmulas',
   pasteFormats: 'Colar formatos',

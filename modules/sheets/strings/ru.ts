@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'Отменить ввод',
   suggestions: 'Функции и имена',
 
-  cut: 'Вырезать',
-  copy: 'Копировать',
-  paste: 'Вставить',
   pasteValues: 'Вставить значения',
   pasteFormulas: 'Вставить формулы',
   pasteFormats: 'Вставить форматы',

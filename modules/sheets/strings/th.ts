@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: 'ยกเลิกการใส่ค่า',
   suggestions: 'ฟังก์ชันและชื่อ',
 
-  cut: 'ตัด',
-  copy: 'คัดลอก',
-  paste: 'วาง',
   pasteValues: 'วางค่า',
   pasteFormulas: 'วางสูตร',
   pasteFormats: 'วางรูปแบบ',

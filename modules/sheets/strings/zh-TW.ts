@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: '取消輸入',
   suggestions: '函數與名稱',
 
-  cut: '剪下',
-  copy: '複製',
-  paste: '貼上',
   pasteValues: '貼上值',
   pasteFormulas: '貼上公式',
   pasteFormats: '貼上格式',

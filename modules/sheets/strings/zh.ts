@@ -45,9 +45,6 @@ export const WORDS: SheetsStrings = {
   cancelEntry: '取消输入',
   suggestions: '函数和名称',
 
-  cut: '剪切',
-  copy: '复制',
-  paste: '粘贴',
   pasteValues: '粘贴数值',
   pasteFormulas: '粘贴公式',
   pasteFormats: '粘贴格式',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'إحضار إلى المقدمة',
   toBack: 'إرسال إلى الخلف',
   replacePicture: 'استبدال الصورة',
-  copy: 'نسخ',
 
   bordersAndShading: 'الحدود والتظليل',
   borderSides: 'الحدود',

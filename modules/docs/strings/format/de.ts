@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'In den Vordergrund',
   toBack: 'In den Hintergrund',
   replacePicture: 'Bild ersetzen',
-  copy: 'Kopieren',
 
   bordersAndShading: 'Rahmen und Schattierung',
   borderSides: 'Rahmen',

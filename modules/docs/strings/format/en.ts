@@ -146,7 +146,6 @@ export const WORDS = {
   toFront: 'Bring to front',
   toBack: 'Send to back',
   replacePicture: 'Replace picture',
-  copy: 'Copy',
 
   bordersAndShading: 'Border and shading',
   borderSides: 'Border',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Traer al frente',
   toBack: 'Enviar al fondo',
   replacePicture: 'Reemplazar imagen',
-  copy: 'Copiar',
 
   bordersAndShading: 'Borde y sombreado',
   borderSides: 'Borde',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Mettre au premier plan',
   toBack: 'Mettre à l’arrière-plan',
   replacePicture: 'Remplacer l’image',
-  copy: 'Copier',
 
   bordersAndShading: 'Bordure et trame',
   borderSides: 'Bordure',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'הבאה לחזית',
   toBack: 'העברה לרקע',
   replacePicture: 'החלפת התמונה',
-  copy: 'העתקה',
 
   bordersAndShading: 'גבול והצללה',
   borderSides: 'גבול',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'सबसे आगे लाएँ',
   toBack: 'सबसे पीछे भेजें',
   replacePicture: 'चित्र बदलें',
-  copy: 'कॉपी करें',
 
   bordersAndShading: 'बॉर्डर और छायांकन',
   borderSides: 'बॉर्डर',

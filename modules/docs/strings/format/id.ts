@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Bawa ke depan',
   toBack: 'Kirim ke belakang',
   replacePicture: 'Ganti gambar',
-  copy: 'Salin',
 
   bordersAndShading: 'Bingkai dan arsiran',
   borderSides: 'Bingkai',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Porta in primo piano',
   toBack: 'Porta in secondo piano',
   replacePicture: 'Sostituisci immagine',
-  copy: 'Copia',
 
   bordersAndShading: 'Bordo e sfondo',
   borderSides: 'Bordo',

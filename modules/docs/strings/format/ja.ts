@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: '最前面へ移動',
   toBack: '最背面へ移動',
   replacePicture: '図を差し替える',
-  copy: 'コピー',
 
   bordersAndShading: '罫線と網かけ',
   borderSides: '罫線',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: '맨 앞으로',
   toBack: '맨 뒤로',
   replacePicture: '그림 바꾸기',
-  copy: '복사',
 
   bordersAndShading: '테두리 및 음영',
   borderSides: '테두리',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Bawa ke hadapan',
   toBack: 'Hantar ke belakang',
   replacePicture: 'Ganti gambar',
-  copy: 'Salin',
 
   bordersAndShading: 'Sempadan dan lorekan',
   borderSides: 'Sempadan',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Naar voorgrond',
   toBack: 'Naar achtergrond',
   replacePicture: 'Afbeelding vervangen',
-  copy: 'Kopiëren',
 
   bordersAndShading: 'Rand en arcering',
   borderSides: 'Rand',

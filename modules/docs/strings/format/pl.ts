@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Na wierzch',
   toBack: 'Na spód',
   replacePicture: 'Zamień obraz',
-  copy: 'Kopiuj',
 
   bordersAndShading: 'Obramowanie i cieniowanie',
   borderSides: 'Obramowanie',

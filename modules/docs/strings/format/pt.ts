@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'Trazer para a frente',
   toBack: 'Enviar para trás',
   replacePicture: 'Substituir imagem',
-  copy: 'Copiar',
 
   bordersAndShading: 'Moldura e sombreado',
   borderSides: 'Moldura',

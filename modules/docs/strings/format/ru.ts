@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'На передний план',
   toBack: 'На задний план',
   replacePicture: 'Заменить рисунок',
-  copy: 'Копировать',
 
   bordersAndShading: 'Граница и заливка',
   borderSides: 'Граница',

@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: 'นำมาไว้หน้าสุด',
   toBack: 'ส่งไปหลังสุด',
   replacePicture: 'แทนที่รูปภาพ',
-  copy: 'คัดลอก',
 
   bordersAndShading: 'เส้นขอบและแรเงา',
   borderSides: 'เส้นขอบ',

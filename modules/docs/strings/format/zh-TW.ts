@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: '移到最上層',
   toBack: '移到最下層',
   replacePicture: '取代圖片',
-  copy: '複製',
 
   bordersAndShading: '框線及網底',
   borderSides: '框線',

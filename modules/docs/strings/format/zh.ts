@@ -148,7 +148,6 @@ export const WORDS: FormatStrings = {
   toFront: '置于顶层',
   toBack: '置于底层',
   replacePicture: '替换图片',
-  copy: '复制',
 
   bordersAndShading: '边框和底纹',
   borderSides: '边框',
