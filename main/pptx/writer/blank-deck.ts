@@ -17,12 +17,6 @@ const CONTENT_TYPES = {
 
 const THEME = { eastAsianFont: 'Microsoft YaHei', colors: { accent1: 'C43E1C', accent5: '4472C4' } }
 
-const PRESENTATION = element(
-  'p:presentation',
-  PART_NAMESPACES,
-  '<p:sldMasterIdLst><p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>' +
-    '<p:sldIdLst><p:sldId id="256" r:id="rId2"/></p:sldIdLst><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>',
-)
 /** Layouts take their texts from here: titles are large, and lists have bullets that get smaller with each level. */
 const letters = (size: number, family: string): string =>
   element(
@@ -42,6 +36,15 @@ const LEVELS = [28, 24, 20, 18, 18].map((size, level) =>
     `<a:spcBef><a:spcPts val="${level === 0 ? 1000 : 500}"/></a:spcBef><a:buFont typeface="Arial"/><a:buChar char="•"/>${letters(size, 'mn')}`,
   ),
 )
+/** Of tables and of what stands in shapes. */
+const PLAIN = element('a:lvl1pPr', { algn: 'l' }, letters(18, 'mn'))
+const PRESENTATION = element(
+  'p:presentation',
+  PART_NAMESPACES,
+  '<p:sldMasterIdLst><p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>' +
+    '<p:sldIdLst><p:sldId id="256" r:id="rId2"/></p:sldIdLst><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>' +
+    element('p:defaultTextStyle', {}, PLAIN),
+)
 /** Slides take theirs from here, so it follows the theme. */
 const BACKGROUND = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
 const MASTER_END =
@@ -55,7 +58,11 @@ const MASTER_END =
     folHlink: 'folHlink',
   }) +
   '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
-  element('p:txStyles', {}, element('p:titleStyle', {}, TITLE) + element('p:bodyStyle', {}, LEVELS.join('')) + '<p:otherStyle/>')
+  element(
+    'p:txStyles',
+    {},
+    element('p:titleStyle', {}, TITLE) + element('p:bodyStyle', {}, LEVELS.join('')) + element('p:otherStyle', {}, PLAIN),
+  )
 
 export function createBlankPptx(): Promise<Uint8Array> {
   const zip = new ZipArchive()

@@ -46,8 +46,8 @@ export interface ChartSpecSeries {
   values: readonly (number | null)[]
 }
 
-/** Where a series shows its colour. */
-type SeriesLook = 'area' | 'line'
+/** Where a series shows its colour, and whether its points are marked. */
+type SeriesLook = 'area' | 'line' | 'marked line'
 
 /** Kinds that can run sideways. */
 const BARS: readonly string[] = ['bar', 'barStacked', 'barPercentStacked', 'bar3D']
@@ -183,7 +183,7 @@ function oneSeriesXml(spec: ChartSpec, index: number, look: SeriesLook, ending: 
 function scatterSeriesXml(spec: ChartSpec, index: number): string {
   const { categories } = spec
   const x = element('c:xVal', {}, numberDataXml(positionsOf(categories), rowsOf('A', categories)))
-  return element('c:ser', {}, seriesStart(spec, index, 'line') + x + valuesXml(spec, index, 'c:yVal') + chartSettings({ smooth: 0 }))
+  return element('c:ser', {}, seriesStart(spec, index, 'marked line') + x + valuesXml(spec, index, 'c:yVal') + chartSettings({ smooth: 0 }))
 }
 
 /** Where the points of a scatter chart stand. */
@@ -198,10 +198,13 @@ function seriesStart({ series, colorScheme = [] }: ChartSpec, index: number, loo
   const { name } = series[index]!
   const color = colorScheme[index % colorScheme.length]
   const fill = color ? solidFillXml(color) : ''
+  const paint = look === 'area' ? fill : element('a:ln', { w: LINE_WIDTH }, fill)
   return (
     chartSettings({ idx: index, order: index }) +
     (name ? element('c:tx', {}, textDataXml([name], `Sheet1!$${columnLetters(index + 1)}$1`)) : '') +
-    (fill && element('c:spPr', {}, look === 'line' ? element('a:ln', { w: LINE_WIDTH }, fill) : fill))
+    (paint && element('c:spPr', {}, paint)) +
+    // Left to themselves, other programs mark them all.
+    (look === 'line' ? '<c:marker><c:symbol val="none"/></c:marker>' : '')
   )
 }
 

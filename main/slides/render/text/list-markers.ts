@@ -15,7 +15,9 @@ export interface ListMarker {
 
 const DEFAULT_BULLET = '•'
 const DEFAULT_SCHEME = 'arabicPeriod'
-const SYMBOL_BULLETS = /^(?:wingdings|webdings)/i
+const SYMBOL_BULLETS = /^(?:wingdings|webdings|symbol$)/i
+/** Stands for that of the text. */
+const THEME_FONT = /^\+/
 
 const NUMBER_BODIES: readonly (readonly [scheme: string, body: (value: number) => string])[] = [
   ['alphaLc', toAlpha],
@@ -67,11 +69,12 @@ export function formatAutoNum(value: number, scheme = DEFAULT_SCHEME): string {
 /** Bullets of symbol fonts are positions in them; where the font is missing, the character that it would show is drawn instead. */
 function bulletOf({ char, font = '' }: Bullet, style: TextStyle, { metrics }: TextSetting): Pick<ListMarker, 'text' | 'style'> {
   const text = char || DEFAULT_BULLET
-  if (!SYMBOL_BULLETS.test(font)) return { text, style }
-  const symbolStyle = { ...style, fontFamily: font }
-  if (metrics.substituted?.(symbolStyle)) return { text: decodeSymbolText(font, text) ?? DEFAULT_BULLET, style }
+  if (font === '' || THEME_FONT.test(font)) return { text, style }
+  const bulletStyle = { ...style, fontFamily: font }
+  if (!SYMBOL_BULLETS.test(font)) return { text, style: bulletStyle }
+  if (metrics.substituted?.(bulletStyle)) return { text: decodeSymbolText(font, text) ?? DEFAULT_BULLET, style }
   const code = text.codePointAt(0)!
-  return { text: code >= 32 && code <= 255 ? String.fromCharCode(0xf000 + code) : text, style: symbolStyle }
+  return { text: code >= 32 && code <= 255 ? String.fromCharCode(0xf000 + code) : text, style: bulletStyle }
 }
 
 /** a to z, then aa, ab and so on. */

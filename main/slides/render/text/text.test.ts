@@ -134,7 +134,8 @@ test('symbols are drawn in their font, or as what they show where it is missing'
   const bullet = (font: string) => layout([paragraph('x', { bullet: { type: 'char', char: '§', font } })]).lines[0]!.runs[0]!
   expect(bullet('Wingdings 3')).toMatchObject({ text: '\uF0A7', fontFamily: 'Wingdings 3' })
   expect(bullet('Wingdings')).toMatchObject({ text: '▪', fontFamily: 'Arial' })
-  expect(bullet('Courier New')).toMatchObject({ text: '§', fontFamily: 'Arial' })
+  expect(bullet('Courier New')).toMatchObject({ text: '§', fontFamily: 'Courier New' })
+  expect(bullet('+mj-lt')).toMatchObject({ text: '§', fontFamily: 'Arial' })
   for (const [fontFamily, text, shown] of [
     ['Symbol', 'p\uF0701é', 'ππ1é'],
     ['Wingdings', 'à', '→'],
