@@ -37,14 +37,14 @@ const NOTHING = {
 const SHOWN: Record<string, object> = {
   'chart.docx': { charts: [3] },
   'cjk-chinese-report.docx': { images: 1, headerImages: 1 },
-  'everything-in-one.docx': { boxes: 7, charts: [3], cells: 26, nestedTables: 1 },
+  'everything-in-one.docx': { boxes: 8, charts: [3], cells: 26, nestedTables: 1 },
   'pictures-inline-and-floating.docx': { images: 1, runImages: 1 },
   'pictures-many-formats.docx': { boxes: 2, boxImages: 2 },
   'smartart.docx': { diagramShapes: [5] },
   'table-merged-cells.docx': { cells: 168 },
   'table-nested.docx': { cells: 2, nestedTables: 1 },
   'text-box-vml.docx': { boxes: 1 },
-  'text-boxes-many.docx': { boxes: 26 },
+  'text-boxes-many.docx': { boxes: 27 },
 }
 
 test.each(corpusFiles('docx', /\.docx$/).filter(name => name in SHOWN))('the drawings and tables of %s arrive', async name => {

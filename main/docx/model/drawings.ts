@@ -12,6 +12,12 @@ export interface TextboxParagraph extends ParagraphFormat {
   list?: ListReference
 }
 
+/** Clockwise from a gradient that goes upwards. */
+export interface Gradient {
+  angleDeg: number
+  stops: { percent: number; hex: string }[]
+}
+
 export interface DocTextbox {
   /** Empty for pictures, lines and shapes without text. */
   paras: TextboxParagraph[]
@@ -19,7 +25,9 @@ export interface DocTextbox {
   txbxIndex?: number
   shapeId?: string
   readOnly?: boolean
+  /** Of a gradient the mean colour. */
   fill?: string
+  gradient?: Gradient
   fillImageDataUrl?: string
   fillTile?: boolean
   borderColor?: string
@@ -45,6 +53,14 @@ export interface DocTextbox {
   pageRelX?: boolean
   pageRelV?: boolean
   behind?: boolean
+  /** Of a box that is aligned on its page: how far below the start of the page's text it stands. */
+  pageYEmu?: number
+  /** Drawings of the document cover each other in this order. */
+  layer?: number
+  /** The text goes on at the other side of the box, which has this room to the edge of the column at its own. */
+  beside?: { side: 'left' | 'right'; roomEmu: number }
+  /** A flat shape without text. */
+  isRule?: true
   /** Band beside the paragraph that text keeps clear of. */
   bandTopPx?: number
   bandBottomPx?: number

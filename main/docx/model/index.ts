@@ -54,6 +54,7 @@ export {
   type DiagramShape,
   type DocTextbox,
   type DrawingDisplay,
+  type Gradient,
   type DrawnRun,
   type TextboxParagraph,
 } from './drawings'

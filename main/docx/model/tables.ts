@@ -73,6 +73,8 @@ export interface TableModel {
   /** Percent of the available width. */
   widthPct?: number
   autoLayout?: boolean
+  /** Columns stay as wide as they are, whatever their cells hold. */
+  isFixedLayout?: true
   autoFit?: 'fixed' | 'window' | 'contents'
   cellMarTwips?: CellMargins
   cellSpacingTwips?: number

@@ -6,6 +6,7 @@ import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock, Sto
 import { fontStack } from '../../shared'
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
 import { cssText, points } from '../look/css'
+import { withColumnsOf } from '../look/column-fit'
 import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { NewInk } from '../engine/messages'
@@ -71,13 +72,13 @@ export class BlockDom {
   #numberCss(node: Node, marker: string | undefined): string {
     if (!node.attrs.list) return ''
     const format = node.firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined
-    const { fontAscii, font } = format ? this.#look.themed(format) : {}
+    const { fontAscii } = format ? this.#look.themed(format) : {}
     const isBold = node.children.every(({ isText, marks }) => !isText || marks.some(mark => mark.attrs.format?.bold === true))
     const { number } = this.#look.paragraph(paragraphAttrs(node))
     const room = marker && number ? roomForNumber(marker, number, format?.sizeHalfPoints, this.#look.defaultTabTwips) : undefined
     const css = cssText({
       '--text-size': format?.sizeHalfPoints && `${format.sizeHalfPoints / 2}pt`,
-      '--text-font': fontStack([fontAscii, font]),
+      '--text-font': fontStack([fontAscii]),
       '--text-weight': format && isBold && 'bold',
       '--marker-width': room !== undefined && points(room),
     })
@@ -101,7 +102,8 @@ export class BlockDom {
     const block = doc.child(index)
     const isPart = block.type.name === 'table' && (from > 0 || to < block.childCount || cells !== undefined)
     const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
-    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(part.table) as HTMLElement
+    const shown = isPart ? withColumnsOf(block, part.table, this.#look) : block
+    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(shown) as HTMLElement
     element.style.cssText += `;${this.placeCss(doc, index)}`
     if (from === 0 && !cells && element.matches('p, div')) element.prepend(...this.inks(doc, index))
     if (element instanceof HTMLTableElement) {

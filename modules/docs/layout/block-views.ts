@@ -33,12 +33,25 @@ function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => bo
     contentDOM,
     update(next, decorations) {
       const isSame = next.sameMarkup(shown) && isNear(decorations)
+      if (isSame && next !== shown && dom instanceof HTMLTableElement) fitColumns(dom, next)
       if (isSame) shown = next
       return isSame
     },
     // The page layout sets widths of tabs; the document knows nothing of them.
     ignoreMutation: mutation => mutation.type !== 'selection' && (contentDOM === undefined || mutation.type === 'attributes'),
   }
+}
+
+/** Its columns may have to give way to a longer word. */
+function fitColumns(table: HTMLTableElement, node: Node): void {
+  const { dom } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)) as { dom: HTMLElement }
+  const [old, now] = [table, dom].map(one => [...one.querySelectorAll<HTMLElement>(':scope > colgroup > col')]) as [
+    HTMLElement[],
+    HTMLElement[],
+  ]
+  if (now.every((column, index) => column.style.width === old[index]?.style.width)) return
+  table.style.width = dom.style.width
+  now.forEach((column, index) => old[index]?.style.setProperty('width', column.style.width))
 }
 
 function farView(node: Node, isNear: (decorations: readonly Decoration[]) => boolean, name: 'div' | 'tr'): NodeView {

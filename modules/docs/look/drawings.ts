@@ -12,9 +12,10 @@ import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
 import { drawnPicture, placeholder, turnCss, turnOf } from './drawn-picture'
-import { drawnDiagram, drawnTextbox } from './drawn-shape'
+import { drawnDiagram, drawnTextbox, isBeside } from './drawn-shape'
 import { drawnPageNumber, drawnParagraph, drawnRun } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
+import { loadMathFont } from './shipped-fonts'
 import { strings } from './words'
 
 export function createDrawings(look: () => DocumentLook): Drawings {
@@ -39,8 +40,9 @@ function drawnPiece(
   if (drawing) {
     span.classList.add('beside')
     if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
-    // Printed pages are parsed again, and only inside of one such element a paragraph may hold others.
-    const frame = document.createElement('object')
+    if (drawing.textboxes?.some(isBeside)) span.dataset.beside = ''
+    // Printed pages are parsed again, and only inside of an element like this a paragraph may hold others. It has no look of its own.
+    const frame = document.createElement('applet')
     frame.append(...besideText(drawing, look()))
     span.append(frame)
   } else if (image) {
@@ -124,10 +126,12 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   const { fieldDisplay, formulaDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
   if (block.label === 'Section break paragraph') frame.classList.add('section-end')
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
-  else if (formulaDisplay) frame.append(drawnEquation(formulaDisplay.mathml) ?? formulaDisplay.tokens.join(''))
-  else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
+  else if (formulaDisplay) {
+    frame.append(drawnEquation(formulaDisplay.mathml) ?? formulaDisplay.tokens.join(''))
+    frame.style.fontSize = points((look.styleText(block.styleId ?? null).sizeHalfPoints ?? 20) * 10)
+  } else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
   else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
-  else if (block.decorative) frame.append(drawnRule(block))
+  else if (block.decorative && !textboxes) frame.append(drawnRule(block))
   else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
     const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
     frame.append(
@@ -181,6 +185,7 @@ function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: Passthrou
 
 function drawnEquation(mathml: string | undefined, display = 'block'): Element | undefined {
   if (!mathml) return undefined
+  void loadMathFont()
   const math = new DOMParser().parseFromString(mathml, 'text/html').querySelector('math')
   math?.setAttribute('display', display)
   return math ? document.importNode(math, true) : undefined

@@ -9,6 +9,11 @@ import type { DocumentLook } from './paragraph-look'
 
 const SVG = 'http://www.w3.org/2000/svg'
 
+/** The highest that browsers know. */
+const TOP_LAYER = 2 ** 31 - 1
+/** Between a box and the text beside it. */
+const DISTANCE = '12px'
+
 /** Corners of the boxes whose outline CSS can draw. */
 const ROUNDED: Record<string, string> = { ellipse: '50%', roundRect: '8px', flowChartTerminator: '999px' }
 /** Outlines in a box of 100 by 100. */
@@ -50,6 +55,7 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: Drawin
       .map(inset => `${inset}px`)
       .join(' '),
     'background-color': outline || isLine ? undefined : colour(box.fill),
+    'background-image': !outline && !isLine && box.gradient && gradientCss(box.gradient),
     border: outline || isLine ? undefined : line,
     'border-radius': ROUNDED[box.prst ?? ''],
     color: colour(box.textColor),
@@ -60,7 +66,7 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: Drawin
     ...placeOf(box),
   }
   element.style.cssText = cssText(css)
-  if (box.floating && (box.pageRelV || box.pagePinned)) element.dataset.anchored = ''
+  if (box.floating && (box.pageRelV || box.pagePinned || box.pageYEmu !== undefined)) element.dataset.anchored = ''
   if (isLine) element.append(drawnLine(box))
   else if (outline) element.append(drawnOutline(box, outline))
   if (box.fillImageDataUrl) {
@@ -130,22 +136,69 @@ export function drawnDiagram(
   return diagram
 }
 
-type Place = Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind' | 'pageRelV' | 'pagePinned'>
+/** Text flows beside the box, or above and below it. */
+export function isBeside({ beside, bandBottomPx }: Pick<DocTextbox, 'beside' | 'bandBottomPx'>): boolean {
+  return beside !== undefined || bandBottomPx !== undefined
+}
+
+function gradientCss({ angleDeg, stops }: NonNullable<DocTextbox['gradient']>): string {
+  return `linear-gradient(${angleDeg}deg, ${stops.map(({ percent, hex }) => `#${hex} ${percent}%`).join(', ')})`
+}
+
+type Place = Pick<
+  DocTextbox,
+  | 'floating'
+  | 'offsetXEmu'
+  | 'offsetYEmu'
+  | 'behind'
+  | 'pageRelV'
+  | 'pagePinned'
+  | 'pageYEmu'
+  | 'layer'
+  | 'beside'
+  | 'bandTopPx'
+  | 'bandBottomPx'
+  | 'widthPx'
+>
 
 /**
  * Floating boxes stand beside the text, from where their paragraph begins. Those that count from the page instead need to know how far
  * down their paragraph is (see layout/page-anchors.ts).
  */
-function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, pagePinned }: Place): Css {
+function placeOf(place: Place): Css {
+  const { floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, pagePinned, pageYEmu, layer = 1 } = place
+  if (isBeside(place)) return besideCss(place)
   if (!floating) return {}
-  const [x, y] = [offsetXEmu, offsetYEmu].map(offset => `${Math.round(offset / EMU_PER_PX)}px`)
-  const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-text))` : pageRelV ? `calc(${y} - var(--from-text))` : y
+  const [x, y] = [offsetXEmu, pageYEmu ?? offsetYEmu].map(pixels) as [string, string]
+  const isOnPage = pageRelV || pageYEmu !== undefined
+  const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-text))` : isOnPage ? `calc(${y} - var(--from-text))` : y
   return {
     position: 'absolute',
     'margin-left': pagePinned ? `calc(${x} - var(--page-left))` : x,
     'margin-top': top,
-    'z-index': behind ? -1 : 1,
+    'z-index': behind ? Math.min(-1, layer - TOP_LAYER) : Math.min(TOP_LAYER, Math.max(1, layer)),
   }
+}
+
+/** It takes its place out of the lines that it stands beside, but not out of those above it. */
+function besideCss({ beside, offsetXEmu = 0, offsetYEmu = 0, bandTopPx, widthPx = 0 }: Place): Css {
+  const top = `${Math.max(0, bandTopPx ?? Math.round(offsetYEmu / EMU_PER_PX))}px`
+  const x = pixels(offsetXEmu)
+  return {
+    ...(beside
+      ? {
+          float: beside.side,
+          'margin-left': beside.side === 'left' ? pixels(beside.roomEmu) : DISTANCE,
+          'margin-right': beside.side === 'right' ? pixels(beside.roomEmu) : DISTANCE,
+        }
+      : { float: 'left', 'margin-left': x, 'margin-right': `calc(100% - ${x} - ${widthPx}px)` }),
+    'margin-top': top,
+    'shape-outside': `inset(${top} 0 0 0)`,
+  }
+}
+
+function pixels(emu: number): string {
+  return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
 type Shape = Pick<DocTextbox, 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx'>

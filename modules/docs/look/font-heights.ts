@@ -3,7 +3,7 @@
 
 import type { VerticalMetrics } from '../../../main/fonts/channels'
 import type { Engine, OpenedDocument } from '../engine/engine'
-import { loadShippedFonts } from './shipped-fonts'
+import { loadMathFont, loadShippedFonts } from './shipped-fonts'
 
 type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>
 
@@ -11,6 +11,9 @@ type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>
 const PATIENCE_MS = 150
 /** Fonts for formulas keep room for whole towers of signs, which no text should have between its lines. */
 const TALLEST = 3
+
+/** The font of equations, which files name that have some. */
+const OFFICE_MATH = 'Cambria Math'
 
 /** In sizes of the font, by family. */
 export const lineHeights = new Map<string, number>()
@@ -21,6 +24,7 @@ export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
     const file = await opening
     const families = (file.shown.fontTable ?? []).map(({ name }) => name)
     await loadShippedFonts(families, async family => (await ask(family).catch(() => null)) !== null)
+    if (families.includes(OFFICE_MATH)) await loadMathFont()
     const late = new Promise(resolve => void setTimeout(resolve, PATIENCE_MS))
     await Promise.race([Promise.all(families.map(family => learn(family, ask))), late])
     return file

@@ -1,5 +1,6 @@
 // How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
 
+import type { Node } from 'prosemirror-model'
 import type {
   CharacterFormat,
   ListReference,
@@ -85,6 +86,10 @@ export interface DocumentLook {
   readonly defaultTabTwips: number
   /** The spaces of neighbours are added. */
   readonly addsSpaces: boolean
+  /** How wide the text of the last section is. */
+  readonly textTwips: number
+  /** What was measured; it holds as long as this look. */
+  readonly measured: WeakMap<Node, number>
 }
 
 const AUTO_SPACE = 280
@@ -95,6 +100,8 @@ const DEFAULT_TAB = 720
 const MARKER_ROOM = '8em'
 /** The first compatibility mode in which they do. */
 const SHRINKING_BLANKS = 15
+/** The first one in which tables begin where the text does. Before, the text in them did. */
+const TABLES_IN_TEXT = 15
 
 /** A look that others hold while the document's styles change. */
 export interface RenewableLook extends DocumentLook {
@@ -113,6 +120,10 @@ export function renewableLook(document: ShownDocument, lineRatio: (family: strin
     markers: items => look.markers(items),
     defaultTabTwips: look.defaultTabTwips,
     addsSpaces: look.addsSpaces,
+    textTwips: look.textTwips,
+    get measured() {
+      return look.measured
+    },
     renew: formats => void (look = documentLook(document, lineRatio, formats)),
   }
 }
@@ -124,7 +135,8 @@ export function documentLook(
   formats?: StylingAnswer['formats'],
 ): DocumentLook {
   const { styles, numbering, docDefaults = {}, compatibilityMode } = document
-  const grid = gridOf(document.sections.at(-1)?.settings.docGrid)
+  const page = document.sections.at(-1)?.settings
+  const grid = gridOf(page?.docGrid)
   const usual = defaultStyle(styles)
   const displayOf = (styleId: string | null): StyleDisplay => (styles.get(styleId ?? '') ?? usual)?.display ?? {}
   const defaults: TextFormat = {
@@ -135,8 +147,10 @@ export function documentLook(
   }
   // A format often names no font for these letters; they are then those of the document's own.
   const eastAsianRatio = isMostlyEastAsian(document) ? lineRatio(docDefaults.eastAsiaFont ?? '宋体') : 0
-  const ratioOf = ({ font, fontAscii = font }: TextFormat): number | undefined =>
-    fontAscii === undefined ? undefined : Math.max(lineRatio(eastAsianRatio > 0 ? font! : fontAscii), eastAsianRatio)
+  const ratioOf = ({ font, fontAscii }: TextFormat): number | undefined => {
+    const family = eastAsianRatio > 0 ? (font ?? fontAscii) : fontAscii
+    return family === undefined ? undefined : Math.max(lineRatio(family), eastAsianRatio)
+  }
   const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
   const themed: DocumentLook['themed'] = format => {
     const now = formats?.get(format.rawRPr ?? '')
@@ -261,6 +275,7 @@ export function documentLook(
       const { paraSpacing, paraJc } = styles.get(styleId ?? '')?.tableDisplay ?? {}
       const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
       return cssText({
+        '--overhang': compatibilityMode >= TABLES_IN_TEXT && 0,
         'text-align': paraJc === 'both' ? 'justify' : paraJc,
         '--table-before': points(beforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
         '--table-after': points(afterTwips ?? docDefaults.spaceAfterTwips ?? 0),
@@ -271,6 +286,8 @@ export function documentLook(
     markers: items => computeListMarkers(items, numbering),
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
     addsSpaces: document.addsParagraphSpaces === true,
+    textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight : 0,
+    measured: new WeakMap(),
   }
 }
 

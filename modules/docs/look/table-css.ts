@@ -16,17 +16,19 @@ const LINES: Record<string, string> = { double: 'double', dotted: 'dotted', dash
 const SIDES = ['top', 'left', 'bottom', 'right'] as const
 const INSIDE = { insideH: '--inside-h', insideV: '--inside-v' } as const
 /** What a cell has left and right of its text unless the table says otherwise. */
-const CELL_MARGIN = 108
+export const CELL_MARGIN = 108
 
-export function tableCss({ attrs }: Node): string {
-  const { columns, model } = attrs as { columns: number[]; model: TableFields }
-  const { borders = {}, cellMarTwips = {}, align, floatSide, indentTwips = 0 } = model
+/** `columns` are shown, in twips. */
+export function tableCss({ attrs }: Node, columns: readonly number[]): string {
+  const model = attrs.model as TableFields
+  const { borders = {}, cellMarTwips = {}, align, floatSide, indentTwips = 0, bidiVisual } = model
   const total = columns.reduce((sum, width) => sum + width, 0)
-  const margin = cellMarTwips.left ?? CELL_MARGIN
+  const [start, end] = bidiVisual ? ['right', 'left'] : ['left', 'right']
+  const overhang = `var(--overhang, 1) * ${points(cellMarTwips.left ?? CELL_MARGIN)}`
   const css: Css = {
     width: model.widthPct ? `${model.widthPct}%` : total > 0 && points(total),
     'background-color': colour(model.fill),
-    direction: model.bidiVisual && 'rtl',
+    direction: bidiVisual && 'rtl',
     // Each cell has the distance on its own side.
     ...(model.cellSpacingTwips && { 'border-collapse': 'separate', 'border-spacing': points(2 * model.cellSpacingTwips) }),
     // In the order of the shorthand.
@@ -36,14 +38,20 @@ export function tableCss({ attrs }: Node): string {
     ...(floatSide
       ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
       : {
-          'margin-left': align ? 'auto' : `calc(${points(indentTwips - margin)} + var(--shift-left, 0px))`,
-          'margin-right': align === 'center' && 'auto',
+          [`margin-${start}`]: align ? 'auto' : `calc(${points(indentTwips)} - ${overhang} + var(--shift-${start}, 0px))`,
+          [`margin-${end}`]: (align === 'center' || (!align && bidiVisual)) && 'auto',
+          'max-width': !hasOwnWidth(model) && `calc(100% - ${points(indentTwips)} + 2 * ${overhang})`,
         }),
   }
   for (const side of SIDES) css[`--${side}`] = lineCss(borders[side])
   css['--line-above'] = widthOf(borders.insideH) > 0 && `${widthOf(borders.insideH)}pt`
   for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
   return cssText(css)
+}
+
+/** The file names one for the whole table. */
+export function hasOwnWidth({ autoLayout, widthPct }: TableFields): boolean {
+  return !autoLayout || widthPct !== undefined
 }
 
 /** The line above a row is no part of its height. */

@@ -30,6 +30,9 @@ export const HIGHLIGHTS: Record<string, string> = {
 /** Of a plain line; the style sheet knows the others. */
 export const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
 
+/** Where nothing around the text names a font. */
+const LATIN = 'serif'
+
 const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
@@ -43,7 +46,7 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     ? `${round((sizeHalfPoints / 2) * (vertAlign ? RAISED_SIZE : 1))}pt`
     : isComplex && !vertAlign && 'var(--cs-size)'
   return {
-    'font-family': fontStack([format.fontAscii, format.font, format.csFont]),
+    ...familyCss(format),
     'font-size': size || (vertAlign && `${RAISED_SIZE}em`),
     'font-weight': weight(bold) ?? (isComplex && 'var(--cs-weight)'),
     'font-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
@@ -58,6 +61,13 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     'line-height': vertAlign ? 0 : ratio && LINE_HEIGHT,
     display: format.vanish ? 'none' : undefined,
   }
+}
+
+/** A format that names a font for East Asian letters alone leaves the others what they have. */
+function familyCss({ fontAscii, font, csFont }: TextFormat): Css {
+  const family = fontStack([fontAscii, font, csFont])
+  if (fontAscii === undefined) return { 'font-family': family && `var(--latin, ${LATIN}), ${family}` }
+  return { '--latin': fontStack([fontAscii]), 'font-family': family }
 }
 
 function weight(bold: boolean | undefined): string | undefined {

@@ -18,6 +18,7 @@ import { NO_BOOKMARKS } from './bookmarks'
 import type { SectionEdits } from './sections'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
+import { shownColumns } from '../look/column-fit'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 
 /** What draws a piece, a picture or a block that is only shown; the editor, the page layout and the printer all use it. */
@@ -282,8 +283,9 @@ function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutput
 }
 
 function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {
-  const { columns, isLocked, model } = node.attrs as { columns: number[]; isLocked: boolean; model: TableFields }
-  const style = tableCss(node) + look.table(model.tblStyleId)
+  const { isLocked, model } = node.attrs as { isLocked: boolean; model: TableFields }
+  const columns = shownColumns(node, look)
+  const style = tableCss(node, columns) + look.table(model.tblStyleId)
   const total = columns.reduce((sum, width) => sum + width, 0)
   const widths: DOMOutputSpec[] = columns.map(width => ['col', { style: `width:${(100 * width) / (total || 1)}%` }])
   return ['table', { style, contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]

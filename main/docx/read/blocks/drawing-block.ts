@@ -1,15 +1,7 @@
 // A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
 
 import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import {
-  present,
-  presentOrNone,
-  type BlockBase,
-  type DocBlock,
-  type DocTextbox,
-  type ParagraphFormat,
-  type PassthroughBlock,
-} from '../../model'
+import { present, presentOrNone, type DocBlock, type DocTextbox, type ParagraphFormat, type PassthroughBlock } from '../../model'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractChart } from '../drawings/charts'
 import { extractDiagramDrawing, extractDiagramText, extractLockedCanvas } from '../drawings/diagrams'
@@ -32,11 +24,11 @@ import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading }
 const MAX_RULE_HEIGHT_EMU = 130_000
 
 export async function buildDrawingBlock(reading: ParagraphReading): Promise<DocBlock> {
-  const { base, shownXml } = reading
+  const { shownXml } = reading
   if (/<cx?:chart/.test(shownXml)) return chartBlock(reading)
   if (shownXml.includes('r:dm=') || shownXml.includes('<dgm:')) return diagramBlock(reading)
   const canvas = shownXml.includes('<lc:lockedCanvas') ? await canvasBlock(reading) : undefined
-  return canvas ?? (await pictureOrBoxBlock(reading)) ?? shapeBlock(base, shownXml)
+  return canvas ?? (await pictureOrBoxBlock(reading)) ?? shapeBlock(reading)
 }
 
 export function boxText(box: DocTextbox): string {
@@ -90,9 +82,9 @@ async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | 
   }
 
   if (hasTag(shownXml, 'a:blip')) await resolveBlipMedia(shownXml, context)
-  const textboxes = extractTextboxes(shownXml, context, boxOptions)
+  const textboxes = extractTextboxes(shownXml, context, { ...boxOptions, rules: true })
   if (ownText && !textboxes.some(hasText) && !(hasShapes && textboxes.length > 0)) return textWithPictures(reading)
-  if (textboxes.length > 0) return textboxBlock(reading, textboxes)
+  if (textboxes.some(box => !box.isRule) || (ownText && textboxes.length > 0)) return textboxBlock(reading, textboxes)
   return picture ? imageBlock(base, picture, imageMeta(shownXml)) : undefined
 }
 
@@ -123,7 +115,7 @@ function anchorFormat(xml: string): Pick<PassthroughBlock, 'strayStyleId' | 'str
 }
 
 /** What is left: a picture that cannot be read, or a shape without text and fill. */
-function shapeBlock(base: BlockBase, xml: string): DocBlock {
+function shapeBlock({ base, shownXml: xml, context, boxOptions }: ParagraphReading): DocBlock {
   if (hasTag(xml, 'a:blip') || hasTag(xml, 'pic:pic')) {
     const properties = firstTag(xml, 'wp:docPr')
     const previewText = readAttr(properties, 'descr') || readAttr(properties, 'name') || undefined
@@ -131,7 +123,10 @@ function shapeBlock(base: BlockBase, xml: string): DocBlock {
   }
   if (isInvisibleEmptyShape(xml)) return passthroughBlock(base, 'Drawing object', { invisibleMarker: true })
   const decorative = isThinRule(xml)
-  return passthroughBlock(base, 'Drawing object', { decorative, ...(decorative && ruleDisplayOf(xml)) })
+  // One that floats has its own place.
+  const rules = isAnchored(xml) ? extractTextboxes(xml, context, { ...boxOptions, rules: true }) : []
+  const textboxes = rules.length > 0 ? rules : undefined
+  return passthroughBlock(base, 'Drawing object', { decorative, textboxes, ...(decorative && ruleDisplayOf(xml)) })
 }
 
 function isThinRule(drawingXml: string): boolean {

@@ -1,8 +1,9 @@
 // Where the boxes of a paragraph stand: beside their anchor, or on the page itself.
 
-import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
+import { EMU_PER_INCH, EMU_PER_PX, EMU_PER_TWIP } from '../../../office-graphics/geometry'
+import { firstTag, intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
 import type { AnchorMeta, AnchorPagePos, DocTextbox, SectionSettings } from '../../model'
-import { drawingAnchorMeta, isPageArea, pagePlaceOf, resolveAnchorPagePos } from '../pictures/anchors'
+import { drawingAnchorMeta, isPageArea, pagePlaceOf, resolveAnchorPagePos, verticalOffset } from '../pictures/anchors'
 import { emuToPx } from '../pictures/units'
 
 export interface DrawingPlacement {
@@ -13,6 +14,13 @@ export interface DrawingPlacement {
   pinnedAt?: { xEmu: number; yEmu: number }
   /** The paragraph has other drawings, which must not push each other around. */
   hasSiblings: boolean
+  layer?: number
+  /** Where an alignment or a percentage puts it, from where the text of the page begins. */
+  pageYEmu?: number
+  /** Where text may stand beside the drawing. */
+  textAt?: string
+  /** Of the column. */
+  widthEmu?: number
 }
 
 /** `firstPage`: the paragraph stands on the first page, below other content. */
@@ -27,16 +35,24 @@ export function placeDrawings(
   const isPinnable = ({ noWrap, relH, relV }: AnchorMeta): boolean => (noWrap || hasSiblings) && relV === 'page' && isPageArea(relH)
   // All or nothing: drawings of one paragraph often form one picture.
   const arePinned = firstPage && anchored.length > 0 && anchored.every(isPinnable)
-  return anchors.map(anchor => {
-    if (!section || !anchor.anchored) return { anchor, hasSiblings }
-    if (arePinned) return { anchor, hasSiblings, pinnedAt: pagePlaceOf(anchor, section) }
-    return { anchor: fromMargins(anchor, section), hasSiblings, pagePos: resolveAnchorPagePos(anchor, section) }
+  return anchors.map((anchor, index) => {
+    const common = { hasSiblings, layer: intAttr(firstTag(drawings[index]!, 'wp:anchor'), 'relativeHeight') }
+    if (!section || !anchor.anchored) return { ...common, anchor }
+    if (arePinned) return { ...common, anchor, pinnedAt: pagePlaceOf(anchor, section) }
+    const [wrap] = ['wp:wrapSquare', 'wp:wrapTight', 'wp:wrapThrough'].flatMap(name => startTags(drawings[index]!, name))
+    const textAt = wrap && (rawAttr(wrap, 'wrapText') ?? 'bothSides')
+    const widthEmu = (section.pageWidth - section.marginLeft - section.marginRight) * EMU_PER_TWIP
+    const aligned = { pagePos: resolveAnchorPagePos(anchor, section), pageYEmu: verticalOffset(anchor, section) }
+    return { ...common, ...aligned, anchor: fromMargins(anchor, section), textAt, widthEmu }
   })
 }
 
 /** Adds the drawing's place to the box, whose own offsets count from the drawing. A box of an inline drawing stays in the text. */
-export function applyAnchor(box: DocTextbox, { anchor, pagePos, pinnedAt, hasSiblings }: DrawingPlacement, isInGroup: boolean): void {
+export function applyAnchor(box: DocTextbox, placement: DrawingPlacement, isInGroup: boolean): void {
+  const { anchor, pagePos, pinnedAt, hasSiblings, layer, pageYEmu } = placement
   if (!anchor.anchored) return
+  if (layer !== undefined) box.layer = layer
+  const aligned = pageYEmu === undefined ? undefined : pageYEmu + (box.offsetYEmu ?? 0)
   if (anchor.behind) box.behind = true
   if (pinnedAt) {
     box.offsetXEmu = (box.offsetXEmu ?? 0) + pinnedAt.xEmu
@@ -52,6 +68,7 @@ export function applyAnchor(box: DocTextbox, { anchor, pagePos, pinnedAt, hasSib
   if (pagePos?.outsideColumn) {
     addX(pagePos.xEmu)
     box.offsetYEmu = (box.offsetYEmu ?? 0) + (pagePos.yEmu ?? anchor.offsetYEmu ?? 0)
+    if (aligned !== undefined) box.pageYEmu = aligned
     box.floating = true
     return
   }
@@ -69,6 +86,19 @@ export function applyAnchor(box: DocTextbox, { anchor, pagePos, pinnedAt, hasSib
     box.floating = true
   }
   if (leavesFlow) box.floating = true
+  if (box.floating && aligned !== undefined) box.pageYEmu = aligned
+  const beside = box.floating ? undefined : placeBeside(box, placement)
+  if (beside) box.beside = beside
+}
+
+/** The box stands at the side that has less room. One that leaves next to none, or counts from its page, has lines of its own. */
+function placeBeside({ widthPx = 0 }: DocTextbox, { anchor, pagePos, textAt, widthEmu = 0 }: DrawingPlacement): DocTextbox['beside'] {
+  if (textAt === undefined || isPageArea(anchor.relV)) return undefined
+  const before = pagePos?.xEmu ?? anchor.offsetXEmu ?? 0
+  const after = widthEmu - before - widthPx * EMU_PER_PX
+  const isRight = textAt === 'left' || (textAt !== 'right' && before > after)
+  if ((isRight ? before : after) < EMU_PER_INCH) return undefined
+  return { side: isRight ? 'right' : 'left', roomEmu: isRight ? after : before }
 }
 
 /** Offsets from the edge of the page as offsets from the margins, from which boxes are shown. */

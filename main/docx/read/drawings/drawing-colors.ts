@@ -2,7 +2,7 @@
 
 import { hexRgb, meanRgb, rgbHex, type Rgb } from '../../../office-graphics/colors'
 import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
-import type { ThemeColors } from '../../model'
+import type { Gradient, ThemeColors } from '../../model'
 import { schemeColorHex, withModifiers } from '../formats/scheme-colors'
 
 const PRST_CLR_HEX = new Map([
@@ -28,6 +28,20 @@ export function gradFillApproxHex(properties: XNode, themeColors: ThemeColors | 
   const stops = findChildren(findChild(findChild(properties, 'a:gradFill') ?? {}, 'a:gsLst') ?? {}, 'a:gs')
   const mean = meanRgb(stops.map(stop => drawingColorRgb(stop, themeColors)).filter(rgb => rgb !== undefined))
   return mean && rgbHex(mean)
+}
+
+/** Nothing for gradients that do not go straight. */
+export function gradientOf(properties: XNode, themeColors: ThemeColors | undefined): Gradient | undefined {
+  const fill = findChild(properties, 'a:gradFill')
+  if (!fill || findChild(fill, 'a:path')) return undefined
+  const stops = findChildren(findChild(fill, 'a:gsLst') ?? {}, 'a:gs').flatMap(stop => {
+    const hex = colorNodeHex(stop, themeColors)
+    return hex ? [{ percent: (integerOf(attrsOf(stop)['pos']) ?? 0) / 1000, hex }] : []
+  })
+  const line = findChild(fill, 'a:lin')
+  // The file counts from one that goes to the right, and means down where it says nothing.
+  const angleDeg = line ? 90 + (integerOf(attrsOf(line)['ang']) ?? 0) / 60_000 : 180
+  return stops.length > 1 ? { angleDeg, stops: stops.toSorted((a, b) => a.percent - b.percent) } : undefined
 }
 
 function drawingColorRgb(container: XNode, themeColors: ThemeColors | undefined): Rgb | undefined {

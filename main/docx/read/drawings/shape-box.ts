@@ -16,7 +16,7 @@ import { present, type BuildContext, type DocTextbox } from '../../model'
 import { finePx, rotationDeg, sizePx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
-import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
+import { colorNodeHex, gradFillApproxHex, gradientOf } from './drawing-colors'
 import { LINE_PRSTS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
 
 /** Lower shapes without text are rules, and shown as such. */
@@ -26,6 +26,8 @@ export interface ShapeReading {
   context: BuildContext
   /** Keep shapes without text. */
   withShapes: boolean
+  /** Flat ones, too. */
+  withRules: boolean
   /** Text flows around a line of the paragraph. */
   hasLineShapes: boolean
   /** Counts the outermost text-box contents of the paragraph. */
@@ -41,11 +43,13 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
   if (!isNested) reading.nextTxbxIndex += outermost
   const own = collectNodes(inside, 'w:txbxContent')
   const contents = own.length > 0 ? own : externalContent(shape, context)
-  if (contents.length === 0 && !isShownWithoutText(shape, reading)) return undefined
+  const kind = contents.length === 0 ? kindWithoutText(shape, reading) : 'shape'
+  if (!kind || (kind === 'rule' && !reading.withRules)) return undefined
+  const isRule = kind === 'rule' || undefined
 
   const properties = findChild(shape, 'wps:spPr') ?? {}
   const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
-  if (contents.length === 0 && LINE_PRSTS.has(preset)) return lineBoxOf(shape, context.themeColors)
+  if (contents.length === 0 && LINE_PRSTS.has(preset)) return withRule(lineBoxOf(shape, context.themeColors), isRule)
 
   const paras = contents.flatMap(content => txbxContentParas(content, context))
   const hasText = paras.some(({ runs }) => runs.length > 0)
@@ -69,19 +73,24 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
   if (!hasText && !box.fill && !box.borderColor && !box.fillImageDataUrl) return undefined
   // A shape that never had text centres what is typed into it.
   if (contents.length === 0 && shapeId !== undefined && attrsOf(body ?? {})['anchor'] === undefined) box.vAlign = 'center'
-  return box
+  return withRule(box, isRule)
 }
 
-function isShownWithoutText(shape: XNode, { withShapes, hasLineShapes }: ShapeReading): boolean {
+function withRule(box: DocTextbox | undefined, isRule: true | undefined): DocTextbox | undefined {
+  return box && isRule ? { ...box, isRule } : box
+}
+
+function kindWithoutText(shape: XNode, { withShapes, hasLineShapes }: ShapeReading): 'shape' | 'rule' | undefined {
   const properties = findChild(shape, 'wps:spPr') ?? {}
   const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
   const height = integerOf(attrsOf(findChild(findChild(properties, 'a:xfrm') ?? {}, 'a:ext') ?? {})['cy']) ?? 0
   if (LINE_PRSTS.has(preset)) {
-    if (hasLineShapes || !withShapes) return hasLineShapes
-    return height > MIN_SHAPE_EMU || Object.values({ ...flipsOf(shape), ...arrowsOf(shape) }).includes(true)
+    if (hasLineShapes || !withShapes) return hasLineShapes ? 'shape' : undefined
+    const isSpecial = height > MIN_SHAPE_EMU || Object.values({ ...flipsOf(shape), ...arrowsOf(shape) }).includes(true)
+    return isSpecial ? 'shape' : 'rule'
   }
-  if (!withShapes || (preset === undefined && !findChild(properties, 'a:custGeom'))) return false
-  return preset !== 'rect' || height > MIN_SHAPE_EMU
+  if (!withShapes || (preset === undefined && !findChild(properties, 'a:custGeom'))) return undefined
+  return preset !== 'rect' || height > MIN_SHAPE_EMU ? 'shape' : 'rule'
 }
 
 /** Some boxes keep their content in a part of its own. */
@@ -114,6 +123,7 @@ function lookOf(shape: XNode, properties: XNode, groupFill: string | undefined, 
   const width = integerOf(attrsOf(line ?? {})['w']) ?? 0
   return {
     fill,
+    gradient: isUnfilled ? undefined : gradientOf(properties, themeColors),
     fillImageDataUrl: image,
     fillTile: (image !== undefined && findChild(imageFill, 'a:tile') !== undefined) || undefined,
     ...(!isUnlined && {

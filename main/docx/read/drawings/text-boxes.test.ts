@@ -190,7 +190,14 @@ test('where floating boxes stand', () => {
       { offsetXEmu: 100, offsetYEmu: (16_838 * 635 - 95_250) / 2, floating: true, pagePinned: true },
     ],
     [place(anchored(position('H', 'margin', 'center'), boxed)), centred],
-    [place(anchored(position('H', 'margin', 'center'), boxed, '<wp:wrapSquare/>')), {}],
+    [place(anchored(position('H', 'margin', 'center'), boxed, '<wp:wrapSquare/>')), { beside: { side: 'left', roomEmu: 1_951_355 } }],
+    [
+      place(anchored(position('H', 'column', 1_000_000), boxed, '<wp:wrapSquare wrapText="left"/>')),
+      { offsetXEmu: 1_000_000, beside: { side: 'right', roomEmu: 4_731_510 } },
+    ],
+    // Next to no room for text on either side.
+    [place(anchored(position('H', 'column', 0), boxed, '<wp:wrapSquare wrapText="left"/>')), { offsetXEmu: 0 }],
+    [place(anchored(position('V', 'page', 'center'), boxed)), { floating: true, pageYEmu: (16_838 * 635 - 95_250) / 2 - MARGIN }],
     [place(anchored(position('H', 'margin', 'center'), boxed, '<wp:wrapSquare/>'), { section: SECTION }, inline(boxed)), centred],
     [place(anchored(position('H', 'column', 'center'), boxed)), { offsetXEmu: 1_951_355, floating: true }],
     [place(anchored(position('H', 'column', 'center'), boxed), { section: { ...SECTION, columns: 2 } }), { floating: true }],

@@ -34,6 +34,8 @@ const MAX_BOX_DEPTH = 4
 export interface TextboxOptions {
   /** Shapes without text that have a fill, an outline or a picture, and lines. */
   shapes?: boolean
+  /** Flat ones, too, which alone are a rule across the page. */
+  rules?: boolean
   /** Pictures become boxes too. */
   pictures?: boolean
   section?: SectionSettings
@@ -62,7 +64,13 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
   const drawings = topLevelDrawings(paragraphXml)
   const placements = placeDrawings(drawings, options.section, options.firstPage)
   const hasAnchors = isAnchored(paragraphXml)
-  const shapes: ShapeReading = { context, withShapes: options.shapes ?? false, hasLineShapes, nextTxbxIndex: 0 }
+  const shapes: ShapeReading = {
+    context,
+    withShapes: options.shapes ?? false,
+    withRules: options.rules ?? false,
+    hasLineShapes,
+    nextTxbxIndex: 0,
+  }
   const boxes = drawings.flatMap((drawing, index) => {
     const reading: DrawingReading = {
       ...shapes,

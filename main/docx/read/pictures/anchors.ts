@@ -96,7 +96,8 @@ export function positionOf(drawingXml: string, axis: 'H' | 'V'): AxisPosition {
   }
 }
 
-function verticalOffset(anchor: AnchorMeta, section: SectionSettings): number | undefined {
+/** From the top margin, of a drawing that is aligned, or put at a percentage, against the page or its margins. */
+export function verticalOffset(anchor: AnchorMeta, section: SectionSettings): number | undefined {
   if (!isPageArea(anchor.relV) || (anchor.pctV === undefined && anchor.alignV === undefined)) return undefined
   const pageHeight = section.pageHeight * EMU_PER_TWIP
   const top = section.marginTop * EMU_PER_TWIP

@@ -75,6 +75,7 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
     ...(fittedWidths ? columnsOf(fittedWidths) : plainColumns(gridWidths, tcwColumnWidths(table), isFixed)),
     widthPct: preferredWidth.percent,
     ...fitOf(isFixed, preferredWidth),
+    isFixedLayout: isFixed || undefined,
     cellMarTwips: cellMarginsOf(findChild(properties, 'w:tblCellMar')) ?? style?.cellMarTwips,
     cellSpacingTwips: dxaWidthOf(findChild(properties, 'w:tblCellSpacing')) ?? rows.find(row => row.cellSpacing)?.cellSpacing,
     fill: shdDisplayFill(findChild(properties, 'w:shd')),

@@ -145,7 +145,10 @@ test('properties of the table and its rows', () => {
     rowHeightRules: ['atLeast', null],
     rowRevisions: [{ kind: 'ins', author: 'A' }, null],
     rawTrPrs: expect.anything(),
-  } satisfies Record<keyof Omit<TableModel, 'colWidthsPct' | 'colWidthsTwips' | 'widthPct' | 'cellMarTwips' | 'fill'>, unknown>)
+  } satisfies Record<
+    keyof Omit<TableModel, 'colWidthsPct' | 'colWidthsTwips' | 'isFixedLayout' | 'widthPct' | 'cellMarTwips' | 'fill'>,
+    unknown
+  >)
 
   for (const [properties, expected] of [
     ['', { autoFit: 'contents', autoLayout: true }],
@@ -154,7 +157,7 @@ test('properties of the table and its rows', () => {
     ['<w:tblW w:w="50%" w:type="pct"/>', { autoFit: 'contents', autoLayout: true, widthPct: 50 }],
     ['<w:tblW w:w="9999" w:type="pct"/>', { autoFit: 'fixed' }],
     ['<w:tblW w:w="5000"/>', { autoFit: 'fixed' }],
-    ['<w:tblLayout w:type="fixed"/>', { autoFit: 'fixed' }],
+    ['<w:tblLayout w:type="fixed"/>', { autoFit: 'fixed', isFixedLayout: true }],
     ['<w:tblpPr w:tblpX="5000"/>', { autoFit: 'contents', autoLayout: true, floatSide: 'right', floatPos: { xTwips: 5000, yTwips: 0 } }],
   ] as const)
     expect(read(table(row(cell('<w:p/>')), properties)), properties).toEqual({ ...common, repeatHeaderRows: [false], ...expected })
