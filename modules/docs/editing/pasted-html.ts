@@ -53,6 +53,8 @@ const TOGGLES: Record<string, CharacterFormat> = {
   SUP: { vertAlign: 'superscript' },
   SUB: { vertAlign: 'subscript' },
 }
+/** As wide as the text of a page. */
+const TABLE_TWIPS = 9_000
 const MAX_PICTURE_PX = 620
 /** Word processors write their standard colours by name. */
 const NAMED_COLOURS: Record<string, string> = {
@@ -190,7 +192,7 @@ class Reader {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
-        : { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders: TABLE_BORDERS } }
+        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS } }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')
@@ -242,6 +244,15 @@ function formatOf({ style, tagName }: HTMLElement): CharacterFormat {
   const hex = hexOf(color)
   if (hex && hex !== '000000') format.color = hex
   return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== undefined))
+}
+
+/** As wide as each other, unless the table tells. */
+function columnWidths(table: HTMLTableElement, count: number): number[] {
+  const told = [...table.querySelectorAll<HTMLTableColElement>(':scope > colgroup > col')].map(({ width }) => Number.parseFloat(width))
+  const isTold = told.length === count && told.every(width => width > 0)
+  const widths = isTold ? told : Array.from({ length: count }, () => 1)
+  const total = widths.reduce((sum, width) => sum + width, 0)
+  return widths.map(width => Math.floor((TABLE_TWIPS * width) / total))
 }
 
 function hexOf(color: string): string | undefined {

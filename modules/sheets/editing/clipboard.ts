@@ -13,6 +13,8 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
 import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { sheetLines } from '../grid/sheet-lines'
+import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
 import { overlaps } from './guard'
 import { moveCells } from './move-cells'
@@ -36,6 +38,8 @@ export type PasteWhat = (typeof PASTE_WAYS)[number]
 
 /** More would take the system's clipboard too long. */
 const MOST_CELLS = 500_000
+/** Other programs have other letters: what counts is which column is the wider one. */
+const USUAL_WIDTH = { digitPx: 7 }
 
 export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{ copied: CopiedCells; html: string } | undefined> {
   const { book, sheet, snapshot, format } = editor
@@ -57,22 +61,22 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
     at = places.indexOf(row, at + 1)
     for (const { column, cell } of ofRow) cells.set(`${at},${column - area.startColumn}`, cell)
   }
-  const lines: string[] = []
-  const rows: string[] = []
-  for (let row = 0; row < places.length; row++) {
-    const shown = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, column) => {
+  const width = area.endColumn - area.startColumn + 1
+  const shown = places.map((_, row) =>
+    Array.from({ length: width }, (__, column): ShownCell => {
       const cell = cells.get(`${row},${column}`)
       return { cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' }
-    })
-    lines.push(shown.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
-    rows.push(`<tr>${shown.map(({ cell, text }) => `<td${cell ? cssOf(cell) : ''}>${escaped(text)}</td>`).join('')}</tr>`)
-  }
+    }),
+  )
+  const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
   const isWhole = places.length > area.endRow - area.startRow
   const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
   const text = lines.join('\n')
+  const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
+  const widthsPx = Array.from({ length: width }, (_, at) => columns.sizeOf(area.startColumn + at))
   return {
     copied: { sheetId: sheet.id, area, isCut, isFramed: true, text, cells, merges, ...(!isWhole && { rows: places }) },
-    html: `<table>${rows.join('')}</table>`,
+    html: writeHtmlTable(shown, widthsPx, area, merges),
   }
 }
 
@@ -208,23 +212,4 @@ function readLines(text: string): string[][] {
     if (end === '') break
   }
   return rows
-}
-
-function cssOf({ value, style }: Cell): string {
-  const { bold, italic, underline, fontColor, fillColor } = style
-  // Documents would show amounts at the left.
-  const horizontalAlignment = style.horizontalAlignment ?? (typeof value === 'number' ? 'right' : undefined)
-  const css = [
-    bold && 'font-weight:700',
-    italic && 'font-style:italic',
-    underline && 'text-decoration:underline',
-    fontColor && `color:${fontColor}`,
-    fillColor && `background:${fillColor}`,
-    horizontalAlignment && `text-align:${horizontalAlignment}`,
-  ].filter(Boolean)
-  return css.length > 0 ? ` style="${css.join(';')}"` : ''
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
 }

@@ -8,6 +8,7 @@ import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
 import { copyCells } from '../editing/clipboard'
+import { toggleMerge } from '../editing/contents'
 import { clearContents } from '../editing/contents'
 import { figuresOf } from '../editing/figures'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
@@ -166,6 +167,22 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
   expect(await amounts()).toEqual(['Amount', 10, null, 35, null])
   await deleteSelected(editor, 'rows')
   expect(await amounts()).toEqual(['Amount', 10, 35])
+})
+
+test('cells come into mails and documents with their widths, borders and merged areas', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('mail.xlsx', await startBook()))
+  const area = { startRow: 0, startColumn: 4, endRow: 1, endColumn: 5 }
+  const edge = { style: 'thin', color: '#ff0000' } as const
+  editor.edit(workbook =>
+    editCells(workbook, editor.sheet.id, [{ row: 0, column: 4, content: { value: 'a<b' }, style: { borderBottom: edge, bold: true } }]),
+  )
+  editor.select({ active: { row: 0, column: 4 }, ranges: [{ ...area, endRow: 0 }] })
+  await toggleMerge(editor)
+  editor.select({ active: { row: 0, column: 4 }, ranges: [area] })
+  expect((await copyCells(editor, false))!.html.replaceAll(/<col .*?>/g, '<col>')).toBe(
+    '<table style="border-collapse:collapse"><colgroup><col><col></colgroup>' +
+      '<tr><td colspan="2" style="font-weight:700;border-bottom:1px solid #ff0000">a&lt;b</td></tr><tr><td></td><td></td></tr></table>',
+  )
 })
 
 test('totals below a list stay where they are when it is sorted or filtered', async () => {

@@ -101,7 +101,6 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     () => grid.close(),
     () => desk.setPlace(undefined),
   ]
-  entry.focus()
   return () => {
     for (const end of endings) end()
   }

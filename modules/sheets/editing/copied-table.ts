@@ -1,0 +1,63 @@
+// Copied cells as a table for mails and documents.
+
+import type { BorderEdge, CellArea } from '../../../main/xlsx/contract'
+import type { Cell } from '../book/book'
+import type { Place } from '../model/steps'
+import { contains } from '../selection/selection'
+
+export interface ShownCell {
+  cell: Cell | undefined
+  text: string
+}
+
+export function writeHtmlTable(
+  rows: readonly (readonly ShownCell[])[],
+  widthsPx: readonly number[],
+  { startRow, startColumn }: CellArea,
+  merges: readonly CellArea[],
+): string {
+  const columns = widthsPx.map(width => `<col width="${Math.round(width)}">`).join('')
+  const lines = rows.map((cells, down) => {
+    const written = cells.map((cell, across) => cellHtml(cell, { row: startRow + down, column: startColumn + across }, merges))
+    return `<tr>${written.join('')}</tr>`
+  })
+  return `<table style="border-collapse:collapse"><colgroup>${columns}</colgroup>${lines.join('')}</table>`
+}
+
+function cellHtml({ cell, text }: ShownCell, place: Place, merges: readonly CellArea[]): string {
+  const merged = merges.find(area => contains(area, place))
+  if (merged && (merged.startRow !== place.row || merged.startColumn !== place.column)) return ''
+  const [down, across] = merged ? [merged.endRow - merged.startRow + 1, merged.endColumn - merged.startColumn + 1] : [1, 1]
+  const css = cell ? cssOf(cell) : ''
+  const attributes = [down > 1 && ` rowspan="${down}"`, across > 1 && ` colspan="${across}"`, css && ` style="${css}"`]
+  return `<td${attributes.filter(Boolean).join('')}>${escaped(text)}</td>`
+}
+
+function cssOf({ value, style }: Cell): string {
+  const { bold, italic, underline, fontColor, fillColor, borderTop, borderBottom, borderLeft, borderRight } = style
+  // Documents would show amounts at the left.
+  const horizontalAlignment = style.horizontalAlignment ?? (typeof value === 'number' ? 'right' : undefined)
+  return [
+    bold && 'font-weight:700',
+    italic && 'font-style:italic',
+    underline && 'text-decoration:underline',
+    fontColor && `color:${fontColor}`,
+    fillColor && `background:${fillColor}`,
+    horizontalAlignment && `text-align:${horizontalAlignment}`,
+    ...Object.entries({ top: borderTop, bottom: borderBottom, left: borderLeft, right: borderRight }).map(
+      ([side, edge]) => edge && `border-${side}:${lineOf(edge)}`,
+    ),
+  ]
+    .filter(Boolean)
+    .join(';')
+}
+
+function lineOf({ style, color = '#000000' }: BorderEdge): string {
+  const width = style === 'double' || style === 'thick' ? 3 : style.startsWith('medium') ? 2 : 1
+  const look = style === 'double' ? 'double' : /dash/i.test(style) ? 'dashed' : /dot|hair/.test(style) ? 'dotted' : 'solid'
+  return `${width}px ${look} ${color}`
+}
+
+function escaped(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
+}
