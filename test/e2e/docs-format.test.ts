@@ -92,7 +92,7 @@ test('a style is made of the selection, and numbers begin again', async () => {
   await enter('Name', 'Signatures')
   await page.getByRole('radio', { name: 'Signatures' }).waitFor()
   await page.getByText('Price').click()
-  await page.getByRole('button', { name: 'Start again here' }).click()
+  await page.getByRole('button', { name: 'Restart numbering here' }).click()
   await expect.poll(() => page.locator('[data-marker="1."]').count()).toBe(2)
   const { styles, blocks, numbering } = await saved()
   expect(styles.get('Signatures')).toMatchObject({ name: 'Signatures', display: { spaceBeforeTwips: 480 } })

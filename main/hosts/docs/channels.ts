@@ -207,6 +207,9 @@ export const DOCS = channelTable('docs', {
      */
     copyImage: form<(dataUrl: string, png: Uint8Array, meta?: string) => boolean>(),
 
+    /** After a press: what the clipboard holds comes as if by its keys. */
+    paste: form<() => void>(),
+
     /** Lets the user choose a printer. Refused without an error: the user cancelled. */
     print: form<(pages: PrintablePages, title: string) => { ok: boolean; error?: string }>(),
     /** Asks for a place unless one is given that the user chose before; then opens the file. */

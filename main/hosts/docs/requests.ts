@@ -8,7 +8,7 @@ import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-en
 import type { DocumentPasswordHash } from '../../files/office-encryption/channels'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { pickWordPicture } from '../shared'
+import { pasteAfterPress, pickWordPicture } from '../shared'
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
@@ -86,6 +86,8 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
       return path ? readPickedImage(path) : null
     },
     copyImage: checked([text, bytes, optional(text)], (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta)),
+
+    paste: ({ page }) => pasteAfterPress(page),
 
     print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
     exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),

@@ -160,6 +160,18 @@ test('a copy has no deleted words, and the numbers of its clauses', () => {
   expect(plainText(table.doc.content, new Map())).toBe('one\n\t\n\t\n')
 })
 
+test('undoing another look of a new list gives it back the one that it was made with', () => {
+  const ofFile = new Map(shown.numbering)
+  const numbering = new Map(ofFile)
+  const own = new Lists({ ...shown, numbering })
+  const numId = own.make('legal')
+  const made = numbering.get(numId)!
+  own.renew(new Map([...ofFile, [numId, { ...made, levels: new Map() }]]))
+  expect(numbering.get(numId)!.levels.size).toBe(0)
+  own.renew(ofFile)
+  expect(numbering.get(numId)).toEqual(made)
+})
+
 test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
   const { schema } = state('')
   const options = {

@@ -85,14 +85,16 @@ export class Lists {
     }
   }
 
-  /** The document's own definitions have changed; those of this session stay. */
+  /** The definitions have changed. Lists of this session that are not among them are as they were made. */
   renew(definitions: ShownDocument['numbering']): void {
     const { numbering } = this.#shown
-    const made = [...this.#made.keys(), ...this.#restarted.keys()].flatMap(numId =>
-      definitions.has(numId) ? [] : [[numId, numbering.get(numId)!] as const],
-    )
     numbering.clear()
-    for (const [numId, definition] of [...definitions, ...made]) numbering.set(numId, definition)
+    for (const [numId, sort] of this.#made) numbering.set(numId, definitionOf(numId, sort))
+    for (const [numId, definition] of definitions) numbering.set(numId, definition)
+    for (const [numId, { abstractNumId, startOverrides = {} }] of this.#restarted) {
+      const like = Array.from(numbering.values()).find(definition => definition.abstractNumId === abstractNumId)
+      if (like && !definitions.has(numId)) numbering.set(numId, restartedDefinition(numId, like, startOverrides))
+    }
   }
 
   /** What a save adds to the document's definitions. */
@@ -142,9 +144,9 @@ export class Lists {
 
   #makeRestarted({ abstractNumId, levels }: NumberingDefinition, ilvl: number): string {
     const numId = this.#freeId()
-    const start = levels.get(ilvl)!.start
-    this.#restarted.set(numId, { abstractNumId, startOverrides: { [ilvl]: start } })
-    this.#shown.numbering.set(numId, { numId, abstractNumId, levels, startOverrides: new Map([[ilvl, start]]) })
+    const startOverrides = { [ilvl]: levels.get(ilvl)!.start }
+    this.#restarted.set(numId, { abstractNumId, startOverrides })
+    this.#shown.numbering.set(numId, restartedDefinition(numId, { abstractNumId, levels }, startOverrides))
     return numId
   }
 
@@ -154,10 +156,8 @@ export class Lists {
 
   /** A list of its own, which begins to count anew. */
   make(sort: ListSort): string {
-    const { numbering } = this.#shown
     const numId = this.#freeId()
-    const levels = new Map(levelsOf(sort).map((level, ilvl) => [ilvl, { ...level, start: 1 }]))
-    numbering.set(numId, { numId, abstractNumId: `new-${numId}`, levels, startOverrides: new Map() })
+    this.#shown.numbering.set(numId, definitionOf(numId, sort))
     this.#made.set(numId, sort)
     return numId
   }
@@ -180,6 +180,24 @@ export function changeLevel(direction: 1 | -1): Command {
           }
         : {},
     )(state, dispatch, view)
+  }
+}
+
+function definitionOf(numId: string, sort: ListSort): NumberingDefinition {
+  const levels = new Map(levelsOf(sort).map((level, ilvl) => [ilvl, { ...level, start: 1 }]))
+  return { numId, abstractNumId: `new-${numId}`, levels, startOverrides: new Map() }
+}
+
+function restartedDefinition(
+  numId: string,
+  { abstractNumId, levels }: Pick<NumberingDefinition, 'abstractNumId' | 'levels'>,
+  startOverrides: Record<number, number>,
+): NumberingDefinition {
+  return {
+    numId,
+    abstractNumId,
+    levels,
+    startOverrides: new Map(Object.entries(startOverrides).map(([ilvl, start]) => [Number(ilvl), start])),
   }
 }
 

@@ -1,10 +1,9 @@
 // The numbers of the list at the cursor: how they are written, where they stand, and where they begin again.
 
-import { ListRestart } from 'lucide-react'
 import type { ListReference } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Button, Dropdown, Field, NumberField, PanelRow } from '../../../page/ui'
-import { useStore, withOption } from '../../shared'
+import { Dropdown, Field, NumberField, PanelRow } from '../../../page/ui'
+import { CommandWord, useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { withLevelChange, withStyleChange } from '../editing/restyling'
@@ -32,7 +31,7 @@ function numbersHere(editor: DocsEditor) {
   return { numId, ilvl, numFmt, lvlText, start, indentLeft, numberAt: indentLeft + firstLine, styleId: attrs?.styleId ?? null }
 }
 
-export function NumberingGroup({ desk: { editor, actions } }: GroupProps) {
+export function NumberingGroup({ desk: { editor, commands } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const { numFmt, lvlText, start, indentLeft, numberAt, styleId, ...list } = useStore(editor, () => numbersHere(editor))
   const current = `${numFmt}/${lvlText}`
@@ -87,12 +86,7 @@ export function NumberingGroup({ desk: { editor, actions } }: GroupProps) {
           />
         </Field>
       </PanelRow>
-      {numFmt !== 'bullet' && (
-        <Button size="small" onClick={() => actions.run(editor.lists.restart)}>
-          <ListRestart aria-hidden />
-          {t('startAgain')}
-        </Button>
-      )}
+      {numFmt !== 'bullet' && <CommandWord command={commands['restart-numbers']} />}
     </>
   )
 }

@@ -39,6 +39,7 @@ import { DocumentCanvas } from './DocumentCanvas'
 import { DocumentLine } from './DocumentLine'
 import { FindBar } from './FindBar'
 import { StoryBar } from './StoryBar'
+import { TextMenu } from './TextMenu'
 import { WordCountDialog } from './WordCountDialog'
 import { createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
@@ -156,6 +157,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       {desk && <ContentsBar desk={desk} />}
       {desk && isDrawing && <InkLayer desk={desk} />}
       {desk && <ObjectOpening desk={desk} />}
+      {desk && <TextMenu desk={desk} />}
       {desk && Dialog && <Dialog {...desk} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )

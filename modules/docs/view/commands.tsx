@@ -22,6 +22,7 @@ import {
   Link,
   List,
   ListOrdered,
+  ListRestart,
   ListTree,
   MessageSquare,
   Minus,
@@ -166,6 +167,10 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     bullets: list('bulletList', 'bullet', <List />, 'Control+Shift+8'),
     numbers: list('numberedList', 'ordered', <ListOrdered />, 'Control+Shift+7'),
     clauses: list('clauses', 'legal', <ListTree />),
+    'restart-numbers': edit('startAgain', lists.restart, {
+      icon: <ListRestart />,
+      isUsable: now => now.canEdit && now.list !== undefined && now.list !== 'bullet',
+    }),
     'indent-more': edit('indentMore', actions.indent(1), { icon: <IndentIncrease />, shortcut: 'Tab' }),
     'indent-less': edit('indentLess', actions.indent(-1), { icon: <IndentDecrease />, shortcut: 'Shift+Tab' }),
 

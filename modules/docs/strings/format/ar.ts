@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'البدء من',
   numberAt: 'موضع الرقم',
   textAt: 'موضع النص',
-  startAgain: 'البدء من جديد هنا',
+  startAgain: 'إعادة بدء الترقيم هنا',
 
   columns: 'الأعمدة',
   sectionStart: 'يبدأ هذا القسم',

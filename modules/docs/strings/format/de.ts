@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Beginnen mit',
   numberAt: 'Nummer bei',
   textAt: 'Text bei',
-  startAgain: 'Hier neu beginnen',
+  startAgain: 'Nummerierung hier neu beginnen',
 
   columns: 'Spalten',
   sectionStart: 'Dieser Abschnitt beginnt',

@@ -29,7 +29,7 @@ export const WORDS = {
   startAt: 'Start at',
   numberAt: 'Number at',
   textAt: 'Text at',
-  startAgain: 'Start again here',
+  startAgain: 'Restart numbering here',
 
   columns: 'Columns',
   sectionStart: 'This section begins',

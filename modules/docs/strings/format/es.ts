@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Empezar en',
   numberAt: 'Número en',
   textAt: 'Texto en',
-  startAgain: 'Volver a empezar aquí',
+  startAgain: 'Reiniciar la numeración aquí',
 
   columns: 'Columnas',
   sectionStart: 'Esta sección empieza',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Commencer à',
   numberAt: 'Numéro à',
   textAt: 'Texte à',
-  startAgain: 'Recommencer ici',
+  startAgain: 'Recommencer la numérotation ici',
 
   columns: 'Colonnes',
   sectionStart: 'Cette section commence',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'להתחיל מ-',
   numberAt: 'מיקום המספר',
   textAt: 'מיקום הטקסט',
-  startAgain: 'להתחיל כאן מחדש',
+  startAgain: 'התחלת המספור מחדש כאן',
 
   columns: 'עמודות',
   sectionStart: 'המקטע הזה מתחיל',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'यहाँ से शुरू',
   numberAt: 'संख्या का स्थान',
   textAt: 'पाठ का स्थान',
-  startAgain: 'यहाँ फिर से शुरू करें',
+  startAgain: 'यहाँ से नंबरिंग फिर शुरू करें',
 
   columns: 'स्तंभ',
   sectionStart: 'यह भाग शुरू होता है',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Mulai dari',
   numberAt: 'Posisi nomor',
   textAt: 'Posisi teks',
-  startAgain: 'Mulai lagi di sini',
+  startAgain: 'Mulai ulang penomoran di sini',
 
   columns: 'Kolom',
   sectionStart: 'Bagian ini dimulai',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Inizia da',
   numberAt: 'Numero a',
   textAt: 'Testo a',
-  startAgain: 'Ricomincia da qui',
+  startAgain: 'Ricomincia la numerazione qui',
 
   columns: 'Colonne',
   sectionStart: 'Questa sezione inizia',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: '開始番号',
   numberAt: '番号の位置',
   textAt: '本文の位置',
-  startAgain: 'ここから振り直す',
+  startAgain: 'ここから番号を振り直す',
 
   columns: '段組み',
   sectionStart: 'このセクションの開始位置',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: '시작 번호',
   numberAt: '번호 위치',
   textAt: '텍스트 위치',
-  startAgain: '여기서 다시 시작',
+  startAgain: '여기서 번호 다시 매기기',
 
   columns: '단',
   sectionStart: '이 구역의 시작 위치',

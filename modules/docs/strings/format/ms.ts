@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Mula pada',
   numberAt: 'Kedudukan nombor',
   textAt: 'Kedudukan teks',
-  startAgain: 'Mula semula di sini',
+  startAgain: 'Mulakan semula penomboran di sini',
 
   columns: 'Lajur',
   sectionStart: 'Bahagian ini bermula',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Beginnen bij',
   numberAt: 'Nummer op',
   textAt: 'Tekst op',
-  startAgain: 'Hier opnieuw beginnen',
+  startAgain: 'Nummering hier opnieuw beginnen',
 
   columns: 'Kolommen',
   sectionStart: 'Deze sectie begint',

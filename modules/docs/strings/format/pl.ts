@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Zacznij od',
   numberAt: 'Numer w',
   textAt: 'Tekst w',
-  startAgain: 'Zacznij tu od nowa',
+  startAgain: 'Rozpocznij numerację od nowa',
 
   columns: 'Kolumny',
   sectionStart: 'Ta sekcja zaczyna się',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Começar em',
   numberAt: 'Número em',
   textAt: 'Texto em',
-  startAgain: 'Recomeçar aqui',
+  startAgain: 'Reiniciar a numeração aqui',
 
   columns: 'Colunas',
   sectionStart: 'Esta secção começa',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'Начать с',
   numberAt: 'Номер на',
   textAt: 'Текст на',
-  startAgain: 'Начать здесь заново',
+  startAgain: 'Начать нумерацию заново',
 
   columns: 'Колонки',
   sectionStart: 'Этот раздел начинается',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: 'เริ่มที่',
   numberAt: 'หมายเลขอยู่ที่',
   textAt: 'ข้อความอยู่ที่',
-  startAgain: 'เริ่มใหม่ที่นี่',
+  startAgain: 'เริ่มลำดับเลขใหม่ที่นี่',
 
   columns: 'คอลัมน์',
   sectionStart: 'ส่วนนี้เริ่ม',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: '起始編號',
   numberAt: '編號位置',
   textAt: '文字位置',
-  startAgain: '從這裡重新開始',
+  startAgain: '從此處重新編號',
 
   columns: '欄數',
   sectionStart: '本節起始位置',

@@ -31,7 +31,7 @@ export const WORDS: FormatStrings = {
   startAt: '起始编号',
   numberAt: '编号位置',
   textAt: '文本位置',
-  startAgain: '从此处重新开始',
+  startAgain: '从此处重新编号',
 
   columns: '栏数',
   sectionStart: '本节起始位置',
