@@ -42,7 +42,12 @@ function Documents() {
       title={t('ktDocsTitle')}
       subtitle={t('ktDocsSubtitle')}
       actions={
-        <Button onClick={documents.refresh}>
+        <Button
+          onClick={() => {
+            work.forget()
+            documents.refresh()
+          }}
+        >
           <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
         </Button>
       }
@@ -148,6 +153,8 @@ interface DocumentWork {
   percents: ReadonlyMap<string, number>
   error?: CloudErrorCode
   notice?: ShellKey
+  /** What was said of it. */
+  forget: () => void
   open: (entry: CloudDocumentEntry) => void
   download: (entry: CloudDocumentEntry) => void
   remove: (entry: CloudDocumentEntry) => void
@@ -167,11 +174,14 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     [],
   )
 
+  const forget = (): void => {
+    setError(undefined)
+    setNotice(undefined)
+  }
   const run = async ({ id }: CloudDocumentEntry, work: () => Promise<void>): Promise<void> => {
     if (busyIds.has(id)) return
     setBusyIds(known => withItem(known, id, true))
-    setError(undefined)
-    setNotice(undefined)
+    forget()
     try {
       await work()
     } catch (failure) {
@@ -188,6 +198,7 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     percents,
     error,
     notice,
+    forget,
     open: entry =>
       void run(entry, async () => {
         const answer = await kestroDocs.open(entry.id)

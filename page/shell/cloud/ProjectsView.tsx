@@ -93,8 +93,8 @@ function detailsOf(
 ) {
   return [
     cmNumber,
-    t('ktProjectFiles', { n: filesCount }),
-    t('ktProjectChats', { n: chatsCount }),
+    t(filesCount === 1 ? 'ktProjectFilesOne' : 'ktProjectFiles', { n: filesCount }),
+    t(chatsCount === 1 ? 'ktProjectChatsOne' : 'ktProjectChats', { n: chatsCount }),
     formatDate(updatedAt, dateLocale),
     ownerName && t('ktProjectOwner', { name: ownerName }),
   ]

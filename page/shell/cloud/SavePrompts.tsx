@@ -4,9 +4,10 @@ import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
 import { useI18n } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
-import { Notice } from '../patterns'
+import { Notice, showToast } from '../patterns'
 import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
+import { documentsChanged } from './use-cloud-documents'
 
 /** The questions wait while something else is in front. */
 export function SavePrompts({ isVisible }: { isVisible: boolean }) {
@@ -46,8 +47,11 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
     setError(undefined)
     const answer = await outcomeOf(upload())
     setBusy(false)
-    if (answer.status === 'uploaded') onDone()
-    else if (answer.status === 'conflict') setConflict(answer)
+    if (answer.status === 'uploaded') {
+      if (answer.versionNumber !== null) showToast({ tone: 'success', text: t('ktUploaded', { n: answer.versionNumber }) })
+      documentsChanged()
+      onDone()
+    } else if (answer.status === 'conflict') setConflict(answer)
     else setError(answer.code)
   }
   const upload = (force: boolean): void => void send(() => kestroDocs.uploadVersion(save.localPath, { force }))

@@ -214,7 +214,9 @@ export function visibleProjects(projects: readonly ServiceProjectEntry[], query:
 }
 
 function detailsOf({ cmNumber, filesCount, isOwn, ownerName }: ServiceProjectEntry, t: Texts<ShellKey>): string {
-  return [cmNumber, t('ktProjectFiles', { n: filesCount }), !isOwn && ownerName].filter(Boolean).join(' · ')
+  return [cmNumber, t(filesCount === 1 ? 'ktProjectFilesOne' : 'ktProjectFiles', { n: filesCount }), !isOwn && ownerName]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 function nameOf(path: string): string {

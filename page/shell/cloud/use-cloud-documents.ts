@@ -6,6 +6,14 @@ import { answerOr } from '../requests'
 
 const SEARCH_AFTER_MS = 300
 
+/** What reads the lists again that are on show. */
+const reloads = new Set<() => void>()
+
+/** To be called after an upload. */
+export function documentsChanged(): void {
+  for (const reload of reloads) reload()
+}
+
 export interface CloudDocuments {
   page?: CloudDocumentPage
   isLoading: boolean
@@ -51,6 +59,12 @@ export function useCloudDocuments(): CloudDocuments {
       clearTimeout(timer.current)
     }
   }, [load])
+
+  useEffect(() => {
+    const again = (): void => load(query)
+    reloads.add(again)
+    return () => void reloads.delete(again)
+  }, [load, query])
 
   const reload = (search: string): void => {
     setLoading(true)
