@@ -114,9 +114,9 @@ export class Calculation {
             if (!onlyCalculated) cells.push({ sheet: name, row, column, ...this.#show(stored.value, code), isFormula: false })
             continue
           }
-          const content = this.#engine.contentOf(sheet, row, column)
-          if (content === '') continue
           const isStored = !typed && this.#results.isKept(sheet, row, column)
+          const content = !typed && stored?.formula !== undefined ? `=${stored.formula}` : this.#engine.contentOf(sheet, row, column)
+          if (content === '') continue
           isKept ||= isStored
           const shown = this.#show(this.#engine.valueOf(sheet, row, column), code)
           cells.push({ sheet: name, row, column, ...shown, isFormula: isStored || content.startsWith('=') })
