@@ -15,8 +15,12 @@ const input = (address: string, text: string): SidecarRecalcEdit => ({
 
 /** What the cells of the first row show, after each list of inputs in turn. */
 function show(workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): Promise<{ shown: string[]; cached?: boolean }[]> {
+  return showIn('en', workbook, ...inputs)
+}
+
+function showIn(locale: string, workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): ReturnType<typeof show> {
   return withXlsxFile(workbook, async path => {
-    const calculation = await Calculation.open({ path, locale: 'en' })
+    const calculation = await Calculation.open({ path, locale })
     const answers: { shown: string[]; cached?: boolean }[] = []
     for (const edits of inputs) {
       const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 9 }
@@ -274,6 +278,35 @@ test('what the engine lacks or gets wrong is written so that it gets it right', 
   ]
   const shown = await show({ sheets: { A: rows.join('') } }, ...formulas.map(([formula]) => [input('A1', `=${formula}`)]))
   expect(shown.map((answer, at) => [formulas[at]![0], answer.shown[0]])).toEqual(formulas)
+})
+
+test('texts show values as cells do, in the language of who stored them, and follow what they are made of', async () => {
+  const sheet = (month: string, year: string) =>
+    `<row r="1"><c r="A1"><v>45000.5</v></c>${cell('B1', `TEXT(A1,"d mmmm")`, `15 ${month}`)}${cell('C1', 'TEXT(VALUE(TEXT(A1,A2))+1,"0,0")')}` +
+    `${cell('D1', 'TEXT(TODAY(),"yyyy")', year)}</row><row r="2"><c r="A2" t="str"><v>0</v></c></row>`
+  const year = String(new Date().getFullYear())
+  for (const [locale, march, april, number] of [
+    ['en', 'March', 'April', '45,019'],
+    ['pt', 'março', 'abril', '45019,0'],
+    ['pt', 'March', 'April', '45,019'],
+  ] as const) {
+    const [before, after] = await showIn(locale, { sheets: { A: sheet(march, '1999') } }, [], [input('A1', '45017.5')])
+    expect(before).toEqual({ shown: ['45000.5', `15 ${march}`, expect.anything(), year] })
+    expect(after).toEqual({ shown: ['45017.5', `1 ${april}`, number, year] })
+  }
+  const typed = [
+    'TEXT(2.5,"0")',
+    'TEXT(1234.5,"#.##0,00 €")',
+    'TEXT(45000,"TT.MM.JJJJ")',
+    'TEXT(45000,"[$-816]mmmm")',
+    'TEXT("x","0")',
+    'TEXT(1/0,"0")',
+  ]
+  const [shown] = await show(
+    { sheets: { A: '' } },
+    typed.map((formula, at) => input(`${'ABCDEF'[at]}1`, `=${formula}`)),
+  )
+  expect(shown!.shown).toEqual(['3', '1.234,50 €', '15.03.2023', 'março', 'x', '#DIV/0!'])
 })
 
 test('totals leave out the rows that a filter hides, and count those that somebody hid', async () => {

@@ -12,6 +12,7 @@ import { Engine, type EngineValue } from './engine'
 import { isFixedReference } from './formula-names'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { StoredResults } from './stored-results'
+import { CALLS_SHEET, TextCalls } from './text-calls'
 import { readTypedTime } from './typed-time'
 
 interface TypedInput {
@@ -37,6 +38,7 @@ export class Calculation {
   readonly #locale: string
   readonly #results: StoredResults
   readonly #constants: Constants
+  readonly #texts: TextCalls
   /** For the workbook's own formulas: ten seconds. */
   readonly #patience = { left: 1_000_000 }
   #formulas: readonly FormulaCell[] = []
@@ -54,18 +56,25 @@ export class Calculation {
   private constructor(workbook: OpenWorkbook, engine: Engine, formulas: FormulaContext, context: CellContext, locale: string) {
     this.#workbook = workbook
     this.#engine = engine
-    this.#formulaContext = formulas
+    this.#texts = new TextCalls(engine, formulas.sheets.length + 1, workbook.date1904, locale)
+    engine.onCalculated = again => this.#texts.settle(again)
+    this.#formulaContext = { ...formulas, texts: this.#texts }
     this.#context = context
     this.#locale = locale
     this.#constants = new Constants(engine)
     const { date1904, asksForCalculation } = workbook
-    this.#results = new StoredResults(engine, { sheets: formulas.sheets, date1904, asksForCalculation })
+    this.#results = new StoredResults(engine, {
+      sheets: formulas.sheets,
+      date1904,
+      asksForCalculation,
+      sourceOf: formula => this.#texts.sourceOf(formula),
+    })
   }
 
   static async open(request: SidecarRequests['open']): Promise<Calculation> {
     const workbook = await OpenWorkbook.open(request)
     const sheets = workbook.sheets.map(({ name }) => name)
-    const engine = new Engine([...sheets, TRIAL_SHEET])
+    const engine = new Engine([...sheets, TRIAL_SHEET, CALLS_SHEET])
     const formulas = { sheets, names: defineNames(workbook, engine), ...(await sheetContext(workbook)) }
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale)
     await calculation.#fill(request.keptResults ?? [])
@@ -90,7 +99,9 @@ export class Calculation {
     this.#inputs = inputs
     for (const typed of changed) this.#type(typed)
     if (gone.length + changed.length > 0) {
-      if (this.#constants.enterFor(changed.flatMap(({ formula }) => formula ?? []))) this.#typeAgain()
+      const calls = this.#texts.takeNew()
+      for (const cell of calls) enterFormula(this.#engine, cell)
+      if (this.#constants.enterFor([...changed, ...calls].flatMap(({ formula }) => formula ?? []))) this.#typeAgain()
       this.#engine.evaluate()
       while (this.#enterAroundSpills()) {
         this.#typeAgain()
@@ -221,8 +232,9 @@ export class Calculation {
   async #fill(keptResults: readonly KeptResult[]): Promise<void> {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
-    this.#constants.enterFor([...this.#engine.namedCells, ...formulas.map(({ formula }) => formula)])
-    const others = formulas.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
+    const entered = [...formulas, ...this.#texts.takeNew()]
+    this.#constants.enterFor([...this.#engine.namedCells, ...entered.map(({ formula }) => formula)])
+    const others = entered.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
     this.#engine.endFilling()
     for (const cell of others) enterFormula(this.#engine, cell)
     this.#formulas = formulas
@@ -232,8 +244,23 @@ export class Calculation {
     this.#sharedResults = new Set(arrays.flatMap(({ sheet, array }) => array!.results.map(({ row, column }) => keyOf(sheet, row, column))))
     this.#engine.evaluate()
     while (this.#enterAroundSpills()) this.#engine.evaluate()
+    this.#chooseLanguage(formulas)
     const { sheets } = this.#formulaContext
     this.#results.settle(formulas, new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column))))
+  }
+
+  /** Texts name months in the language of whoever stored them. */
+  #chooseLanguage(formulas: readonly FormulaCell[]): void {
+    const texts = formulas.filter(({ formula, stored }) => typeof stored === 'string' && formula.includes(CALLS_SHEET))
+    const countWrong = (): number =>
+      texts.filter(({ sheet, row, column, stored }) => this.#engine.shownText(sheet, row, column) !== stored).length
+    const wrong = countWrong()
+    if (wrong === 0 || this.#locale.startsWith('en')) return
+    this.#texts.language = 'en'
+    this.#engine.evaluate()
+    if (countWrong() < wrong) return
+    this.#texts.language = this.#locale
+    this.#engine.evaluate()
   }
 
   /** Adds the constants of a sheet to those that are to be entered, and its formulas to the list. */

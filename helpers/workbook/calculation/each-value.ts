@@ -91,7 +91,7 @@ function numbersOf(name: string, text: string): string | undefined {
 }
 
 /** Not whole columns: nobody would wait for a million results. */
-function isMany(text: string): boolean {
+export function isMany(text: string): boolean {
   if (!MANY.test(text)) return false
   const ranges = new Set(
     parseFormula(text).references.flatMap(({ from, corners: [start, end] }) => {

@@ -5,23 +5,26 @@ import { rewriteCalls, type Call } from './function-calls'
 
 /** Times are binary fractions, and half of them lie a little below their minute. */
 const LITTLE_TIME = '1E-9'
+/** The engine rounds 2.5 to 2, and 1.005 to 1. */
+const LITTLE_MORE = '(1+1E-14)'
+const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
 const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 /** What a number format may say without quotes. */
 const FORMAT_PIECE = /"[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General|[#0?.,%/+\-:;()*_@ $€dmyhsaE]|./gi
 const LOCALE = /^\[\$-[0-9A-F]+\]$/i
 const NUMBERS_OF_TOTALS = 'AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SUM VAR.S VAR.P MEDIAN MODE.SNGL LARGE SMALL'.split(' ')
 
-const WRITINGS: Record<string, (call: Call, isFiltered: boolean) => string | undefined> = {
+interface Surroundings {
+  /** The formula's sheet has a filter. */
+  isFiltered: boolean
+  /** What stands for a call of TEXT, unless the engine must calculate it. */
+  referToText: (value: string, code: string) => string | undefined
+}
+
+const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | undefined> = {
   MINUTE: laterTime,
   HOUR: laterTime,
-  TEXT: ({ given: [value = '', code = ''] }) => {
-    const literal = TEXT_LITERAL.exec(code)?.[1]
-    if (literal === undefined) return undefined
-    if (literal === '') return '""'
-    const format = plainFormat(literal.replaceAll('""', '"'))
-    const isTime = /[hs]/i.test(format.replaceAll(/"[^"]*"/g, '')) && !TEXT_LITERAL.test(value)
-    return `TEXT(${isTime ? `(${value})+${LITTLE_TIME}` : value},"${format.replaceAll('"', '""')}")`
-  },
+  TEXT: textCall,
   // Without any trials the engine breaks down, and with it the whole workbook.
   'BINOM.INV': withTrials,
   CRITBINOM: withTrials,
@@ -30,7 +33,7 @@ const WRITINGS: Record<string, (call: Call, isFiltered: boolean) => string | und
       ? undefined
       : `YEARFRAC(${[`MIN(${first},${second})`, `MAX(${first},${second})`, ...basis].join(',')})`,
   AGGREGATE: aggregate,
-  SUBTOTAL: ({ given: [kind = '', ...ranges] }, isFiltered) =>
+  SUBTOTAL: ({ given: [kind = '', ...ranges] }, { isFiltered }) =>
     // Rows that a filter hides never count; the engine leaves them out only when all hidden ones are to be.
     isFiltered && /^\s*(?:[1-9]|1[01])\s*$/.test(kind) ? `SUBTOTAL(${100 + Number(kind)},${ranges.join(',')})` : undefined,
   COUNTIF: call => withRanges(call, at => at === 0),
@@ -54,9 +57,27 @@ const ANY_OF_THEM = new RegExp(
   'iu',
 )
 
-/** `isFiltered`: the formula's sheet has a filter. */
-export function withoutGaps(formula: string, isFiltered: boolean): string {
-  return ANY_OF_THEM.test(formula) ? rewriteCalls(formula, NAMES, call => WRITINGS[call.name]!(call, isFiltered)) : formula
+export function withoutGaps(formula: string, isFiltered: boolean, writeText: Surroundings['referToText']): string {
+  if (!ANY_OF_THEM.test(formula)) return formula
+  const around = { isFiltered, referToText: DECLARES_NAMES.test(formula) ? () => undefined : writeText }
+  return rewriteCalls(formula, NAMES, call => WRITINGS[call.name]!(call, around))
+}
+
+function textCall({ given: [value = '', code = ''] }: Call, { referToText }: Surroundings): string | undefined {
+  const reference = referToText(value, code)
+  const literal = TEXT_LITERAL.exec(code)?.[1]
+  if (reference !== undefined || literal === undefined) return reference
+  if (literal === '') return '""'
+  const format = plainFormat(literal.replaceAll('""', '"'))
+  const letters = format.replaceAll(/"[^"]*"/g, '')
+  const nudged = TEXT_LITERAL.test(value)
+    ? value
+    : /[hs]/i.test(letters)
+      ? `(${value})+${LITTLE_TIME}`
+      : /[dmy]/i.test(letters)
+        ? value
+        : `IFERROR((${value})*${LITTLE_MORE},${value})`
+  return `TEXT(${nudged},"${format.replaceAll('"', '""')}")`
 }
 
 function laterTime({ name, given: [time = ''] }: Call): string | undefined {

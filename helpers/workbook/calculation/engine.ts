@@ -56,6 +56,8 @@ export class Engine {
   readonly namedCells: string[] = []
   /** How much it has to remember. */
   inputs = 0
+  /** Told after each calculation, with what calculates again. */
+  onCalculated: (again: () => void) => void = () => undefined
 
   constructor(sheetNames: readonly string[]) {
     if (!isLoaded) loadEngine()
@@ -124,6 +126,7 @@ export class Engine {
 
   evaluate(): void {
     this.#model.evaluate()
+    this.onCalculated(() => this.#model.evaluate())
   }
 
   /** A formula with its "=", a constant, or nothing. */

@@ -24,6 +24,12 @@ export interface FormulaContext {
   filteredSheets: ReadonlySet<string>
   /** The text of all worksheets, in characters: some functions take the longer, the more there is. */
   size: number
+  texts?: TextWriter
+}
+
+/** Calculates calls of TEXT, and tells what stands for them. */
+export interface TextWriter {
+  refer(value: string, code: string, sheet: string): string | undefined
 }
 
 /** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
@@ -36,7 +42,7 @@ const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets, size }: FormulaContext,
+  { sheets, tables, names, filteredSheets, size, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
@@ -46,7 +52,7 @@ export function prepareFormula(
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(text, sheets.length))))
-  const known = withoutGaps(plain, filteredSheets.has(sheet))
+  const known = withoutGaps(plain, filteredSheets.has(sheet), (value, code) => texts?.refer(value, code, sheet))
   return `=${withQuickLookups(isSingle && !TAKES_ARRAYS.test(known) ? known : withEachValue(known, size, patience))}`
 }
 

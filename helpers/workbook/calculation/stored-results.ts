@@ -10,6 +10,8 @@ interface JudgedWorkbook {
   date1904: boolean
   /** It wants to be calculated before anybody believes its results. */
   asksForCalculation: boolean
+  /** A formula with what else it depends on. */
+  sourceOf(formula: string): string
 }
 
 /** Results that tell of the engine, not of the workbook. */
@@ -19,7 +21,7 @@ const VOLATILE = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\(/i
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 /** The engine counts days from 1900 only. */
 const DATE_FUNCTIONS =
-  /\b(?:DATE|DATEVALUE|DAY|DAYS360|EDATE|EOMONTH|ISOWEEKNUM|MONTH|NETWORKDAYS|NOW|TODAY|WEEKDAY|WEEKNUM|WORKDAY|YEAR|YEARFRAC|TEXT\([^"]*"[^"]*[dmy])(?:\.INTL)?\(?/i
+  /\b(?:DATE|DATEVALUE|DAY|DAYS360|EDATE|EOMONTH|ISOWEEKNUM|MONTH|NETWORKDAYS|NOW|TODAY|WEEKDAY|WEEKNUM|WORKDAY|YEAR|YEARFRAC)(?:\.INTL)?\(?/i
 /** Some programs store a zero for each formula. When so many are wrong, it is the workbook and not the engine. */
 const MOST_WRONG = 1 / 3
 
@@ -108,7 +110,7 @@ export class StoredResults {
         else this.#engine.setInput(trial, row, column, elsewhere)
       }
       this.#engine.evaluate()
-      const right = tried.filter(cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, trial))
+      const right = tried.filter(cell => VOLATILE.test(this.#workbook.sourceOf(cell.formula)) || !this.#isWrong(cell, trial))
       for (const { row, column } of tried) this.#engine.clear(trial, cellAt(row, column))
       return right
     })
@@ -125,7 +127,8 @@ export class StoredResults {
     return this.#areTrue && !isSame(Number(shown || NaN), stored) && !isSame(this.#engine.valueOf(sheet, row, column), stored)
   }
 
-  #isBeyondEngine({ formula }: FormulaCell): boolean {
+  #isBeyondEngine(cell: FormulaCell): boolean {
+    const formula = this.#workbook.sourceOf(cell.formula)
     return OTHER_WORKBOOK.test(formula) || (this.#workbook.date1904 && DATE_FUNCTIONS.test(formula))
   }
 

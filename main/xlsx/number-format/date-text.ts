@@ -104,10 +104,16 @@ function partText(
   }
 }
 
+/** Making one takes longer than all else. */
+const knownNames = new Map<string, Intl.DateTimeFormat>()
+
 /** Three letters give the short name, four the long one, five of a month its first letter. */
 function nameOf(part: 'month' | 'weekday', length: number, time: number, language: string): string {
   const style = length === 3 ? 'short' : 'long'
-  const name = new Intl.DateTimeFormat(language, { [part]: style, timeZone: 'UTC' }).format(time)
+  const key = `${language} ${part} ${style}`
+  let names = knownNames.get(key)
+  if (!names) knownNames.set(key, (names = new Intl.DateTimeFormat(language, { [part]: style, timeZone: 'UTC' })))
+  const name = names.format(time)
   if (length === 5 && part === 'month') return name.slice(0, 1)
   // Cells show short names without the point that texts have.
   return length === 3 ? name.replace(/\.$/, '').replace(/^Sept$/, 'Sep') : name

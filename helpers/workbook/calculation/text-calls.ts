@@ -1,0 +1,105 @@
+// TEXT is calculated here, as cells show their values: the engine rounds 2.5 to 2, names months in English alone, and refuses most codes.
+//
+// What each call is given stands on a sheet of its own, and so does its result, to which the formula refers instead. After the engine has
+// calculated, results that have changed are entered, and it calculates again until none has.
+
+import type { FormulaCell } from './cells'
+import { isMany } from './each-value'
+import type { Engine } from './engine'
+import { ERRORS } from './engine-cells'
+import { textInFormat } from './local-format'
+import { withQualifiers } from './prepare-formula'
+
+export const CALLS_SHEET = 'Calls of TEXT'
+
+interface TextCall {
+  /** As it would be written in the formula. */
+  source: string
+  /** Undefined for one that stands in a cell, too. */
+  code: string | undefined
+  /** What it was given last, and in which language. */
+  known?: string
+  result?: string
+}
+
+/** The columns of what is given and of the result. */
+const [VALUE, CODE, RESULT] = [0, 1, 2]
+const REFERENCE = new RegExp(`'${CALLS_SHEET}'!\\$C\\$(\\d+)`, 'g')
+const LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
+/** What depends on the formula's place, and functions with many results. */
+const BOUND =
+  /\b(?:ROW|COLUMN|CELL|SHEET|INDIRECT|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT)\(|[@#[]/i
+/** For texts that are made of texts. */
+const MOST_ROUNDS = 20
+
+export class TextCalls {
+  readonly #engine: Engine
+  readonly #sheet: number
+  readonly #date1904: boolean
+  /** In the order of their rows. */
+  readonly #calls: TextCall[] = []
+  readonly #rows = new Map<string, number>()
+  #new: FormulaCell[] = []
+  /** For the names of months and days. */
+  language: string
+
+  constructor(engine: Engine, sheet: number, date1904: boolean, language: string) {
+    this.#engine = engine
+    this.#sheet = sheet
+    this.#date1904 = date1904
+    this.language = language
+  }
+
+  /** The reference that takes the call's place. Undefined for one that must stay where it is. `sheet`: that of the formula. */
+  refer(value: string, code: string, sheet: string): string | undefined {
+    const literal = LITERAL.exec(code)?.[1]?.replaceAll('""', '"')
+    const given = literal === undefined ? [value, code] : [value]
+    if (given.some(text => BOUND.test(text) || isMany(text))) return undefined
+    const formulas = given.map(text => withQualifiers(text, sheet))
+    const source = `TEXT(${[...formulas, ...(literal === undefined ? [] : [code.trim()])].join(',')})`
+    let row = this.#rows.get(source)
+    if (row === undefined) {
+      row = this.#calls.push({ source, code: literal }) - 1
+      this.#rows.set(source, row)
+      for (const [column, formula] of formulas.entries()) {
+        this.#new.push({ sheet: this.#sheet, row, column, formula: `=${formula}`, stored: null, spills: false })
+      }
+    }
+    return `'${CALLS_SHEET}'!$C$${row + 1}`
+  }
+
+  /** Cells that are still to be entered. */
+  takeNew(): FormulaCell[] {
+    return this.#new.splice(0)
+  }
+
+  /** The formula with its calls as they were written. */
+  sourceOf(formula: string): string {
+    return formula.includes(CALLS_SHEET)
+      ? formula.replace(REFERENCE, (_, row: string) => this.sourceOf(this.#calls[Number(row) - 1]!.source))
+      : formula
+  }
+
+  /** After the engine has calculated. */
+  settle(calculate: () => void): void {
+    for (let round = 0; round < MOST_ROUNDS && this.#enterResults(); round++) calculate()
+  }
+
+  /** Answers whether some have changed. */
+  #enterResults(): boolean {
+    let isChanged = false
+    for (const [row, call] of this.#calls.entries()) {
+      const value = this.#engine.valueOf(this.#sheet, row, VALUE)
+      const code = call.code ?? String(this.#engine.valueOf(this.#sheet, row, CODE))
+      const known = `${typeof value} ${value} ${code} ${this.language}`
+      if (known === call.known) continue
+      call.known = known
+      const result = [value, code].map(String).find(text => ERRORS.has(text)) ?? textInFormat(value, code, this.#date1904, this.language)
+      if (result === call.result) continue
+      call.result = result
+      this.#engine.setConstant(this.#sheet, row, RESULT, result)
+      isChanged = true
+    }
+    return isChanged
+  }
+}
