@@ -39,7 +39,6 @@ export {
   decodeRunLink,
   encodeRunLink,
   ensureRunLinkRels,
-  getElementLink,
   getRunLinks,
   getSlideLinks,
   setElementLink,
