@@ -128,6 +128,32 @@ test('tables look as their style says, and those in cells stay inside', async ()
   expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
 })
 
+test('rows are as high as their text, or as the file wants, and the widest line above them', async () => {
+  const line = (side: string, eighths: number): string => `<w:${side} w:val="${eighths ? 'single' : 'nil'}" w:sz="${eighths}"/>`
+  const row = (height: number, ...cells: [above: number, below: number][]): string =>
+    `<w:tr><w:trPr><w:trHeight w:val="${height}"/></w:trPr>${cells
+      .map(
+        ([above, below]) =>
+          `<w:tc><w:tcPr><w:tcBorders>${line('top', above)}${line('bottom', below)}</w:tcBorders></w:tcPr><w:p><w:r><w:t>x</w:t></w:r></w:p></w:tc>`,
+      )
+      .join('')}</w:tr>`
+  const rows = [row(0, [4, 4], [4, 4]).repeat(8), row(0, [12, 0], [0, 12]).repeat(8), row(900, [0, 0], [0, 6]).repeat(8)]
+  const tables = rows.map(content => `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(2)}</w:tblGrid>${content}</w:tbl><w:p/>`)
+  const bytes = await docxBytes(tables.join(''))
+  const heights = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const line = editor.view.dom.querySelector('td p')!.getBoundingClientRect().height
+      return Array.from(editor.view.dom.querySelectorAll('table'), ({ rows: [, first, , , , , , last] }) => {
+        const height = (last!.getBoundingClientRect().top - first!.getBoundingClientRect().top) / 6
+        return Math.round(10 * (height > 60 ? height - 60 : height - line)) / 10
+      })
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  // Half a point, one and a half, and three quarters.
+  expect(heights).toEqual([0.7, 2, 1])
+})
+
 test('titles in the middle of the page are all as far from their numbers', async () => {
   const title = (words: string): string =>
     `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="567"/></w:tabs><w:jc w:val="center"/></w:pPr><w:r><w:t>1.</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`

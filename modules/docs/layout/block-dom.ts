@@ -14,6 +14,7 @@ import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 import { roomForNumber } from './number-room'
 import { noteNumbers } from './note-numbers'
+import { rowLines, sideLines } from './row-lines'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
 import { isCrossed, mayBreak, tablePart } from './table-rows'
 
@@ -107,7 +108,12 @@ export class BlockDom {
     element.style.cssText += `;${this.placeCss(doc, index)}`
     if (from === 0 && !cells && element.matches('p, div')) element.prepend(...this.inks(doc, index))
     if (element instanceof HTMLTableElement) {
+      const lines = rowLines(part.table)
+      element.style.cssText += sideLines(part.table, part.table.children)
       for (const [at, row] of [...element.rows].entries()) {
+        const { css, cells: others } = lines[at]!
+        row.style.cssText += css
+        for (const [cell, own] of others) row.cells[cell]!.style.cssText += own
         if (at < part.repeated) row.dataset.repeated = ''
         else if (mayBreak(block, from + at - part.repeated) || isCrossed(block, from + at - part.repeated + 1))
           row.style.breakInside = 'auto'

@@ -11,6 +11,7 @@ import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
 import { noteNumbers, numberedNotes } from './note-numbers'
 import { isSameStart, placeOfStart, type PagePlace } from './page-places'
+import { rowLines, sideLines } from './row-lines'
 import type { Sections } from './sections'
 import { cellsFromAbove, headerRows, isLong } from './table-rows'
 import { bodyOf } from '../model/stories'
@@ -274,11 +275,22 @@ function decorateRows(decorations: Decoration[], doc: Node, index: number, [from
   const table = doc.child(index)
   if (table.type.name !== 'table') return
   const isWhole = !isLong(table)
-  let at = placeOfStart(doc, { block: index, offset: 0, isForced: true }).at + 1
-  for (const row of table.children) {
-    if (isWhole || (at >= from && at < to)) decorations.push(Decoration.node(at, at + row.nodeSize, {}, { isNear: true }))
-    at += row.nodeSize
-  }
+  const { at: start } = placeOfStart(doc, { block: index, offset: 0, isForced: true })
+  const lines = rowLines(table)
+  const near: Node[] = []
+  table.forEach((row, offset, place) => {
+    const at = start + 1 + offset
+    if (!isWhole && (at < from || at >= to)) return
+    near.push(row)
+    const { css, cells } = lines[place]!
+    decorations.push(Decoration.node(at, at + row.nodeSize, { style: css }, { isNear: true }))
+    row.forEach(({ nodeSize }, cellOffset, cell) => {
+      const own = cells.get(cell)
+      const cellAt = at + 1 + cellOffset
+      if (own) decorations.push(Decoration.node(cellAt, cellAt + nodeSize, { style: own }))
+    })
+  })
+  decorations.push(Decoration.node(start, start + table.nodeSize, { style: sideLines(table, near) }))
 }
 
 /** Merged cells reach over the gaps between pages, too. */

@@ -388,7 +388,7 @@ function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: L
 }
 
 function ownSpace(isContextual: boolean, isAuto: boolean, twips: number | undefined): string | undefined {
-  if (isContextual) return '0'
+  if (isContextual) return '0pt'
   return isAuto || twips !== undefined ? points(spaceOf(isAuto, twips)) : undefined
 }
 

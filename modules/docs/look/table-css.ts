@@ -26,25 +26,28 @@ export function tableCss({ attrs }: Node, columns: readonly number[]): string {
   const [start, end] = bidiVisual ? ['right', 'left'] : ['left', 'right']
   const overhang = `var(--overhang, 1) * ${points(cellMarTwips.left ?? CELL_MARGIN)}`
   const css: Css = {
-    width: model.widthPct ? `${model.widthPct}%` : total > 0 && points(total),
+    // The lines at its sides stand half outside of its columns (see row-lines.ts).
+    width: model.widthPct ? `${model.widthPct}%` : total > 0 && `calc(${points(total)} + var(--sides, 0px))`,
     'background-color': colour(model.fill),
     direction: bidiVisual && 'rtl',
     // Each cell has the distance on its own side.
     ...(model.cellSpacingTwips && { 'border-collapse': 'separate', 'border-spacing': points(2 * model.cellSpacingTwips) }),
-    // In the order of the shorthand.
-    '--cell-margin': (['top', 'right', 'bottom', 'left'] as const)
-      .map(side => points(cellMarTwips[side] ?? (side === 'left' || side === 'right' ? CELL_MARGIN : 0)))
-      .join(' '),
     ...(floatSide
       ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
       : {
-          [`margin-${start}`]: align ? 'auto' : `calc(${points(indentTwips)} - ${overhang} + var(--shift-${start}, 0px))`,
+          [`margin-${start}`]: align
+            ? 'auto'
+            : `calc(${points(indentTwips)} - ${overhang} + var(--shift-${start}, 0px) - var(--side, 0px))`,
           [`margin-${end}`]: (align === 'center' || (!align && bidiVisual)) && 'auto',
-          'max-width': !hasOwnWidth(model) && `calc(100% - ${points(indentTwips)} + 2 * ${overhang})`,
+          'max-width': !hasOwnWidth(model) && `calc(100% - ${points(indentTwips)} + 2 * ${overhang} + var(--sides, 0px))`,
         }),
   }
-  for (const side of SIDES) css[`--${side}`] = lineCss(borders[side])
-  css['--line-above'] = widthOf(borders.insideH) > 0 && `${widthOf(borders.insideH)}pt`
+  for (const side of SIDES) {
+    css[`--${side}`] = lineCss(borders[side])
+    css[`--margin-${side}`] = points(cellMarTwips[side] ?? (isBeside(side) ? CELL_MARGIN : 0))
+    if (isBeside(side)) css[`--line-${side}`] = `${drawnPx(lineWidthPx(borders.insideV))}px`
+  }
+  css['--line-above'] = lineWidthPt(borders.insideH) > 0 && `${lineWidthPt(borders.insideH)}pt`
   for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
   return cssText(css)
 }
@@ -54,12 +57,12 @@ export function hasOwnWidth({ autoLayout, widthPct }: TableFields): boolean {
   return !autoLayout || widthPct !== undefined
 }
 
-/** The line above a row is no part of its height. */
+/** Lines between rows are no part of their height. Where nobody knows those of the neighbours (see row-lines.ts), the row's own count. */
 export function rowCss(row: Node): string | null {
   const { heightTwips } = row.attrs
   if (!heightTwips) return null
-  const lines = row.children.map(cell => widthOf((cell.attrs.model as CellFields).borders?.top))
-  return `height:calc(${points(heightTwips)} + max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt));`
+  const lines = row.children.map(cell => lineWidthPt((cell.attrs.model as CellFields).borders?.top))
+  return `height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)));`
 }
 
 export function cellCss({ attrs }: Node): string | null {
@@ -79,18 +82,31 @@ export function cellCss({ attrs }: Node): string | null {
   for (const side of SIDES) {
     const line = model.borders?.[side]
     if (line) css[`border-${side}`] = lineCss(line)
+    if (line && isBeside(side)) css[`--line-${side}`] = `${drawnPx(lineWidthPx(line))}px`
     const margin = model.cellMarTwips?.[side]
-    if (margin !== undefined) css[`padding-${side}`] = points(margin)
+    if (margin !== undefined) css[`--margin-${side}`] = points(margin)
   }
   return cssText(css) || null
 }
 
-/** In points. */
-function widthOf(line: BorderLine | undefined): number {
+function isBeside(side: (typeof SIDES)[number]): boolean {
+  return side === 'left' || side === 'right'
+}
+
+export function lineWidthPx(line: BorderLine | undefined): number {
+  return (lineWidthPt(line) * 4) / 3
+}
+
+/** What the browser makes of a line so wide. */
+export function drawnPx(width: number): number {
+  return width === 0 ? 0 : Math.max(1, Math.floor(width * devicePixelRatio)) / devicePixelRatio
+}
+
+function lineWidthPt(line: BorderLine | undefined): number {
   return !line || line.style === 'none' || line.style === 'nil' ? 0 : Math.max(0.5, (line.szEighths ?? 4) / 8)
 }
 
 function lineCss(line: BorderLine | undefined): string {
-  if (!line || widthOf(line) === 0) return '0 none'
-  return `${widthOf(line)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
+  if (!line || lineWidthPt(line) === 0) return '0 none'
+  return `${lineWidthPt(line)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
 }
