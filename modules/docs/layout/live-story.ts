@@ -6,7 +6,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import { noteReferences, partAt, storyAt, storyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
-import { noteNumbers } from './note-numbers'
+import { numberBefore, numberCss } from './note-numbers'
 
 export interface LiveStory {
   /** Where a header or footer was entered; it stands on many pages. */
@@ -80,7 +80,7 @@ let drawn: { node: Node; number: string | undefined; at: number; blocks: BlockDo
 
 function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSet {
   const { node, at } = storyOf(doc, key)!
-  const number = noteNumbers(doc).get(key)
+  const number = numberBefore(doc, key)
   if (drawn?.node === node && drawn.number === number && drawn.at === at && drawn.blocks === blocks) return drawn.decorations
   const decorations = [doc.content.size - doc.lastChild!.nodeSize, at].map(place =>
     Decoration.node(place, place + doc.nodeAt(place)!.nodeSize, {}, { isNear: true }),
@@ -89,10 +89,11 @@ function decorationsOf(doc: Node, key: StoryKey, blocks: BlockDom): DecorationSe
   node.forEach((block, offset, index) => {
     const place = at + 1 + offset
     const [marker] = blocks.markers(node, index)
+    const isNumbered = index === numbered && number !== undefined
     const attrs = {
-      style: blocks.placeCss(node, index),
+      style: blocks.placeCss(node, index) + (isNumbered ? numberCss(number) : ''),
       ...(marker !== undefined && block.isTextblock && { 'data-marker': marker }),
-      ...(index === numbered && number !== undefined && { 'data-note': number }),
+      ...(isNumbered && { 'data-note': number }),
     }
     decorations.push(Decoration.node(place, place + block.nodeSize, attrs))
   })

@@ -29,6 +29,17 @@ export function noteNumbers(doc: Node): ReadonlyMap<StoryKey, string> {
   return numberingOf(doc).numbers
 }
 
+/** What the program writes before the text of a note. One with a mark of its own has that as text. */
+export function numberBefore(doc: Node, key: StoryKey): string | undefined {
+  const note = numberedNotes(doc).find(one => one.key === key)
+  return note?.hasOwnMark ? undefined : note?.number
+}
+
+/** For the first paragraph of a note, whose text may have a place for it (see document.css). */
+export function numberCss(number: string): string {
+  return `;--note-number:${JSON.stringify(number)}`
+}
+
 function numberingOf(doc: Node): Numbering {
   const body = bodyOf(doc)
   if (known?.body === body) return known

@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
-import { numberedNotes, type NumberedNote } from './note-numbers'
+import { numberCss, numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 
@@ -101,11 +101,14 @@ export class Notes {
     element.className = 'notes'
     element.toggleAttribute('data-goes-on', skipPx > 0)
     element.append(drawnParagraph({ runs: [], spaceBefore: 0, spaceAfter: 0, lineRule: 'auto', lineSpacing: 1 }, this.#look))
-    for (const { key, number } of notes) {
+    for (const { key, number, hasOwnMark } of notes) {
       const note = this.#stories.element(key)
       // A note may begin with a table.
       const first = note.querySelector<HTMLElement>(':scope > p') ?? note
-      first.dataset.note = number
+      if (!hasOwnMark) {
+        first.dataset.note = number
+        first.style.cssText += numberCss(number)
+      }
       element.append(note)
     }
     if (skipPx > 0) {

@@ -2,11 +2,11 @@
 
 import type { PageBox } from './geometry'
 
-/** `fromText` gives the distance of an element from where its page's text begins. */
-export function anchorBoxes(root: HTMLElement, fromText: (element: HTMLElement) => number): void {
+/** `fromMargin` gives how far an element is below the upper margin of its page, where its text begins unless a high header pushes it. */
+export function anchorBoxes(root: HTMLElement, fromMargin: (element: HTMLElement) => number): void {
   for (const box of root.querySelectorAll<HTMLElement>('[data-anchored]')) {
     const frame = box.closest<HTMLElement>('.kept, .beside')
-    frame?.style.setProperty('--from-text', `${Math.round(fromText(frame))}px`)
+    frame?.style.setProperty('--from-margin', `${Math.round(fromMargin(frame))}px`)
   }
 }
 

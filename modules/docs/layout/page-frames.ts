@@ -117,7 +117,7 @@ export class PageFrames {
     const place = (element: HTMLElement | undefined, css: string, left = 0, width = textWidth(box)): void => {
       if (!element) return
       element.style.cssText += `left:${box.left + left}px;width:${width}px;${css}`
-      setPageCorner(element, { left: box.left, top: edges.top })
+      setPageCorner(element, box)
       page.append(element)
     }
     const notes = this.#notes.element(foot)
@@ -138,7 +138,7 @@ export class PageFrames {
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
     const [header, footer] = this.headers(frame)
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
-    if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
+    if (footer !== undefined) place(this.#headerElement(footer, box, numbers, true), `bottom:${box.footer}px`)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
     if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page
@@ -149,16 +149,16 @@ export class PageFrames {
     const { top } = page.getBoundingClientRect()
     for (const element of page.querySelectorAll<HTMLElement>('.header')) {
       layOutTabs(element, this.#look.defaultTabTwips, scale)
-      const textTop = parseFloat(element.style.getPropertyValue('--page-top'))
-      anchorBoxes(element, box => (box.getBoundingClientRect().top - top) / scale - textTop)
+      const margin = parseFloat(element.style.getPropertyValue('--page-top'))
+      anchorBoxes(element, box => (box.getBoundingClientRect().top - top) / scale - margin)
     }
   }
 
-  #headerElement(key: StoryKey, box: PageBox, numbers: PageNumbers): HTMLElement {
+  #headerElement(key: StoryKey, box: PageBox, numbers: PageNumbers, isFooter = false): HTMLElement {
     const element = document.createElement('div')
     element.className = 'header'
     const { images = [] } = this.#shown.hfParts.get(key.slice('header:'.length)) ?? {}
-    for (const image of images) if (image.floating) element.append(drawnOnPage(image, box))
+    for (const image of images) if (image.floating) element.append(drawnOnPage(image, box, isFooter))
     element.append(this.#stories.element(key))
     element.style.paddingBottom = `${this.#stories.spaceBelow(key)}pt`
     element.style.setProperty('--page-number', JSON.stringify(numbers.page))
@@ -172,19 +172,28 @@ export function notesOfRow(starts: readonly PagePlace[], from: number, to: numbe
   return Math.max(0, ...starts.slice(from, to).map(({ laidOut }) => laidOut?.notes.heightPx ?? 0))
 }
 
-function drawnOnPage(image: HfImage, box: PageBox): HTMLElement {
+function drawnOnPage(image: HfImage, box: PageBox, isFooter: boolean): HTMLElement {
   const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
   if (image.washout) picture.style.opacity = '0.3'
   const isCentred = image.posXPx === undefined && image.posH === 'center'
   picture.style.cssText += cssText({
     position: 'absolute',
     'z-index': image.behind && -1,
-    left: isCentred ? '50%' : image.posXPx !== undefined && `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
+    left: isCentred ? '50%' : image.posH !== 'right' && `${(image.posXPx ?? 0) - (image.posHRel === 'page' ? box.left : 0)}px`,
     right: image.posH === 'right' && 0,
     translate: isCentred && '-50%',
-    top: image.posYPx !== undefined && `${image.posYPx - (image.posVRel === 'page' ? box.header : 0)}px`,
+    top: topOnPage(image, box, isFooter),
   })
   return picture
+}
+
+/** From where the header begins. A footer's own place is known by its end. */
+function topOnPage({ posV, posYPx = 0, posVRel, heightPx = 0 }: HfImage, box: PageBox, isFooter: boolean): string {
+  if (posVRel === 'paragraph' || (!posVRel && !posV)) return `${posYPx}px`
+  const [top, bottom] = posVRel === 'page' ? [0, 0] : [box.top, box.bottom]
+  const room = box.height - top - bottom - heightPx
+  const onPage = top + (posV === 'bottom' ? room : posV === 'center' ? room / 2 : posYPx)
+  return isFooter ? `calc(100% - ${box.height - box.footer - onPage}px)` : `${onPage - box.header}px`
 }
 
 /** Empty lines alone do not push the text. */

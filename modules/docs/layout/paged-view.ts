@@ -527,7 +527,8 @@ export class PagedView {
     const origin = this.#book.pages.getBoundingClientRect().top
     anchorBoxes(this.#view.dom, element => {
       const top = (element.getBoundingClientRect().top - origin) / this.#zoom
-      return top - (pages.findLast(page => page.top <= top) ?? pages[0]!).textTop
+      const page = pages.findLast(one => one.top <= top) ?? pages[0]!
+      return top - page.top - page.part.box.top
     })
   }
 
@@ -708,7 +709,7 @@ export class PagedView {
     const shown = getComputedStyle(copy)
     for (const name of ['--page-number', '--page-count']) element.style.setProperty(name, shown.getPropertyValue(name))
     const [place, origin] = [copy.getBoundingClientRect(), dom.getBoundingClientRect()]
-    const { top, textTop, textBottom, part, ...frame } = this.#geometry().pages[page!]!
+    const { textTop, textBottom, part, ...frame } = this.#geometry().pages[page!]!
     element.style.left = `${(place.left - origin.left) / this.#zoom}px`
     element.style.top = `${(place.top - origin.top) / this.#zoom}px`
     element.style.width = `${place.width / this.#zoom}px`
@@ -717,7 +718,7 @@ export class PagedView {
     const isCut = foot !== undefined && (place.bottom > foot.bottom + 1 || place.top < foot.top - 1)
     element.toggleAttribute('data-whole', isCut)
     if (isCut) element.style.top = `${(foot.bottom - origin.top) / this.#zoom - element.offsetHeight}px`
-    setPageCorner(element, { left: part.box.left, top: textTop - top })
+    setPageCorner(element, part.box)
     const isFooter = this.#frames.headers({ part, ...frame })[1] === story!.key
     bar.toggleAttribute('data-footer', isFooter)
     bar.style.top = `${(isFooter ? textBottom + EDGE_PX : textTop - EDGE_PX) * this.#zoom}px`

@@ -74,8 +74,9 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)
-    setPageCorner(text, { left: box.left, top: edges.top })
-    anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top)
+    setPageCorner(text, box)
+    const textTop = edges.top + frame.topPx - box.top
+    anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top + textTop)
     hideNext(text, doc, next)
     await sharpenPictures(page)
     if (isColumn) pages.pop()

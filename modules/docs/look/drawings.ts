@@ -58,6 +58,7 @@ function drawnPiece(
   } else if (isPageNumber(text)) return drawnPageNumber(text)
   else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
+  else if (/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml ?? '')) span.classList.add('own-number')
   else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
   else if (text === '\t') {
     span.classList.add('tab')

@@ -171,7 +171,7 @@ function placeOf(place: Place): Css {
   if (!floating) return {}
   const [x, y] = [offsetXEmu, pageYEmu ?? offsetYEmu].map(pixels) as [string, string]
   const isOnPage = pageRelV || pageYEmu !== undefined
-  const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-text))` : isOnPage ? `calc(${y} - var(--from-text))` : y
+  const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-margin))` : isOnPage ? `calc(${y} - var(--from-margin))` : y
   return {
     position: 'absolute',
     'margin-left': pagePinned ? `calc(${x} - var(--page-left))` : x,

@@ -4,6 +4,7 @@ import { elementsOf, firstTag, hasTag, rawAttr, readAttr, startTags } from '../.
 import type { DocBlock, PassthroughBlock } from '../../model'
 import { hasVmlWordArt, hostPageBreak } from '../drawings/drawing-text'
 import { isInvisibleVmlPict } from '../drawings/invisible-shapes'
+import { vmlShapesOf } from '../drawings/vml-shapes'
 import { oleDisplay } from '../drawings/objects'
 import { extractTextboxes, paragraphStrayBox } from '../drawings/text-boxes'
 import { mediaDataUrl, resolveBlipMedia } from '../pictures/media'
@@ -11,6 +12,7 @@ import { paragraphAlignOf } from '../pictures/picture-meta'
 import { emuToPx } from '../pictures/units'
 import { vmlImageMeta } from '../pictures/vml-picture'
 import { vmlLengthEmu, vmlStyleOf } from '../pictures/vml-style'
+import { parseFragment } from '../text/parse-fragment'
 import { isBlank, plainText } from '../text/visible-text'
 import { boxText } from './drawing-block'
 import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
@@ -18,7 +20,8 @@ import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading }
 export async function buildObjectBlock(reading: ParagraphReading): Promise<DocBlock> {
   const { shownXml, ownText, context } = reading
   if (!hasTag(shownXml, 'w:object')) {
-    const block = (await vmlTextBlock(reading)) ?? (await vmlPictureBlock(reading)) ?? vmlShapeBlock(reading)
+    const block =
+      (await vmlGroupBlock(reading)) ?? (await vmlTextBlock(reading)) ?? (await vmlPictureBlock(reading)) ?? vmlShapeBlock(reading)
     if (block) return block
   } else if (ownText || shownXml.includes('<w:drawing')) {
     await resolveBlipMedia(shownXml, context)
@@ -30,6 +33,17 @@ export async function buildObjectBlock(reading: ParagraphReading): Promise<DocBl
 
 export async function embeddedObjectBlock({ base, shownXml, context }: ParagraphReading): Promise<DocBlock> {
   return passthroughBlock(base, 'Embedded object', { previewText: plainText(shownXml), ...(await oleDisplay(shownXml, context)) })
+}
+
+/** Groups, and shapes without text, stand at places of their own. */
+async function vmlGroupBlock({ base, shownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {
+  const isPlain = !hasTag(shownXml, 'v:group') && (hasTag(shownXml, 'w:txbxContent') || hasTag(shownXml, 'v:imagedata'))
+  if (isPlain || ownText || hasVmlWordArt(shownXml) || isInvisibleVmlPict(shownXml)) return undefined
+  await resolveBlipMedia(shownXml, context)
+  const textboxes = vmlShapesOf(parseFragment(shownXml), context, boxOptions.section)
+  return textboxes.length > 0
+    ? passthroughBlock(base, 'Drawing object', { previewText: textboxes.map(boxText).join('\n'), textboxes })
+    : undefined
 }
 
 async function vmlTextBlock({ base, shownXml, ownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {

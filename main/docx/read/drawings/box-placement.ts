@@ -42,9 +42,15 @@ export function placeDrawings(
     const [wrap] = ['wp:wrapSquare', 'wp:wrapTight', 'wp:wrapThrough'].flatMap(name => startTags(drawings[index]!, name))
     const textAt = wrap && (rawAttr(wrap, 'wrapText') ?? 'bothSides')
     const widthEmu = (section.pageWidth - section.marginLeft - section.marginRight) * EMU_PER_TWIP
-    const aligned = { pagePos: resolveAnchorPagePos(anchor, section), pageYEmu: verticalOffset(anchor, section) }
-    return { ...common, ...aligned, anchor: fromMargins(anchor, section), textAt, widthEmu }
+    return { ...placeDrawing(anchor, section), ...common, textAt, widthEmu }
   })
+}
+
+/** Of a drawing that is alone in its paragraph. */
+export function placeDrawing(anchor: AnchorMeta, section: SectionSettings | undefined): DrawingPlacement {
+  if (!section) return { anchor, hasSiblings: false }
+  const aligned = { pagePos: resolveAnchorPagePos(anchor, section), pageYEmu: verticalOffset(anchor, section) }
+  return { ...aligned, anchor: fromMargins(anchor, section), hasSiblings: false }
 }
 
 /** Adds the drawing's place to the box, whose own offsets count from the drawing. A box of an inline drawing stays in the text. */

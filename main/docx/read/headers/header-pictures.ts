@@ -77,11 +77,10 @@ function anchorPlace(xml: string): Partial<HfImage> {
     place.posXPx = emuToPx(horizontal.offset)
     place.posHRel = horizontal.relativeFrom === 'page' ? 'page' : 'margin'
   }
-  if (vertical.align === undefined && vertical.offset !== undefined) {
-    const isBesideText = vertical.relativeFrom === 'paragraph' || vertical.relativeFrom === 'line'
-    place.posYPx = emuToPx(vertical.offset)
-    place.posVRel = vertical.relativeFrom === 'page' ? 'page' : isBesideText ? 'paragraph' : 'margin'
-  }
+  if (vertical.align === undefined && vertical.offset === undefined) return place
+  const isBesideText = vertical.relativeFrom === 'paragraph' || vertical.relativeFrom === 'line'
+  place.posVRel = vertical.relativeFrom === 'page' ? 'page' : isBesideText ? 'paragraph' : 'margin'
+  if (vertical.align === undefined) place.posYPx = emuToPx(vertical.offset!)
   return place
 }
 

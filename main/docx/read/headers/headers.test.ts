@@ -157,7 +157,7 @@ test('tables as rows of cells', async () => {
   expect(header.paras).toHaveLength(2)
   // The cell has the one picture, the page the other.
   expect(header.images).toEqual([
-    { dataUrl: DATA_URL, floating: true, behind: true, wrap: 'topBottom', posXPx: 2, posHRel: 'margin', posV: 'top' },
+    { dataUrl: DATA_URL, floating: true, behind: true, wrap: 'topBottom', posXPx: 2, posHRel: 'margin', posV: 'top', posVRel: 'page' },
   ])
 })
 

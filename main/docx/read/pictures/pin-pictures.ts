@@ -1,9 +1,9 @@
 // Floating pictures of the first page that are anchored to the page itself get their place on it.
 
 import { firstTag, hasTag, readAttr } from '../../../office-graphics/markup'
-import { present, type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
+import { type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
 import { drawingAnchorMeta, isPageArea, pagePlaceOf } from './anchors'
-import { isAbsolute, vmlLengthEmu, vmlStyleOf } from './vml-style'
+import { isAbsolute, vmlAnchorOf, vmlStyleOf } from './vml-style'
 
 /** Changes the pictures of the runs. */
 export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: ImagePlacement): void {
@@ -22,20 +22,5 @@ export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: Im
 export function runImageAnchorMeta(xml: string): AnchorMeta | undefined {
   if (hasTag(xml, 'wp:anchor')) return drawingAnchorMeta(xml)
   const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
-  if (!isAbsolute(style)) return undefined
-  const align = (axis: 'horizontal' | 'vertical'): string | undefined => {
-    const value = style.get(`mso-position-${axis}`)
-    return value === 'absolute' ? undefined : value
-  }
-  return present<AnchorMeta>({
-    anchored: true,
-    offsetXEmu: vmlLengthEmu(style, 'margin-left'),
-    offsetYEmu: vmlLengthEmu(style, 'margin-top'),
-    relH: style.get('mso-position-horizontal-relative') ?? 'text',
-    relV: style.get('mso-position-vertical-relative') ?? 'text',
-    alignH: align('horizontal'),
-    alignV: align('vertical'),
-    extentXEmu: vmlLengthEmu(style, 'width'),
-    extentYEmu: vmlLengthEmu(style, 'height'),
-  })
+  return isAbsolute(style) ? vmlAnchorOf(style) : undefined
 }

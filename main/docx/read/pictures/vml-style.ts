@@ -2,6 +2,7 @@
 
 import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { attrsOf, type XNode } from '../../../office-graphics/xml'
+import { present, type AnchorMeta } from '../../model'
 
 export type VmlStyle = ReadonlyMap<string, string>
 
@@ -47,6 +48,25 @@ export function vmlStyleOf(text: string | undefined): VmlStyle {
 
 export function isAbsolute(style: VmlStyle): boolean {
   return style.get('position') === 'absolute'
+}
+
+/** Of a shape that floats. */
+export function vmlAnchorOf(style: VmlStyle): AnchorMeta {
+  const align = (axis: 'horizontal' | 'vertical'): string | undefined => {
+    const value = style.get(`mso-position-${axis}`)
+    return value === 'absolute' ? undefined : value
+  }
+  return present<AnchorMeta>({
+    anchored: true,
+    offsetXEmu: vmlLengthEmu(style, 'margin-left'),
+    offsetYEmu: vmlLengthEmu(style, 'margin-top'),
+    relH: style.get('mso-position-horizontal-relative') ?? 'text',
+    relV: style.get('mso-position-vertical-relative') ?? 'text',
+    alignH: align('horizontal'),
+    alignV: align('vertical'),
+    extentXEmu: vmlLengthEmu(style, 'width'),
+    extentYEmu: vmlLengthEmu(style, 'height'),
+  })
 }
 
 /** A number without a unit is no length, but for 0: inside a group it counts the group's own coordinates. */

@@ -3,7 +3,7 @@
 import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
-const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:sym']
+const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:footnoteRef', 'w:endnoteRef', 'w:sym']
 const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
 /** A run cut so that field marks, phonetic guides, notes, symbols and, where there are several, pictures stand alone. */

@@ -22,6 +22,7 @@ import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
+import { isBlank } from '../text/visible-text'
 import { drawingsOf, hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {
@@ -225,6 +226,13 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
     const text = rubyPartText(ruby, 'w:rubyBase')
     const guide = { rt: rubyPartText(ruby, 'w:rt'), xml: serializeXNode(ruby) }
     if (text) addRun({ text, ...(reading.options.withFragments && { ruby: guide }) }, enclosing, reading)
+    return
+  }
+  if (findChild(run, 'w:footnoteRef') ?? findChild(run, 'w:endnoteRef')) {
+    // At the start of its note it is no part of the text, and is always there.
+    const isInText = reading.options.withFragments && runs.some(({ text }) => !isBlank(text))
+    const format = characterFormatOf(findChild(run, 'w:rPr'), context, reading.paragraph)
+    if (isInText) addRun({ ...format, text: '', rangeMarkXml: serializeXNode(run) }, enclosing, reading)
     return
   }
   const noteRef = noteReferenceOf(run)
