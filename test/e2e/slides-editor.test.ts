@@ -138,10 +138,11 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await press('Escape', 'Escape', 'PageDown')
   await page.getByText('Slide 2 of 2').waitFor()
   for (const title of ['Ways', 'Costs']) {
-    await press('Control+m', 'Tab')
+    await press('Control+m')
     await keyboard.type(title)
-    await press('Escape', 'Escape', 'Tab', 'Tab')
+    await press('Control+Enter')
     await keyboard.type('One\nTwo')
+    await press('Escape', 'Escape')
   }
   // The last letters go to the slide on which they were typed.
   await press('Escape', 'Escape', 'PageUp')
