@@ -89,7 +89,7 @@ async function pasteForeign(desk: SlidesDesk, html: string, plain: string, pictu
   for (const rows of tables) await insertFilledTable(desk, rows, step)
   if (paragraphs.length > 0) await insertText(desk, paragraphs, step)
   else if (tables.length === 0 && plain !== '') {
-    const lines = plain.split(/\r\n?|\n/)
+    const lines = plain.trimEnd().split(/\r\n?|\n/)
     await insertText(
       desk,
       lines.map(text => ({ runs: [{ text }] })),

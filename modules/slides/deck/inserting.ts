@@ -122,9 +122,17 @@ export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedP
   }, step)
 }
 
+/** Into the first free place, where a slide has one. A text of several paragraphs is no title. */
 export async function insertText({ editor }: SlidesDesk, paragraphs: readonly PastedParagraph[], step: string): Promise<void> {
   const { shown } = editor
   if (!shown) return
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && (paragraphs.length === 1 || !isTitle(node)))
+  if (place) {
+    // Its own bullets look like those of the other slides.
+    const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
+    await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
+    return editor.select([editor.nameNow(nameOf(place))])
+  }
   const { widthPx, heightPx } = shown.slide
   const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h }, shown.slide)
   const op = { op: 'addElement', target: { slide: shown.id }, kind: 'textbox', offset, paragraphs: inSize(paragraphs, TEXT_BOX_PT) }

@@ -25,6 +25,8 @@ export interface ParagraphFormat {
 const BULLET_HANG_EMU = 228_600
 const MAX_LEVEL = 8
 /** What the format allows. */
+/** Bullets of fonts for texts differ much in size. */
+const BULLET_FONT = 'Arial'
 const LIMITS = { spacingPt: 1584, spacingPct: 13_200, marginEmu: 51_206_400, bulletPct: [25, 400] } as const
 
 /** The same paragraph when the format has nothing to change in it. */
@@ -79,11 +81,12 @@ function hasBullet({ bullet }: TextParagraph): boolean {
 
 /** It looks like the one before. In a font of symbols it would be another character. */
 function newBullet(type: 'char' | 'number', { bulletChar = '•' }: ParagraphFormat, old: Readonly<Bullet> | undefined): Bullet {
-  const { color, sizePct, font } = old && old.type !== 'none' ? old : {}
+  const { color, sizePct, font: oldFont = '' } = old && old.type !== 'none' ? old : {}
+  const font = oldFont !== '' && !isSymbolFont(oldFont) ? oldFont : type === 'char' ? BULLET_FONT : undefined
   return {
     ...(type === 'number' ? { type, numType: 'arabicPeriod' } : { type, char: bulletChar }),
     ...(color !== undefined && { color }),
     ...(sizePct !== undefined && { sizePct }),
-    ...(font !== undefined && !isSymbolFont(font) && { font }),
+    ...(font !== undefined && { font }),
   }
 }

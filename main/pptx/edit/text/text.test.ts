@@ -43,7 +43,7 @@ test('an edited text says in the file what it says on the screen, and keeps what
     [
       '<a:p><a:pPr marL="100" indent="-100"/><a:r><a:rPr u="dbl" baseline="30000"/><a:t>a</a:t></a:r></a:p>',
       [{ level: 1, bullet: 'char', runs: [{ text: 'a', underline: true, baseline: 25 }] }],
-      '<a:p><a:pPr marL="200" indent="-100" lvl="1"><a:buChar char="•"/></a:pPr><a:r><a:rPr u="dbl" baseline="30000"/><a:t>a</a:t></a:r></a:p>',
+      '<a:p><a:pPr marL="200" indent="-100" lvl="1"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr><a:r><a:rPr u="dbl" baseline="30000"/><a:t>a</a:t></a:r></a:p>',
     ],
   ] as const)
     expect(await textAfter(text, 'setText', { paragraphs })).toBe(after)
@@ -117,7 +117,7 @@ test('fonts and formats reach every paragraph, and replace what hides them', asy
       `<a:p><a:pPr lvl="2"/>${run('<a:rPr/>')}</a:p>`,
       'setParagraphFormat',
       { format: { bullet: 'char', bulletHangEmu: 100, lineSpacingPct: 90 } },
-      `<a:p><a:pPr lvl="2" marL="300" indent="-100"><a:lnSpc><a:spcPct val="90000"/></a:lnSpc><a:buChar char="•"/></a:pPr>${run('<a:rPr/>')}</a:p>`,
+      `<a:p><a:pPr lvl="2" marL="300" indent="-100"><a:lnSpc><a:spcPct val="90000"/></a:lnSpc><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>${run('<a:rPr/>')}</a:p>`,
     ],
     [
       `<a:p>${bullet}${run('<a:rPr/>')}</a:p>`,
