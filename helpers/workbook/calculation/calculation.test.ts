@@ -280,6 +280,53 @@ test('what the engine lacks or gets wrong is written so that it gets it right', 
   expect(shown.map((answer, at) => [formulas[at]![0], answer.shown[0]])).toEqual(formulas)
 })
 
+test('a table of fees is looked up and summed as lawyers do it', async () => {
+  const fees = [
+    ['Silva', 450, 'paid', 0.3],
+    ['Costa', 275.63, 'open', 0.1],
+    ['Álvares', 900, '', 0.2],
+    ['Silva', 540, 'open', ''],
+    ['', '', '', ''],
+    ['Ng', 99.99, 'paid', ''],
+  ]
+  const written = (value: string | number, address: string): string =>
+    value === '' ? '' : `<c r="${address}"${typeof value === 'string' ? ' t="str"' : ''}><v>${value}</v></c>`
+  const rows = fees.map(
+    (row, at) => `<row r="${at + 2}">${row.map((value, column) => written(value, `${'ABCD'[column]}${at + 2}`)).join('')}</row>`,
+  )
+  const formulas = [
+    ['SUMIFS(B2:B7,C2:C7,"<>paid")', '1715.63'],
+    ['SUMIFS(B2:B7,C2:C7,"<>"&C2,A2:A7,"<>Silva")', '1175.63'],
+    ['COUNTIF(C2:C7,"<>open")', '4'],
+    ['COUNTIF(B2:B7,"<>"&B2)', '5'],
+    ['SUMIF(A2:A7,"Silva",B2)', '990'],
+    ['LOOKUP(2,1/(A2:A7="Silva"),B2:B7)', '540'],
+    ['TEXTJOIN(", ",TRUE,SORT(UNIQUE(A2:A7)))', 'Álvares, Costa, Ng, Silva'],
+    ['LET(names,FILTER(A2:A7,C2:C7="open"),TEXTJOIN("; ",TRUE,names)&ROWS(names))', 'Costa; Silva2'],
+    ['AVERAGE(IF(C2:C7="open",B2:B7))', '407.815'],
+    ['COUNT(FILTER(B2:B7,C2:C7="open"))', '2'],
+    ['VLOOKUP("open",CHOOSE({1,2},C2:C7,A2:A7),2,0)', 'Costa'],
+    ['D2-D3-D4', '0'],
+    ['"Share "&D2*3', 'Share 0.9'],
+    ['YEAR(B6)&"-"&MONTH(B6)&"-"&DAY(B6)', '1900-1-0'],
+    ['LEFT("contract","3")', 'con'],
+    // Half typed: the engine itself would break down.
+    ['SUBSTITUTE("a","b")', '#VALUE!'],
+    ['AGGREGATE(9,5,B2:B7)', '2265.62'],
+  ]
+  const shown = await show({ sheets: { A: rows.join('') } }, ...formulas.map(([formula]) => [input('A1', `=${formula}`)]))
+  expect(shown.map((answer, at) => [formulas[at]![0], answer.shown[0]])).toEqual(formulas)
+  // In older formulas a range stands for one of its cells, but not an array that is written out.
+  const older = [
+    ['ISBLANK(D1:D4)', 'TRUE'],
+    ['SUM(COUNTIF(A2:A7,{"Silva","Ng"}))', '3'],
+    ['SORT(A2:A7)', 'Álvares'],
+  ] as const
+  const first = older.map(([formula], at) => cell(`${'ABC'[at]}1`, formula.replaceAll('"', '&quot;'))).join('')
+  const [plain] = await show({ sheets: { A: `<row r="1">${first}</row>${rows.join('')}` } }, [])
+  expect(plain!.shown).toEqual(older.map(([, result]) => result))
+})
+
 test('texts show values as cells do, in the language of who stored them, and follow what they are made of', async () => {
   const sheet = (month: string, year: string) =>
     `<row r="1"><c r="A1"><v>45000.5</v></c>${cell('B1', `TEXT(A1,"d mmmm")`, `15 ${month}`)}${cell('C1', 'TEXT(VALUE(TEXT(A1,A2))+1,"0,0")')}` +

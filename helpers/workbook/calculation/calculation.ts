@@ -9,6 +9,7 @@ import { OpenWorkbook, readTables } from '../workbook'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import { Constants } from './constants'
 import { Engine, type EngineValue } from './engine'
+import { withExactZero } from './exact-zero'
 import { isFixedReference } from './formula-names'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { StoredResults } from './stored-results'
@@ -129,8 +130,10 @@ export class Calculation {
           const content = !typed && stored?.formula !== undefined ? `=${stored.formula}` : this.#engine.contentOf(sheet, row, column)
           if (content === '') continue
           isKept ||= isStored
-          const shown = this.#show(this.#engine.valueOf(sheet, row, column), code)
-          cells.push({ sheet: name, row, column, ...shown, isFormula: isStored || content.startsWith('=') })
+          const isFormula = isStored || content.startsWith('=')
+          const value = this.#engine.valueOf(sheet, row, column)
+          const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
+          cells.push({ sheet: name, row, column, ...shown, isFormula })
         }
       }
     }
@@ -194,7 +197,7 @@ export class Calculation {
     if (input === '') return
     const time = readTypedTime(input)
     if (input.startsWith('=')) {
-      typed.formula = prepareFormula(input.slice(1), this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
+      typed.formula = this.#prepare(input.slice(1), sheet, row, column, {})
     }
     this.#engine.setInput(sheet, row, column, typed.formula ?? String(time?.days ?? input))
     typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
@@ -285,17 +288,22 @@ export class Calculation {
           const area = range === undefined ? undefined : readArea(range)
           const array = area && { area, results: [{ row, column, value }] }
           if (array) filled.push(array)
-          formulas.push({ sheet, row, column, formula: this.#prepare(cell, sheet, !array), stored: value, array, spills })
+          formulas.push({
+            sheet,
+            row,
+            column,
+            formula: this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience }),
+            stored: value,
+            array,
+            spills,
+          })
         }
       }
     }
   }
 
-  #prepare({ formula = '', row, column }: WorkbookCellRecord, sheet: number, isSingle: boolean): string {
-    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, {
-      isSingle,
-      patience: this.#patience,
-    })
+  #prepare(formula: string, sheet: number, row: number, column: number, options: Parameters<typeof prepareFormula>[5]): string {
+    return withExactZero(prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, options))
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */
@@ -303,6 +311,13 @@ export class Calculation {
     const around = this.#arrays.find(cell => cell.sheet === sheet && overlap(cell.array!.area, cellAt(row, column)))
     if (around && !this.#results.isKept(sheet, around.row, around.column)) this.#results.keep(around)
   }
+}
+
+/** The engine writes two digits more into texts: 0.1+0.2 is "0.30000000000000004" there. */
+function withFifteenDigits(text: string): string {
+  return text.replace(/\d+\.\d{10,}/g, number =>
+    number.replace(/^[0.]+|\./g, '').length > 15 ? String(Number(Number(number).toPrecision(15))) : number,
+  )
 }
 
 function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {

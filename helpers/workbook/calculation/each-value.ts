@@ -45,21 +45,27 @@ export interface Patience {
   left: number
 }
 
-/** `workbookSize`: the text of all worksheets, in characters. */
-export function withEachValue(formula: string, workbookSize: number, patience: Patience): string {
-  return MANY.test(formula) ? rewriteCalls(formula, NAMES, call => rewritten(call, workbookSize, patience)) : formula
+/**
+ * `workbookSize`: the text of all worksheets, in characters. `oneOf`: in older formulas, what stands for a range where a single value
+ * is wanted. There, only arrays that are written out have a result for each value.
+ */
+export function withEachValue(formula: string, workbookSize: number, patience: Patience, oneOf?: (range: string) => string): string {
+  if (!MANY.test(formula)) return formula
+  return rewriteCalls(formula, NAMES, call => rewritten(call, workbookSize, patience, oneOf))
 }
 
-function rewritten({ name, given }: Call, workbookSize: number, patience: Patience): string | undefined {
+function rewritten({ name, given }: Call, workbookSize: number, patience: Patience, oneOf?: (range: string) => string): string | undefined {
   if (!given.some(text => MANY.test(text))) return undefined
-  if (name === 'ROW' || name === 'COLUMN') return numbersOf(name, given[0]!)
+  if (name === 'ROW' || name === 'COLUMN') return oneOf ? undefined : numbersOf(name, given[0]!)
   const arrays: string[] = []
   const single = given.map((text, at) => {
     if (!SINGLE.get(name)!(at) || !isMany(text)) return text
+    if (oneOf && !/^\s*\{/.test(text)) return oneOf(text)
     arrays.push(text)
     return PLACEHOLDERS[arrays.length - 1] ?? text
   })
-  if (arrays.length === 0 || arrays.length > PLACEHOLDERS.length) return undefined
+  if (arrays.length === 0) return single.some((text, at) => text !== given[at]) ? `${name}(${single.join(',')})` : undefined
+  if (arrays.length > PLACEHOLDERS.length) return undefined
   const cost = costOf(name, Math.max(...arrays.map(cellsNamed)), Math.max(...given.map(cellsNamed)), workbookSize)
   if (cost > Math.min(patience.left, MOST_AT_ONCE)) return REFUSED
   patience.left -= cost

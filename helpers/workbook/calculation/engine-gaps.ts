@@ -1,14 +1,27 @@
 // What the engine lacks or gets wrong, written so that it gets it right. Each was tried: a newer engine may need fewer.
 
 import { parseFormula, toA1Address } from '../../../main/xlsx/package'
+import {
+  allTexts,
+  chosenColumns,
+  countOf,
+  joinedTexts,
+  lastNotLarger,
+  productOf,
+  sizeOf,
+  sorted,
+  sortedBy,
+  withoutUnmet,
+} from './array-calls'
+import { withCriteria } from './criteria'
 import { rewriteCalls, type Call } from './function-calls'
+import { TEXT_LITERAL, readReference } from './given'
 
 /** Times are binary fractions, and half of them lie a little below their minute. */
 const LITTLE_TIME = '1E-9'
 /** The engine rounds 2.5 to 2, and 1.005 to 1. */
 const LITTLE_MORE = '(1+1E-14)'
 const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
-const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 /** What a number format may say without quotes. */
 const FORMAT_PIECE = /"[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General|[#0?.,%/+\-:;()*_@ $€dmyhsaE]|./gi
 const LOCALE = /^\[\$-[0-9A-F]+\]$/i
@@ -36,12 +49,51 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   SUBTOTAL: ({ given: [kind = '', ...ranges] }, { isFiltered }) =>
     // Rows that a filter hides never count; the engine leaves them out only when all hidden ones are to be.
     isFiltered && /^\s*(?:[1-9]|1[01])\s*$/.test(kind) ? `SUBTOTAL(${100 + Number(kind)},${ranges.join(',')})` : undefined,
-  COUNTIF: call => withRanges(call, at => at === 0),
-  SUMIF: call => withRanges(call, at => at !== 1),
-  AVERAGEIF: call => withRanges(call, at => at !== 1),
-  COUNTIFS: call => withRanges(call, at => at % 2 === 0),
-  SUMIFS: call => withRanges(call, at => at === 0 || at % 2 === 1),
-  AVERAGEIFS: call => withRanges(call, at => at === 0 || at % 2 === 1),
+  COUNTIF: withCriteria,
+  SUMIF: withCriteria,
+  AVERAGEIF: withCriteria,
+  COUNTIFS: withCriteria,
+  SUMIFS: withCriteria,
+  AVERAGEIFS: withCriteria,
+  COUNT: countOf,
+  PRODUCT: productOf,
+  ROWS: sizeOf,
+  COLUMNS: sizeOf,
+  TEXTJOIN: joinedTexts,
+  CONCAT: allTexts,
+  SORT: sorted,
+  SORTBY: sortedBy,
+  LOOKUP: lastNotLarger,
+  CHOOSE: chosenColumns,
+  AVERAGE: withoutUnmet,
+  MEDIAN: withoutUnmet,
+  YEAR: earlyDay,
+  MONTH: earlyDay,
+  DAY: call => {
+    const day = earlyDay(call)
+    return day && `(${day}-(${call.given[0]}=0))`
+  },
+  DATE: dateOf,
+  LEFT: countedCharacters,
+  RIGHT: countedCharacters,
+  OFFSET: ({ given: [from = '', down, right, height, width] }) => {
+    if (height?.trim() !== '' && width?.trim() !== '') return undefined
+    return `OFFSET(${[from, down, right, height?.trim() || `ROWS(${from})`, width?.trim() || `COLUMNS(${from})`].join(',')})`
+  },
+  AVEDEV: call => `IF(COUNT(${call.given.join(',')})=0,#NUM!,${withNumbers(call) ?? `AVEDEV(${call.given.join(',')})`})`,
+  MDETERM: filledMatrix,
+  MINVERSE: filledMatrix,
+  SUMX2MY2: call => sumOfPairs(call, 'x^2-y^2'),
+  SUMX2PY2: call => sumOfPairs(call, 'x^2+y^2'),
+  SUMXMY2: call => sumOfPairs(call, '(x-y)^2'),
+  ...Object.fromEntries(
+    'DEVSQ MAX MIN STDEV STDEV.P STDEV.S STDEVP SUMSQ VAR VAR.P VAR.S VARP'.split(' ').map(name => [name, withNumbers]),
+  ),
+  FIXED: littleMore,
+  DOLLAR: littleMore,
+  // With fewer the engine breaks down, too.
+  SUBSTITUTE: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
+  XNPV: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
   INDEX: ({ given, isCorner }) => (isCorner ? cornerOf(given) : undefined),
   XLOOKUP: wholeLine,
   ANCHORARRAY: ({ given: [anchor = ''] }) => `${anchor}#`,
@@ -81,7 +133,54 @@ function textCall({ given: [value = '', code = ''] }: Call, { referToText }: Sur
 }
 
 function laterTime({ name, given: [time = ''] }: Call): string | undefined {
-  return TEXT_LITERAL.test(time) ? undefined : `${name}((${time})+${LITTLE_TIME})`
+  return TEXT_LITERAL.test(time) ? `${name}(TIMEVALUE(${time})+${LITTLE_TIME})` : `${name}((${time})+${LITTLE_TIME})`
+}
+
+/** An empty cell is a day in 1900 that never was, before a January that is one day late for the engine. */
+function earlyDay({ name, given: [day = ''] }: Call): string | undefined {
+  const isEarly = /^\s*[1-5]?\d\s*$/.test(day) || readReference(day)?.corners.length === 1
+  return isEarly ? `${name}(${day}+(${day}<61)+(${day}=0))` : undefined
+}
+
+/** Years of two digits are those of the last century. */
+function dateOf({ given: [year = '', month = '', day = ''] }: Call): string | undefined {
+  if (/^\s*1900\s*$/.test(year)) return `(DATE(1900,${month},1)-(DATE(1900,${month},1)<61)+INT(${day})-1)`
+  const isShort = /^\s*\d{1,3}\s*$/.test(year) || readReference(year)?.corners.length === 1
+  return isShort ? `DATE(${year}+1900*(${year}<1900),${month},${day})` : undefined
+}
+
+/** Numbers that are stored as texts count nothing for the engine. */
+function countedCharacters({ name, given: [text = '', count = ''] }: Call): string | undefined {
+  const isText = TEXT_LITERAL.test(count) || /^\s*TRUE\s*$/i.test(count) || readReference(count)?.corners.length === 1
+  return isText ? `${name}(${text},(${count})*1)` : undefined
+}
+
+/** Numbers in quotes and truth values count where they are given themselves. */
+function withNumbers({ name, given }: Call): string | undefined {
+  const written = given.map(text => {
+    const number = /^\s*(?:"(-?\d+(?:\.\d+)?)"|(TRUE)|(FALSE))\s*$/i.exec(text)
+    return number ? (number[1] ?? (number[2] ? '1' : '0')) : text
+  })
+  return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
+}
+
+function filledMatrix({ name, given: [matrix = ''] }: Call): string | undefined {
+  return readReference(matrix) && `IF(COUNT(${matrix})=${cellsOf(matrix)},${name}(${matrix}),#VALUE!)`
+}
+
+/** Of two numbers each, in the order of both ranges; the engine takes texts and empty cells for 0. */
+function sumOfPairs({ given: [first = '', second = ''] }: Call, term: string): string {
+  const sum = (what: string): string =>
+    `SUM(MAP(TOCOL(${first}),TOCOL(${second}),LAMBDA(x,y,IF(AND(ISNUMBER(x),ISNUMBER(y)),${what},N(x)*0+N(y)*0))))`
+  return `IF(${cellsOf(first)}=${cellsOf(second)},${sum(term)}/SIGN(${sum('1')}),#N/A)`
+}
+
+function cellsOf(range: string): string {
+  return `ROWS(${range})*COLUMNS(${range})`
+}
+
+function littleMore({ name, given: [number = '', ...rest] }: Call): string {
+  return `${name}(${[`(${number})*${LITTLE_MORE}`, ...rest].join(',')})`
 }
 
 function withTrials({ name, given }: Call): string {
@@ -96,25 +195,17 @@ function plainFormat(code: string): string {
   })
 }
 
-/** Over values with errors, or all of them. Which rows are hidden is nothing that it could be told. */
+/** Over values with errors, or all of them. */
 function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: Call): string | undefined {
   const name = NUMBERS_OF_TOTALS[Number(kind) - 1]
   const leavesOut = options.trim() || '0'
+  // Hidden rows are nothing to functions but one, which numbers the first eleven alike.
+  if (['1', '5'].includes(leavesOut) && Number(kind) <= 11 && readReference(values)) return `SUBTOTAL(${100 + Number(kind)},${values})`
   if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && name !== 'LARGE' && name !== 'SMALL')) return undefined
   if (leavesOut === '0' || leavesOut === '4') return `${name}(${[values, ...rest].join(',')})`
   // In an array, the engine counts no numbers.
   if (name === 'COUNT' || name === 'COUNTA') return undefined
   return `${name}(${[`IFERROR(${values},"")`, ...rest].join(',')})`
-}
-
-/** The engine takes one cell for a value where it wants a range. */
-function withRanges({ name, given }: Call, isRange: (at: number) => boolean): string | undefined {
-  const written = given.map((text, at) => {
-    const [cell, ...more] = isRange(at) ? parseFormula(text).references : []
-    const isCell = cell && more.length === 0 && cell.corners.length === 1 && cell.to === text.trimEnd().length
-    return isCell && /^\s*(?:[^()]*!)?$/.test(text.slice(0, cell.from)) ? `${text.trimEnd()}:${text.slice(cell.from, cell.to)}` : text
-  })
-  return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
 }
 
 /** The engine answers one cell where a whole row or column of the result is meant. */

@@ -34,10 +34,10 @@ export interface TextWriter {
 
 /** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
 const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
-/** Where older programs want one value, these take many. */
-const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP)\(/i
+/** Where older programs want one value, these take many, also from functions inside of them. */
+const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP|INDEX|AGGREGATE)\(/i
 const WHOLE_LINES = /(?<![\p{L}\p{N}_.])\$?(?:[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)(?![\p{L}\p{N}_.(])/iu
-const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
+const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
@@ -53,7 +53,8 @@ export function prepareFormula(
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(text, sheets.length))))
   const known = withoutGaps(plain, filteredSheets.has(sheet), (value, code) => texts?.refer(value, code, sheet))
-  return `=${withQuickLookups(isSingle && !TAKES_ARRAYS.test(known) ? known : withEachValue(known, size, patience))}`
+  const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
+  return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`
 }
 
 /**
@@ -69,7 +70,8 @@ export function withIntersections(formula: string, row: number, column: number, 
     if (kind === 'mark') depth += '({'.includes(formula[from]!) ? 1 : formula[from] === ',' ? 0 : -1
     const range = kind === 'word' && (depth === 0 || alsoInFunctions) ? ranges.find(one => one.from === from) : undefined
     if (!range) continue
-    out += formula.slice(copiedTo, from) + (cellOf(range.corners, row, column) ?? '#VALUE!')
+    const [before, cell] = [formula.slice(copiedTo, from), cellOf(range.corners, row, column)]
+    out += cell === undefined ? `${before.replace(SHEET_BEFORE, '')}#VALUE!` : before + cell
     copiedTo = range.to
   }
   return out + formula.slice(copiedTo)
@@ -130,7 +132,7 @@ function withoutSheetRanges(formula: string, sheets: readonly string[]): string 
   for (const { from, to, sheet } of parseFormula(formula).references) {
     if (!sheet?.includes(':')) continue
     const [first, last] = sheet.split(':').map(name => sheets.findIndex(one => one.toLowerCase() === name.toLowerCase()))
-    const qualifier = SHEET_RANGE.exec(formula.slice(copiedTo, from))
+    const qualifier = SHEET_BEFORE.exec(formula.slice(copiedTo, from))
     if (first === undefined || last === undefined || first < 0 || last < 0 || !qualifier) continue
     const between = sheets.slice(Math.min(first, last), Math.max(first, last) + 1)
     const cells = formula.slice(from, to)

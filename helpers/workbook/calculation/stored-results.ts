@@ -3,6 +3,7 @@
 import type { CellScalar } from '../../../main/xlsx/contract'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
+import { SEVERAL_RESULTS } from './given'
 import { withIntersections, withQualifiers } from './prepare-formula'
 
 interface JudgedWorkbook {
@@ -91,7 +92,10 @@ export class StoredResults {
       spilled = spilled.filter(({ sheet, row, column }) => this.#engine.wantsOneValue(sheet, row, column))
       if (spilled.length === 0) return
       for (const cell of spilled) {
-        cell.formula = withIntersections(cell.formula, cell.row, cell.column, alsoInFunctions)
+        cell.formula =
+          alsoInFunctions && SEVERAL_RESULTS.test(cell.formula)
+            ? `=INDEX(${cell.formula.slice(1)},1,1)`
+            : withIntersections(cell.formula, cell.row, cell.column, alsoInFunctions)
         enterFormula(this.#engine, cell)
       }
       this.#engine.evaluate()

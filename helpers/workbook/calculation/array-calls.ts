@@ -1,0 +1,76 @@
+// Functions that the engine calculates for ranges, but not for what is worked out of them: "COUNT(IF(A1:A9>1,A1:A9))" is 0 there.
+
+import { rewriteCalls, type Call } from './function-calls'
+import { isArray } from './given'
+
+/** What letters with accents are sorted as. The engine has them after Z. */
+const PLAIN_LETTERS = 'ÁA ÀA ÂA ÃA ÄA ÅA ÇC ÉE ÈE ÊE ËE ÍI ÌI ÎI ÏI ÑN ÓO ÒO ÔO ÕO ÖO ÚU ÙU ÛU ÜU'.split(' ')
+
+/** Goes through all values, one by one. */
+function each(start: string, values: string, step: string): string {
+  return `REDUCE(${start},${values},LAMBDA(sofar,one,${step}))`
+}
+
+/** Of the numbers among them. */
+export function countOf({ given }: Call): string | undefined {
+  if (!given.some(isArray)) return undefined
+  return `(${given.map(values => `IFERROR(${each('0', values, 'sofar+ISNUMBER(one)')},0)`).join('+')})`
+}
+
+export function productOf({ given }: Call): string | undefined {
+  if (!given.some(isArray)) return undefined
+  return `(${given.map(values => each('1', values, 'IF(ISTEXT(one),sofar,IF(ISLOGICAL(one),sofar,sofar*one))')).join('*')})`
+}
+
+export function joinedTexts({ given: [separator = '', skipsEmpty = '', ...texts] }: Call): string | undefined {
+  if (!texts.some(isArray)) return undefined
+  const mark = separator.trim() || '""'
+  const step = `IF(AND(${skipsEmpty.trim() || 'FALSE'},one=""),sofar,sofar&${mark}&one)`
+  return `MID(${texts.map(values => each('""', values, step)).join('&')},LEN(${mark})+1,32767)`
+}
+
+export function allTexts({ given }: Call): string | undefined {
+  return given.some(isArray) ? `(${given.map(values => each('""', values, 'sofar&one')).join('&')})` : undefined
+}
+
+/** How many rows, or columns. */
+export function sizeOf({ name, given: [values = ''] }: Call): string | undefined {
+  return isArray(values) ? each('0', `INDEX(${values},${name === 'ROWS' ? '0,1' : '1,0'})`, 'sofar+1') : undefined
+}
+
+/** Where a condition is not met, FALSE counts as 0 for the engine. */
+export function withoutUnmet({ name, given }: Call): string | undefined {
+  const written = given.map(values => rewriteCalls(values, 'IF', unmetAsText))
+  return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
+}
+
+function unmetAsText({ given }: Call): string | undefined {
+  return given.length === 2 && isArray(given[0]!) ? `IF(${given.join(',')},"")` : undefined
+}
+
+/**
+ * The last value that is not larger. So "LOOKUP(2,1/(A1:A9=B1),C1:C9)" finds the last row that meets a condition: all others are errors.
+ */
+export function lastNotLarger({ given: [wanted = '', values = '', results = values] }: Call): string | undefined {
+  return isArray(values) ? `INDEX(${results},XMATCH(TRUE,IFERROR((${values})<=(${wanted}),FALSE),0,-1))` : undefined
+}
+
+/** "CHOOSE({1,2},B1:B9,A1:A9)" puts columns side by side. */
+export function chosenColumns({ given: [places = '', ...columns] }: Call): string | undefined {
+  const numbers = /^\s*\{([\d,\s]+)\}\s*$/.exec(places)?.[1]?.split(',').map(Number)
+  return numbers?.every(place => columns[place - 1]) ? `HSTACK(${numbers.map(place => columns[place - 1]).join(',')})` : undefined
+}
+
+export function sorted({ given: [values = '', place = '', order = '', byColumn = ''] }: Call): string | undefined {
+  if (byColumn.trim() !== '') return undefined
+  return `SORTBY(${values},${sortingKeys(`INDEX(${values},0,${place.trim() || '1'})`)},${order.trim() || '1'})`
+}
+
+export function sortedBy({ given: [values = '', ...keys] }: Call): string {
+  return `SORTBY(${[values, ...keys.map((text, at) => (at % 2 === 0 ? sortingKeys(text) : text))].join(',')})`
+}
+
+function sortingKeys(values: string): string {
+  const plain = PLAIN_LETTERS.reduce((text, [letter, other]) => `SUBSTITUTE(${text},"${letter}","${other}")`, 'UPPER(one)')
+  return `MAP(${values},LAMBDA(one,IF(ISTEXT(one),${plain},one)))`
+}

@@ -1,0 +1,68 @@
+// Functions that look for cells by criteria, written so that the engine finds all of them.
+
+import { toA1Address } from '../../../main/xlsx/package'
+import type { Call } from './function-calls'
+import { readReference } from './given'
+
+interface Criterion {
+  range: string
+  criterion: string
+}
+
+/** More than "<>" alone, and no number: empty cells differ from those for the engine, too. */
+const OTHER_TEXT = /^\s*"<>(?!-?[\d.]*")/
+const OTHER_THAN = /^\s*"<>"\s*&(.+)$/s
+/** Each doubles the calls. */
+const MOST_OTHERS = 3
+
+/** COUNTIF, SUMIF and AVERAGEIF, and those that take many criteria. */
+export function withCriteria({ name, given }: Call): string | undefined {
+  if (given.length < 2) return undefined
+  const takesMany = name.endsWith('S')
+  const values = name.startsWith('COUNT') ? [] : takesMany ? given.slice(0, 1) : given.slice(2, 3).filter(text => text.trim() !== '')
+  const pairs = takesMany ? given.slice(values.length) : given.slice(0, 2)
+  const criteria: Criterion[] = []
+  for (let at = 0; at + 1 < pairs.length; at += 2) criteria.push({ range: asRange(pairs[at]!), criterion: pairs[at + 1]! })
+  const summed = values.map(text => (takesMany ? asRange(text) : withSizeOf(asRange(text), criteria[0]!.range)))
+  const write = (all: readonly Criterion[]): string => {
+    const pieces = all.flatMap(({ range, criterion }) => [range, criterion])
+    return `${name}(${(takesMany ? [...summed, ...pieces] : [...pieces, ...summed]).join(',')})`
+  }
+  const written = name.startsWith('AVERAGE') ? write(criteria) : withEmptyCells(criteria, write)
+  return written === `${name}(${given.join(',')})` ? undefined : written
+}
+
+/** "<>paid" finds empty cells as well. The engine leaves them out, so they are added. */
+function withEmptyCells(criteria: readonly Criterion[], write: (criteria: readonly Criterion[]) => string): string {
+  let terms: { criteria: Criterion[]; factors: string[] }[] = [{ criteria: [], factors: [] }]
+  let others = 0
+  for (const one of criteria) {
+    const than = OTHER_THAN.exec(one.criterion)?.[1]
+    const isOther = (than !== undefined || OTHER_TEXT.test(one.criterion)) && ++others <= MOST_OTHERS
+    const empty = { ...one, criterion: '"="' }
+    const factors = than === undefined ? [] : [`IF((${than})="",0,IF(ISNUMBER((${than})*1),0,1))`]
+    terms = terms.flatMap(term => [
+      { ...term, criteria: [...term.criteria, one] },
+      ...(isOther ? [{ criteria: [...term.criteria, empty], factors: [...term.factors, ...factors] }] : []),
+    ])
+  }
+  const texts = terms.map(term => [write(term.criteria), ...term.factors].join('*'))
+  return texts.length === 1 ? texts[0]! : `(${texts.join('+')})`
+}
+
+/** The engine takes one cell for a value. */
+function asRange(text: string): string {
+  const cell = readReference(text)
+  return cell?.corners.length === 1 ? `${text.trimEnd()}:${text.slice(cell.from, cell.to)}` : text
+}
+
+/** What is summed begins where it says, but is as large as what is searched. */
+function withSizeOf(text: string, searched: string): string {
+  const [sum, like] = [readReference(text), readReference(searched)]
+  const [start, end] = sum?.corners ?? []
+  const [first, last] = like?.corners ?? []
+  if (start?.row === undefined || start.column === undefined || first?.row === undefined || first.column === undefined) return text
+  const [row, column] = [start.row + last!.row! - first.row, start.column + last!.column! - first.column]
+  if (row === end?.row && column === end.column) return text
+  return `${text.slice(0, sum!.from)}${toA1Address(start.row, start.column)}:${toA1Address(row, column)}`
+}

@@ -1,0 +1,24 @@
+// What functions are given, told by its text alone.
+
+import { parseFormula } from '../../../main/xlsx/package'
+import { isMany } from './each-value'
+
+export const SEVERAL_RESULTS =
+  /\b(?:FREQUENCY|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT|MAP|SCAN|BYROW|BYCOL|MAKEARRAY|WRAPROWS|WRAPCOLS|CHOOSECOLS|CHOOSEROWS|EXPAND)\(/i
+/** As LET and LAMBDA declare them. */
+const NAME = /^\s*[\p{L}_][\p{L}\p{N}_.]*\s*$/u
+
+export const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
+
+/** Cells, and nothing done to them. */
+export function readReference(text: string): ReturnType<typeof parseFormula>['references'][number] | undefined {
+  const [reference, ...more] = parseFormula(text).references
+  if (!reference || more.length > 0 || reference.to !== text.trimEnd().length) return undefined
+  return /^\s*(?:[^()]*!)?$/.test(text.slice(0, reference.from)) ? reference : undefined
+}
+
+/** Several values that are not simply those of cells. Names may stand for such. */
+export function isArray(text: string): boolean {
+  if (readReference(text)) return false
+  return isMany(text) || SEVERAL_RESULTS.test(text) || (NAME.test(text) && !/^\s*(?:TRUE|FALSE)\s*$/i.test(text))
+}
