@@ -34,6 +34,7 @@ export type {
   RunLink,
   SectionSettings,
   StyleDisplay,
+  StyleInfo,
   TableCellModel,
   TableModel,
   TabStop,

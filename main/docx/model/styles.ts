@@ -87,6 +87,8 @@ export interface StyleInfo {
   /** "none": the style switches off the numbering of the style it is based on. */
   numPr?: ListReference | 'none'
   isDefault?: true
+  /** Of the paragraph that follows when this one is written to its end; missing when it has the same. */
+  next?: string
   /** A character style that only carries the run format of a paragraph style. */
   linkedCharShell?: true
 }

@@ -2,15 +2,17 @@ import { Fragment, Slice } from 'prosemirror-model'
 import { Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
+import type { StyleInfo } from '../../../main/docx'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
 import { clipboardPlugin } from './clipboard'
 import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
+import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addressOf, setLink, textBehindLinks } from './links'
-import { Lists, changeLevel } from './lists'
+import { Lists, changeLevel, listsPlugin } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable } from './tables'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
@@ -114,6 +116,17 @@ test('keys of a writer', () => {
   expect(paragraphs(after(broken, newParagraph)).at(-1)).toEqual({})
 })
 
+test('a new line looks like the text before it, also when the cursor comes back to it, and an emptied one like its text', () => {
+  const type: Command = ({ tr }, dispatch) => (dispatch!(tr.insertText('x')), true)
+  const up: Command = ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(Selection.atStart(doc))), true)
+  const down: Command = ({ tr, doc }, dispatch) => (dispatch!(tr.setSelection(Selection.atEnd(doc))), true)
+  const small = after(state('|one|', [emptyLines()]), setTextFormat({ sizeHalfPoints: 18, italic: true }), down)
+  expect(formats(after(small, newParagraph, type)).at(-1)).toEqual(['x', { sizeHalfPoints: 18, italic: true }])
+  expect(formats(after(small, newParagraph, up, down, type)).at(-1)).toEqual(['x', { sizeHalfPoints: 18 }])
+  const remove: Command = ({ tr }, dispatch) => (dispatch!(tr.delete(1, 4)), true)
+  expect(formats(after(small, remove, type))).toEqual([['x', { sizeHalfPoints: 18, italic: true }]])
+})
+
 test('a table takes the place of an empty line, and there is always a line to write on below it', () => {
   const kinds = (now: EditorState): string[] => now.doc.children.map(({ type, textContent }) => textContent || type.name)
   for (const [text, expected] of [
@@ -158,6 +171,30 @@ test('a copy has no deleted words, and the numbers of its clauses', () => {
   expect(copyOf(clauses)).toBe('1.\tone\n2.\ttwo\n3.\tthr')
   const table = after(state('one|'), insertTable(2, 2, 9000))
   expect(plainText(table.doc.content, new Map())).toBe('one\n\t\n\t\n')
+})
+
+test('clauses of a template change their style with their level, and a heading is followed by what the template wants', () => {
+  const clause = (styleId: string, ilvl: number, more: Partial<StyleInfo> = {}): [string, StyleInfo] => [
+    styleId,
+    { styleId, name: styleId, type: 'paragraph', numPr: { numId: '9', ilvl }, ...more },
+  ]
+  const text: StyleInfo = { styleId: 'Body', name: 'Body', type: 'paragraph' }
+  const styles = new Map([clause('One', 0, { headingLevel: 1, next: 'Body' }), clause('Two', 1, { next: 'Body' }), ['Body', text]])
+  const own = new Lists({ ...shown, styles })
+  const looks = (...commands: Command[]): unknown[] =>
+    after(state('Fees|', [listsPlugin(own)]), own.setStyle('One'), ...commands).doc.children.map(({ attrs }) => [
+      attrs.styleId,
+      attrs.list?.ilvl,
+    ])
+  expect(looks(changeLevel(1))).toEqual([['Two', 1]])
+  expect(looks(changeLevel(1), newParagraph, changeLevel(-1))).toEqual([
+    ['Two', 1],
+    ['One', 0],
+  ])
+  expect(looks(newParagraph)).toEqual([
+    ['One', 0],
+    ['Body', undefined],
+  ])
 })
 
 test('undoing another look of a new list gives it back the one that it was made with', () => {

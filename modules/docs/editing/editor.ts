@@ -36,10 +36,11 @@ import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
+import { emptyLines } from './empty-lines'
 import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { textBehindLinks } from './links'
-import { Lists, type ListSort } from './lists'
+import { Lists, listsPlugin, type ListSort } from './lists'
 import { navigation } from './navigation'
 import { noteCopies } from './notes'
 import { pictureHandle } from './picture-handle'
@@ -135,6 +136,7 @@ export class DocsEditor {
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
         selectContents(),
+        listsPlugin(this.lists),
         keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
@@ -152,6 +154,7 @@ export class DocsEditor {
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         readingPlace(),
+        emptyLines(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(doc => numbers.of(doc), copyImage),
       ],

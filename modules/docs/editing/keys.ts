@@ -4,21 +4,34 @@ import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, split
 import { Selection, TextSelection, type Command } from 'prosemirror-state'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
 import { partAt } from '../model/stories'
-import { changeLevel, outOfList } from './lists'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+import { lineFormat, markOf } from './empty-lines'
+import { changeLevel, listsOf, outOfList } from './lists'
 import { changeParagraphs, withChange } from './paragraph-format'
 import { addRow } from './tables'
 
-/** A new paragraph goes on like the old one; after a heading, and after a page that was asked for, comes plain text. */
+/**
+ * A new paragraph goes on like the old one, also in how its text looks, unless the file wants another after it. After a heading, and after
+ * a page that was asked for, comes plain text.
+ */
 export const newParagraph: Command = (state, dispatch, view) => {
-  const { $from, empty } = state.selection
+  const { $from, $to, empty } = state.selection
   const { parent } = $from
   if (empty && parent.attrs.list && parent.content.size === 0) return chainCommands(lowerLevel, outOfList)(state, dispatch, view)
-  return splitBlockAs((node, isAtEnd) => {
-    const { attrs } = node
-    const isHeading = /^(?:heading|title)/i.test(attrs.styleId ?? '') && !attrs.list
-    if (isAtEnd && isHeading) return { type: node.type }
-    return { type: node.type, attrs: { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined }) } }
-  })(state, dispatch, view)
+  const isAtEnd = $to.parentOffset === $to.parent.content.size
+  const following = isAtEnd ? listsOf(state)?.following(parent.attrs as ParagraphAttrs) : undefined
+  const isHeading = /^heading/i.test(parent.attrs.styleId ?? '') && !parent.attrs.list
+  const other = following ?? (isAtEnd && isHeading ? {} : undefined)
+  const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
+  return splitBlockAs(({ type, attrs }) => {
+    const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }
+    return { type, attrs: other ?? same }
+  })(
+    state,
+    dispatch &&
+      (tr => dispatch(isAtEnd && Object.keys(format).length > 0 ? tr.setStoredMarks([state.schema.mark('format', { format })]) : tr)),
+    view,
+  )
 }
 
 const lowerLevel: Command = (state, dispatch, view) =>

@@ -2,13 +2,25 @@
 
 import { splitBlockAs } from 'prosemirror-commands'
 import type { Node } from 'prosemirror-model'
-import type { Command, EditorState } from 'prosemirror-state'
+import { Plugin, PluginKey, type Command, type EditorState } from 'prosemirror-state'
 import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 import { blockDepth } from '../model/stories'
 import { changeParagraphs, selectedParagraphs, setStyle, withChange } from './paragraph-format'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
+
+const listsKey = new PluginKey<Lists>('lists')
+
+/** So that commands find the lists and styles of their document by its state. */
+export function listsPlugin(lists: Lists): Plugin<Lists> {
+  return new Plugin({ key: listsKey, state: { init: () => lists, apply: (_, same) => same } })
+}
+
+export function listsOf(state: EditorState): Lists | undefined {
+  return listsKey.getState(state)
+}
 
 const LEVELS = 9
 const BULLETS = ['\u2022', '\u25E6', '\u25AA']
@@ -41,6 +53,22 @@ export class Lists {
   ofStyle(styleId: string | null): ListReference | undefined {
     const list = this.#shown.styles.get(styleId ?? '')?.numPr
     return typeof list === 'object' ? list : undefined
+  }
+
+  /** Many templates have a style for each level of their clauses. Nothing when the paragraph's own style is none of them. */
+  styleOfLevel(styleId: string | null, { numId, ilvl }: ListReference): string | undefined {
+    if (this.ofStyle(styleId)?.numId !== numId) return undefined
+    const styles = Array.from(this.#shown.styles.values())
+    return styles.find(({ numPr }) => typeof numPr === 'object' && numPr.numId === numId && numPr.ilvl === ilvl)?.styleId
+  }
+
+  /** What the file wants after a paragraph. A clause that is no heading is always followed by the next one. */
+  following({ styleId, list }: Pick<ParagraphAttrs, 'styleId' | 'list'>): Pick<ParagraphAttrs, 'styleId' | 'list'> | undefined {
+    const { styles } = this.#shown
+    const style = styles.get(styleId ?? '')
+    const next = styles.get(style?.next ?? '')
+    if (!next || (list && style!.headingLevel === undefined)) return undefined
+    return { styleId: next.isDefault ? null : next.styleId, list: this.ofStyle(next.styleId) ?? null }
   }
 
   /** The style brings its list along. A clause that becomes a heading keeps the number that it was given. */
@@ -172,14 +200,15 @@ export const outOfList: Command = changeParagraphs(({ format }) => ({
 export function changeLevel(direction: 1 | -1): Command {
   return (state, dispatch, view) => {
     if (!selectedParagraphs(state).some(({ node }) => node.attrs.list)) return false
-    return changeParagraphs(({ list, format }) =>
-      list
-        ? {
-            list: { numId: list.numId, ilvl: Math.min(LEVELS - 1, Math.max(0, list.ilvl + direction)) },
-            format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
-          }
-        : {},
-    )(state, dispatch, view)
+    return changeParagraphs(({ styleId, list: old, format }) => {
+      if (!old) return {}
+      const list = { numId: old.numId, ilvl: Math.min(LEVELS - 1, Math.max(0, old.ilvl + direction)) }
+      return {
+        styleId: listsOf(state)?.styleOfLevel(styleId, list) ?? styleId,
+        list,
+        format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+      }
+    })(state, dispatch, view)
   }
 }
 

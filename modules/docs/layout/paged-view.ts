@@ -87,6 +87,7 @@ const EDGE_PX = 4
 const MOST_PAGES_OF_NOTES = 500
 const MAX_ROUNDS = 3
 const SCROLL_MARGIN_PX = 24
+const FAR_PX = 160
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
 
@@ -262,10 +263,14 @@ export class PagedView {
     const { state } = this.#view
     const { top, bottom } = this.#view.coordsAtPos(state.selection.head)
     const seen = canvas.getBoundingClientRect()
+    const [above, below] = [seen.top + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
+    if (above <= 0 && below <= 0) return
     const fromStart = canvas.scrollTop + top - seen.top
     // Near the start of the document its very top is shown, with the letterhead.
-    if (top < seen.top + SCROLL_MARGIN_PX) canvas.scrollTop = fromStart < seen.height / 2 ? 0 : fromStart - SCROLL_MARGIN_PX
-    else if (bottom > seen.bottom - SCROLL_MARGIN_PX) canvas.scrollTop += bottom - seen.bottom + SCROLL_MARGIN_PX
+    if (above > 0 && fromStart < seen.height / 2) canvas.scrollTop = 0
+    // What lies far away is shown with the text around it; the next line moves no more than it must.
+    else if (Math.max(above, below) > FAR_PX) canvas.scrollTop = fromStart - seen.height / 3
+    else canvas.scrollTop += above > 0 ? -above : below
   }
 
   /** The line at a place, measured from the first page's top left corner as it is shown; nothing while its page is not there. */

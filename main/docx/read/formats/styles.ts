@@ -93,6 +93,7 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
   if (!styleId || !type) return undefined
   const name = valOf(style, 'w:name') ?? styleId
   const pPr = findChild(style, 'w:pPr') ?? {}
+  const next = valOf(style, 'w:next')
   const level = type === 'paragraph' ? (headingByName(styleId, name) ?? outlineLevelOf(pPr)) : undefined
   return {
     info: present<StyleInfo>({
@@ -105,6 +106,7 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
       display: type === 'table' ? undefined : styleDisplayOf(style, themeColors, themeFonts),
       tableDisplay: type === 'table' ? tableStyleDisplayOf(style, themeColors) : undefined,
       numPr: type === 'paragraph' ? numberingOf(pPr) : undefined,
+      next: type === 'paragraph' && next !== styleId ? next : undefined,
     }),
     basedOn: valOf(style, 'w:basedOn'),
     link: valOf(style, 'w:link'),
