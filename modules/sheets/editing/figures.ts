@@ -2,6 +2,7 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
+import { isDateFormat } from '../book/styles'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
@@ -46,7 +47,7 @@ interface Counted {
   count: number
   numbers: number
   sum: number
-  /** Of the first number. */
+  /** Of the first number that is no date, if there is one. */
   numberFormat?: string
 }
 
@@ -81,7 +82,8 @@ class Counter {
   add({ value, style }: Cell): void {
     if (value !== null && value !== '') this.#counted.count++
     if (typeof value !== 'number') return
-    if (this.#counted.numbers === 0 && style.numberFormat) this.#counted.numberFormat = style.numberFormat
+    const { numberFormat } = style
+    if (numberFormat && (this.#counted.numbers === 0 || isDateFormat(this.#counted.numberFormat))) this.#counted.numberFormat = numberFormat
     this.#counted.numbers++
     this.#counted.sum += value
   }

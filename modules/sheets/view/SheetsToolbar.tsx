@@ -62,7 +62,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
   return (
     <>
       <HistoryButtons undo={commands.undo} redo={commands.redo} />
-      <ToolbarGroup label={t('font')}>
+      <ToolbarGroup label={t('font')} folds={3}>
         <ToolbarDropdown
           className="sheets-font"
           ariaLabel={t('font')}
@@ -119,7 +119,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
           ))}
         </MenuButton>
       </ToolbarGroup>
-      <ToolbarGroup label={t('alignment')}>
+      <ToolbarGroup label={t('alignment')} folds={2}>
         <MenuButton label={t('alignment')} button={<ToolbarButton icon={<AlignIcon />} label={t('alignment')} disabled={isDrawing} />}>
           <CommandItem command={commands['align-left']} />
           <CommandItem command={commands['align-center']} />
@@ -130,7 +130,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
         <CommandButton command={commands.wrap} />
         <CommandButton command={commands.merge} />
       </ToolbarGroup>
-      <ToolbarGroup label={t('numberFormat')}>
+      <ToolbarGroup label={t('numberFormat')} folds={2}>
         <ToolbarDropdown
           className="sheets-number-format"
           ariaLabel={t('numberFormat')}
