@@ -2,7 +2,9 @@
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { SelectionKeys } from '../selection/keys'
+import type { Place } from '../model/steps'
 import { freeCorner } from '../selection/moves'
+import type { Selection } from '../selection/selection'
 import type { CellEntry } from './cell-entry'
 
 /** True when the key was not meant for the text. */
@@ -30,8 +32,11 @@ export function pressEntryKey(entry: CellEntry, editor: SheetsEditor, keys: Sele
     entry.store.change({ isTyped: !entry.snapshot.isTyped })
     return true
   }
-  if (!key.startsWith('Arrow') || isControl || altKey) return false
-  return pressArrow(entry, editor, keys, event)
+  if (!key.startsWith('Arrow') || altKey) return false
+  if (!isControl) return pressArrow(entry, editor, keys, event)
+  if (!entry.snapshot.isTyped || !entry.canPoint) return false
+  void pointAtEdge(entry, editor, keys, event)
+  return true
 }
 
 /** In an entry that was begun by typing the arrows point at cells, or end it. */
@@ -39,18 +44,29 @@ function pressArrow(entry: CellEntry, editor: SheetsEditor, keys: SelectionKeys,
   const { isTyped, pointing } = entry.snapshot
   if (!isTyped) return false
   if (entry.canPoint) {
-    const from = pointing
-      ? shiftKey
-        ? freeCorner({ active: pointing.anchor, ranges: [pointing.area] }, keys.ground)
-        : pointing.anchor
-      : entry.home.selection.active
-    const to = keys.arrowFrom(from, key)!
-    if (shiftKey && pointing) entry.extendPointed(to)
-    else entry.point(to)
-    editor.reveal(to)
+    const pointed = pointedCells(entry)
+    const to = keys.arrowFrom(shiftKey && pointing ? freeCorner(pointed, keys.ground) : pointed.active, key)!
+    pointTo(entry, editor, to, shiftKey)
     return true
   }
   if (shiftKey) return false
   entry.commit(selection => keys.afterArrow(selection, key) ?? selection)
   return true
+}
+
+/** As the same keys move and extend the selection. */
+async function pointAtEdge(entry: CellEntry, editor: SheetsEditor, keys: SelectionKeys, { key, shiftKey }: KeyboardEvent): Promise<void> {
+  const { pointing, text } = entry.snapshot
+  const to = await keys.edgeFrom(pointedCells(entry), key, shiftKey && pointing !== undefined)
+  if (entry.snapshot.text === text && entry.canPoint) pointTo(entry, editor, to, shiftKey)
+}
+
+function pointedCells({ snapshot: { pointing }, home }: CellEntry): Selection {
+  return pointing ? { active: pointing.anchor, ranges: [pointing.area] } : home.selection
+}
+
+function pointTo(entry: CellEntry, editor: SheetsEditor, to: Place, isExtending: boolean): void {
+  if (isExtending && entry.snapshot.pointing) entry.extendPointed(to)
+  else entry.point(to)
+  editor.reveal(to)
 }

@@ -169,6 +169,7 @@ test('formulas are taken as people write them in Portuguese, and English ones st
   expect(localFunctionsBeginningWith('som')).toEqual(['SUM', 'SUMIF', 'SUMIFS', 'SUMPRODUCT'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
+  expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')
   setUiLang(before)
 })
 

@@ -33,7 +33,7 @@ export function localFunctionsBeginningWith(start: string): string[] {
   return getUiLang() === 'pt' ? [...ENGLISH_NAMES].filter(([name]) => name.startsWith(wanted)).map(([, english]) => english) : []
 }
 
-/** `text` begins with "=". What is written in English stays as it is. */
+/** `text` begins with "=". Known functions and cells get their capitals, whatever else is written in English stays as it is. */
 export function englishWriting(text: string, decimal: string): string {
   const isLocal = getUiLang() === 'pt'
   const tokens = formulaTokens(text)
@@ -50,10 +50,14 @@ export function englishWriting(text: string, decimal: string): string {
       // A comma between two figures is a decimal one where it can be nothing else.
       const isDecimal = piece === ',' && decimal === ',' && joinsNumbers && (hasSemicolons || open.length === 0)
       written += isDecimal ? '.' : ','
-    } else if (isLocal && (kind === 'function' || kind === 'word')) written += englishName(piece, kind === 'function')
+    } else if (kind === 'function' || kind === 'word') written += inCapitals(isLocal ? englishName(piece, kind === 'function') : piece)
     else written += piece
   }
   return written
+}
+
+function inCapitals(piece: string): string {
+  return argumentsOf(piece) || /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i.test(piece) ? piece.toUpperCase() : piece
 }
 
 /** Names of cells win over the two words that are no functions. */

@@ -78,19 +78,25 @@ export class SelectionKeys {
     return direction && neighbour(place, direction, this.ground)
   }
 
-  async #toEdge(direction: Direction, isExtending: boolean): Promise<void> {
-    const { book, sheet, snapshot } = this.#editor
-    const from = isExtending ? freeCorner(snapshot.selection, this.ground) : snapshot.selection.active
+  /** Where data begins or ends in that direction. Of a selection that is extended only the free corner goes there. */
+  edgeFrom(selection: Selection, key: string, isExtending: boolean): Promise<Place> {
+    return this.#edgeFrom(selection, this.#arrow(key)!, isExtending)
+  }
+
+  async #edgeFrom(selection: Selection, direction: Direction, isExtending: boolean): Promise<Place> {
+    const { book, sheet } = this.#editor
+    const { active } = selection
+    const from = isExtending ? freeCorner(selection, this.ground) : active
+    const axis = direction === 'up' || direction === 'down' ? 'row' : 'column'
     // On the way the active cell's row or column counts, not that of the corner.
-    const start = isExtending
-      ? { ...snapshot.selection.active, ...(direction === 'up' || direction === 'down' ? { row: from.row } : { column: from.column }) }
-      : from
-    const edge = await dataEdge(start, direction, this.ground, book.usedArea(sheet), filledCells(book, sheet))
-    if (this.#editor.snapshot.selection !== snapshot.selection) return
-    const corner = isExtending
-      ? { ...from, ...(direction === 'up' || direction === 'down' ? { row: edge.row } : { column: edge.column }) }
-      : edge
-    this.#go(() => corner, isExtending)
+    const edge = await dataEdge({ ...active, [axis]: from[axis] }, direction, this.ground, book.usedArea(sheet), filledCells(book, sheet))
+    return { ...from, [axis]: edge[axis] }
+  }
+
+  async #toEdge(direction: Direction, isExtending: boolean): Promise<void> {
+    const { selection } = this.#editor.snapshot
+    const corner = await this.#edgeFrom(selection, direction, isExtending)
+    if (this.#editor.snapshot.selection === selection) this.#go(() => corner, isExtending)
   }
 
   #go(to: (from: Place) => Place, isExtending: boolean): void {

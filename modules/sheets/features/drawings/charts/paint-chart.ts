@@ -1,11 +1,14 @@
 // A chart with its title and legend.
 
+import { createI18n, getUiLang } from '../../../../../common'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
 import type { Box } from '../../../grid/layout'
+import { SHEETS_STRINGS } from '../../../strings'
 import { paintAxisChart, paintScatter } from './axis-plots'
 import { colorOf, inset, widthOf, write, type Pen } from './pen'
 import { paintPie, paintRadar } from './round-plots'
 
+const translate = createI18n(SHEETS_STRINGS)
 const ROUND = ['pie', 'doughnut', 'ofPie', 'pie3D']
 const LEGEND_LINE = 20
 
@@ -66,7 +69,11 @@ interface Entry {
 /** Pies name their slices, all others their series. */
 function entriesOf(pen: Pen, { chartTypes, series }: ChartInfo): Entry[] {
   const [first] = series
-  if (!ROUND.includes(chartTypes[0]!) || !first) return series.map((one, index) => ({ text: one.name, color: colorOf(one, index, pen) }))
+  if (!ROUND.includes(chartTypes[0]!) || !first)
+    return series.map((one, index) => ({
+      text: one.name || `${translate(getUiLang(), 'series')} ${index + 1}`,
+      color: colorOf(one, index, pen),
+    }))
   return first.values.map((_, at) => ({
     text: first.categories[at] ?? String(at + 1),
     color: first.pointColors?.find(({ index }) => index === at)?.color ?? pen.colors[at % pen.colors.length]!,
