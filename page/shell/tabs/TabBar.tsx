@@ -2,10 +2,10 @@
 // that the user drags is moved here at once, until the next list confirms it.
 
 import { ChevronDown, House, Plus, X } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type PointerEvent } from 'react'
 import type { TabInfo } from '../../../main/shell/channels'
 import { useI18n } from '../strings'
-import { IconButton, KindIcon } from '../../ui'
+import { IconButton, KindIcon, placeAfterKey } from '../../ui'
 import { dragTab, moveItem, shiftOf, type Drag, type TabBox } from './tab-drag'
 import './tab-bar.css'
 
@@ -74,9 +74,21 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
     void ruVadazeTabs.reorder(pressed.tabId, target)
   }
 
+  /** The Tab key stops here once: at the tab in front. */
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
+    const titles = [...event.currentTarget.querySelectorAll<HTMLElement>('.tab-title')]
+    const at = titles.indexOf(event.target as HTMLElement)
+    if (at < 0) return
+    const next = placeAfterKey(event, at, titles.length)
+    if (next !== undefined) titles[next]!.focus()
+    else if (event.key === 'Delete' && tabs[at]!.closable) void ruVadazeTabs.close(tabs[at]!.id)
+    else return
+    event.preventDefault()
+  }
+
   return (
     <header className="tab-bar" data-dragging={drag ? '' : undefined}>
-      <div className="tab-strip" ref={strip}>
+      <div className="tab-strip" ref={strip} onKeyDown={onKeyDown}>
         {tabs.map((tab, index) => (
           <div
             key={tab.id}
@@ -95,6 +107,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
             <button
               type="button"
               className="tab-title"
+              tabIndex={tab.active ? 0 : -1}
               aria-current={tab.active ? 'page' : undefined}
               title={tab.title}
               onClick={event => event.detail === 0 && void ruVadazeTabs.activate(tab.id)}
@@ -106,6 +119,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
               <button
                 type="button"
                 className="tab-close"
+                tabIndex={-1}
                 title={t('closeTab')}
                 aria-label={t('closeTab')}
                 onPointerDown={event => event.stopPropagation()}
