@@ -310,6 +310,9 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['"Share "&D2*3', 'Share 0.9'],
     ['YEAR(B6)&"-"&MONTH(B6)&"-"&DAY(B6)', '1900-1-0'],
     ['LEFT("contract","3")', 'con'],
+    ['SUMPRODUCT((WEEKDAY(ROW(INDIRECT(45000&":"&45006)),2)<6)*1)', '5'],
+    ['SUM(NETWORKDAYS({45000,45001},45006))', '9'],
+    ['INDIRECT(ADDRESS(2,1,,,"A"))', 'Silva'],
     // Half typed: the engine itself would break down.
     ['SUBSTITUTE("a","b")', '#VALUE!'],
     ['AGGREGATE(9,5,B2:B7)', '2265.62'],

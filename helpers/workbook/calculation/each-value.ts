@@ -10,6 +10,7 @@ type Places = (at: number) => boolean
 
 const all: Places = () => true
 const first = (at: number): boolean => at === 0
+const firstTwo = (at: number): boolean => at < 2
 const second = (at: number): boolean => at === 1
 const secondOfEach = (at: number): boolean => at % 2 === 1
 const thirdAndOn = (at: number): boolean => at > 0 && at % 2 === 0
@@ -22,6 +23,7 @@ const SINGLE = new Map<string, Places>([
     DATE DATEVALUE TIMEVALUE LOG POWER CEILING FLOOR MROUND DAYS YEARFRAC TIME DATEDIF DAYS360 NUMBERVALUE
   `).map((name): [string, Places] => [name, all]),
   ...words('MATCH XMATCH VLOOKUP HLOOKUP XLOOKUP RANK.EQ RANK').map((name): [string, Places] => [name, first]),
+  ...words('WORKDAY WORKDAY.INTL NETWORKDAYS NETWORKDAYS.INTL').map((name): [string, Places] => [name, firstTwo]),
   ...words('COUNTIF SUMIF AVERAGEIF LARGE SMALL').map((name): [string, Places] => [name, second]),
   ['COUNTIFS', secondOfEach],
   ...words('SUMIFS AVERAGEIFS MAXIFS MINIFS').map((name): [string, Places] => [name, thirdAndOn]),
@@ -38,6 +40,8 @@ const USUAL_ROWS = 20_000
 const MOST_AT_ONCE = 200_000
 /** What the engine does not do, and says so: better than a wrong result. */
 const REFUSED = 'LEN(A1:A2)'
+/** "1:9", or the same put together: older formulas count so. */
+const ROWS_BY_TEXT = /^\s*INDIRECT\((?:"(\d+):(\d+)"|"(\d+):"\s*&(.+)|(.+?)&\s*":"\s*&(.+))\)\s*$/is
 const PLACEHOLDERS = ['each_a', 'each_b', 'each_c', 'each_d', 'each_e']
 
 export interface Patience {
@@ -88,6 +92,8 @@ function cellsNamed(text: string): number {
 
 /** The engine gives the first row alone. */
 function numbersOf(name: string, text: string): string | undefined {
+  const [first, last] = ROWS_BY_TEXT.exec(text)?.slice(1).filter(Boolean) ?? []
+  if (first && last && name === 'ROW') return `SEQUENCE((${last})-(${first})+1,1,${first})`
   const [range, ...more] = parseFormula(text).references
   const axis = name === 'ROW' ? 'row' : 'column'
   const [from, to] = [range?.corners[0]?.[axis], range?.corners[1]?.[axis]]

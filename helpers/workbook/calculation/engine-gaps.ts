@@ -14,6 +14,7 @@ import {
   withoutUnmet,
 } from './array-calls'
 import { withCriteria } from './criteria'
+import { isMany } from './each-value'
 import { rewriteCalls, type Call } from './function-calls'
 import { TEXT_LITERAL, readReference } from './given'
 
@@ -42,7 +43,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   'BINOM.INV': withTrials,
   CRITBINOM: withTrials,
   YEARFRAC: ({ given: [first = '', second = '', ...basis] }) =>
-    [first, second].some(date => TEXT_LITERAL.test(date))
+    [first, second].some(date => TEXT_LITERAL.test(date) || isMany(date))
       ? undefined
       : `YEARFRAC(${[`MIN(${first},${second})`, `MAX(${first},${second})`, ...basis].join(',')})`,
   AGGREGATE: aggregate,
@@ -89,6 +90,10 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   ...Object.fromEntries(
     'DEVSQ MAX MIN STDEV STDEV.P STDEV.S STDEVP SUMSQ VAR VAR.P VAR.S VARP'.split(' ').map(name => [name, withNumbers]),
   ),
+  ADDRESS: ({ given }) =>
+    given.some(text => text.trim() === '')
+      ? `ADDRESS(${given.map((text, at) => text.trim() || ['', '', '1', 'TRUE'][at]).join(',')})`
+      : undefined,
   FIXED: littleMore,
   DOLLAR: littleMore,
   // With fewer the engine breaks down, too.
