@@ -36,6 +36,7 @@ import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { FeatureName, FeatureValues } from '../model/features'
 import type { Sheet } from '../model/workbook'
+import { csvText } from './sheet-text'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -183,6 +184,17 @@ test('cells come into mails and documents with their widths, borders and merged 
     '<table style="border-collapse:collapse"><colgroup><col><col></colgroup>' +
       '<tr><td colspan="2" style="font-weight:700;border-bottom:1px solid #ff0000">a&lt;b</td></tr><tr><td></td><td></td></tr></table>',
   )
+})
+
+test('a sheet becomes a text as other programs of the same language read it', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('text.xlsx', await startBook()))
+  const cells = ['a;b', 1.5].map((value, at) => ({ row: 0, column: at + 1, content: { value } }))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
+  for (const [decimal, line] of [
+    ['.', 'Month,a;b,1.5'],
+    [',', 'Month;"a;b";1,5'],
+  ] as const)
+    expect((await csvText(editor.book, editor.sheet, decimal)).split('\n')[0]).toBe(line)
 })
 
 test('totals below a list stay where they are when it is sorted or filtered', async () => {

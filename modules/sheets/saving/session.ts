@@ -193,14 +193,14 @@ export class SheetsSession {
 
   async #exportText(targetPath?: string): Promise<CsvExportResult> {
     const { api } = this.#options
-    const { sheet, book, snapshot, file } = this.editor!
+    const { sheet, book, snapshot, file, format } = this.editor!
     const { sheets } = snapshot.workbook
     const { sessionId } = file.record
     const stored = sheet.source ? (await api.readFormulaCells({ sessionId, sheetId: sheet.source })).cells : []
     const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
     return api.exportCsv({
       fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),
-      content: await csvText(book, sheet),
+      content: await csvText(book, sheet, format.separators?.decimal),
       hasFormulas: hasNew || stored.length > 0,
       ...(sheets.length > 1 && { activeSheetName: sheet.name }),
       ...(targetPath !== undefined && { targetPath }),

@@ -5,26 +5,30 @@ import type { Book, Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import type { Sheet } from '../model/workbook'
 
-/** Fields that are separated by commas. */
-export async function csvText(book: Book, sheet: Sheet): Promise<string> {
+/** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
+export async function csvText(book: Book, sheet: Sheet, decimal = '.'): Promise<string> {
+  const separator = decimal === ',' ? ';' : ','
   const used = book.usedArea(sheet)
   const lines: string[] = []
   for await (const { row, cells } of readRows(book, sheet, used)) {
     while (lines.length < row) lines.push('')
     const fields: string[] = []
-    for (const { column, cell } of cells) fields[column] = quoted(plainText(cell, { date1904: book.file.record.date1904 }))
-    lines.push(Array.from(fields, field => field ?? '').join(','))
+    for (const { column, cell } of cells)
+      fields[column] = quoted(plainText(cell, { date1904: book.file.record.date1904 }, decimal), separator)
+    lines.push(Array.from(fields, field => field ?? '').join(separator))
   }
   return lines.map(line => `${line}\n`).join('')
 }
 
 /** Numbers as in formulas, dates and the like as they are shown. */
-export function plainText({ value, style }: Cell, settings: FormatSettings): string {
+export function plainText({ value, style }: Cell, settings: FormatSettings, decimal = '.'): string {
   const isPlainNumber =
     typeof value === 'number' && !/[dmyhs]/i.test(style.numberFormat?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '') ?? '')
-  return isPlainNumber ? String(value) : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)
+  return isPlainNumber
+    ? String(value).replace('.', decimal)
+    : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)
 }
 
-function quoted(field: string): string {
-  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
+function quoted(field: string, separator: string): string {
+  return field.includes(separator) || /["\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
 }
