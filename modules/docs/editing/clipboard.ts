@@ -16,6 +16,7 @@ import { copiedText, plainText, type CopiedText } from './copied-text'
 import type { ListSort } from './lists'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
+import { endsWithParagraph, pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 
 export interface ClipboardOptions {
   schema: DocsSchema
@@ -32,7 +33,7 @@ export interface ClipboardOptions {
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
-  let copied: (CopiedText & { mark: string; story: string | undefined }) | undefined
+  let copied: (CopiedText & { mark: string; story: string | undefined; isWhole: boolean }) | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let isCopying = false
   const beginCopy = (): boolean => {
@@ -45,7 +46,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
     props: {
       transformCopied(slice, { state }) {
         const story = storyAt(state.selection.$head)?.key
-        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story }
+        const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
+        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole }
         const { firstChild, childCount } = slice.content
         if (isCopying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
@@ -61,9 +63,16 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
         const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : copied!.slice)
         const slice = own ? withoutComments(own, view.state.doc) : given
+        const paragraphs = isOwn && copied!.isWhole && wholeOf(slice)
+        const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
+        if (tr) {
+          view.dispatch(tr.scrollIntoView().setMeta('paste', true))
+          return true
+        }
         const whole = withFirstLook(slice, view.state, isOwn)
-        if (isOwn || whole !== slice) {
-          view.dispatch(view.state.tr.replaceSelection(whole).scrollIntoView().setMeta('paste', true))
+        const place = slice.content.childCount === 1 ? withoutLastEnd(view.state) : undefined
+        if (isOwn || whole !== slice || place) {
+          view.dispatch((place ?? view.state.tr).replaceSelection(whole).scrollIntoView().setMeta('paste', true))
           return true
         }
         return html === '' && pasteFiles(view, event.clipboardData?.files)
@@ -73,6 +82,12 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** Without the empty start of the paragraph behind them. Nothing when there is more than paragraphs. */
+function wholeOf({ content }: Slice): Slice | undefined {
+  const blocks = content.content.slice(0, content.lastChild?.content.size === 0 ? -1 : undefined)
+  return blocks.length > 0 && blocks.every(block => block.isTextblock) ? new Slice(Fragment.from(blocks), 0, 0) : undefined
 }
 
 /** What the page only shows, such as a chart, lives on parts of the file that only its own header or text can name. Its words can go. */

@@ -1,4 +1,5 @@
 import { Fragment, Slice } from 'prosemirror-model'
+import { deleteSelection } from 'prosemirror-commands'
 import { Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
@@ -15,6 +16,7 @@ import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable } from './tables'
+import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
 const { shown, look, state } = await testDocument()
@@ -238,6 +240,30 @@ test('a pasted heading stays one on an empty line, and takes the look of a line 
   expect(paragraphs(after(state('one\n|\ntwo'), paste))).toEqual([{}, { style: 'Heading1' }, {}, {}])
   expect(shownText(after(state('one\n|\ntwo'), paste))).toBe('one\nTitle\ntext|\ntwo')
   expect(paragraphs(after(state('one|\ntwo'), paste))).toEqual([{}, {}, {}])
+})
+
+test('a clause that is selected with its end goes and comes as a whole, and what replaces its words leaves the next one alone', () => {
+  const [clause] = after(state('x|'), lists.toggle('legal')).doc.children
+  const { list } = clause!.attrs
+  const selected = state('one\n|two\n|three')
+  const removed = after(selected, deleteSelection)
+  expect(shownText(removed)).toBe('one\n|three')
+  expect(shownText({ doc: withoutLastEnd(selected)!.insertText('2').doc })).toBe('one\n2\nthree')
+  expect(after(selected, setParagraphFormat({ align: 'center' })).doc.children.map(({ attrs }) => attrs.format.align)).toEqual([
+    undefined,
+    'center',
+    undefined,
+  ])
+  const whole = new Slice(Fragment.from(selected.schema.node('paragraph', { list }, selected.schema.text('two'))), 0, 0)
+  const pasted = (place: string): unknown[] =>
+    pasteParagraphs(state(place), whole)!.doc.children.map(({ textContent, attrs }) => [textContent, attrs.list !== null])
+  const both = [
+    ['two', true],
+    ['a', false],
+  ]
+  expect(pasted('|a')).toEqual(both)
+  expect(pasted('a|')).toEqual(both.toReversed())
+  expect(pasted('|\na')).toEqual(both)
 })
 
 test('links take addresses as people write them', () => {

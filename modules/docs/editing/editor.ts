@@ -51,6 +51,7 @@ import { sectionEnds, setSection } from './sections'
 import { formatOf, keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracked-changes'
 import { trustCursor } from './trust-cursor'
+import { wholeParagraphs } from './whole-paragraphs'
 
 export interface EditorPages {
   page: number
@@ -155,6 +156,7 @@ export class DocsEditor {
         findPlugin(),
         readingPlace(),
         emptyLines(),
+        wholeParagraphs(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(doc => numbers.of(doc), copyImage),
       ],

@@ -64,11 +64,13 @@ export function changeParagraphs(change: (attrs: ParagraphAttrs, node: Node) => 
   }
 }
 
+/** One of which the selection has nothing but its start is not meant. */
 export function selectedParagraphs({ doc, selection }: EditorState): { node: Node; at: number }[] {
   const found: { node: Node; at: number }[] = []
   for (const { $from, $to } of selection.ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, at) => {
-      if (node.isTextblock && !node.attrs.isLocked) found.push({ node, at })
+      const isOnlyBegun = $from.pos <= at && at + 1 === $to.pos
+      if (node.isTextblock && !node.attrs.isLocked && !isOnlyBegun) found.push({ node, at })
       return !node.isTextblock && !node.attrs.isLocked
     })
   }

@@ -1,0 +1,50 @@
+// Paragraphs that are selected with their ends, as by three clicks: they are cut, moved and pasted as a whole, and what is written in their
+// place leaves the next one alone.
+
+import type { Slice } from 'prosemirror-model'
+import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
+
+export function wholeParagraphs(): Plugin {
+  return new Plugin({
+    props: {
+      handleTripleClick({ state, dispatch }, at) {
+        const $at = state.doc.resolve(at)
+        const next = $at.parent.isTextblock ? state.doc.resolve($at.after()).nodeAfter : null
+        if (!next?.isTextblock) return false
+        dispatch(state.tr.setSelection(TextSelection.create(state.doc, $at.start(), $at.after() + 1)).setMeta('pointer', true))
+        return true
+      },
+      handleTextInput({ state, dispatch }, from, _, text) {
+        const tr = withoutLastEnd(state)
+        if (!tr) return false
+        tr.insertText(text, from, tr.selection.to)
+        dispatch(tr.setSelection(TextSelection.create(tr.doc, from + text.length)).scrollIntoView())
+        return true
+      },
+    },
+  })
+}
+
+/** For text that is to take the place of the selection; nothing when that ends inside a paragraph. */
+export function withoutLastEnd({ doc, selection, tr }: EditorState): Transaction | undefined {
+  if (!endsWithParagraph(selection)) return undefined
+  const last = Selection.findFrom(doc.resolve(selection.$to.before()), -1, true)
+  return last && last.to >= selection.from ? tr.setSelection(TextSelection.create(doc, selection.from, last.to)) : undefined
+}
+
+export function endsWithParagraph({ $from, $to }: Selection): boolean {
+  return $to.parent.isTextblock && $to.parentOffset === 0 && $from.pos < $to.pos
+}
+
+/** Where the cursor stands at the start or the end of a line: before or behind it. Nothing where it must be split. */
+export function pasteParagraphs({ selection, tr }: EditorState, { content }: Slice): Transaction | undefined {
+  const { $from, empty } = selection
+  const { parent, parentOffset } = $from
+  if (!empty || !parent.isTextblock) return undefined
+  const isEmptyLine = parent.content.size === 0 && parent.attrs.sectionEnd === null
+  if (parentOffset === 0 && !isEmptyLine) return tr.insert($from.before(), content)
+  if (parentOffset < parent.content.size) return undefined
+  const start = isEmptyLine ? $from.before() : $from.after()
+  tr.replaceWith(start, $from.after(), content)
+  return tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
+}
