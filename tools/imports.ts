@@ -39,10 +39,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
+  // Entered by itself, because documents draw charts alike.
+  'main/pptx/reader/charts': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/writer': ['main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
   // Entered by itself, because shapes on sheets have the same outlines.
   'main/slides/render/geometry': ['main/pptx/model', 'main/slides/render', 'main/office-graphics'],
+  // Entered by itself, for the same reason as the reader of charts.
+  'main/slides/render/charts': ['main/pptx/model', 'main/slides/render', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
@@ -162,7 +166,15 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics', 'main/slides/render/geometry'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
-  'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics', 'main/service/records'],
+  'modules/docs': [
+    ...MODULE,
+    'main/docx',
+    'main/office-graphics',
+    'main/pptx/reader/charts',
+    'main/service/records',
+    'main/slides/render/charts',
+    'modules/slides/painting',
+  ],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
   'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
   'modules/sheets': [

@@ -23,6 +23,7 @@ test('a written chart reads back as what was written', () => {
       partPath: 'p',
       kind: readKind,
       ...(readKind === 'line' && { markers: true }),
+      ...(readKind === 'bar' && { horizontal: true }),
       title: 'A & B',
       categories: ['North', 'Sou<th', ''],
       series: [{ name: 'North', values: [1, null, 0.1] }],

@@ -16,7 +16,7 @@ export function buildChartPartXml(chart: ChartModel, externalDataRId: string): s
   const title = chart.title ? `${chartTitleXml(chart.title)}<c:autoTitleDeleted val="0"/>` : ''
   return (
     `${XML_DECLARATION}\n<c:chartSpace ${CHART_NAMESPACES}><c:chart>${title}<c:plotArea><c:layout/>${plotXml(chart)}</c:plotArea>` +
-    '<c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/></c:chart>' +
+    `${legendXml(chart)}<c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/></c:chart>` +
     `<c:externalData r:id="${escapeXmlAttr(externalDataRId)}"><c:autoUpdate val="0"/></c:externalData></c:chartSpace>`
   )
 }
@@ -27,7 +27,12 @@ export function columnLetters(column: number): string {
   return column < 26 ? letter : columnLetters(Math.floor(column / 26) - 1) + letter
 }
 
-function plotXml({ kind, categories, series }: ChartModel): string {
+/** One series needs no words for its colour. */
+function legendXml({ kind, series }: ChartModel): string {
+  return kind === 'pie' || series.length > 1 ? '<c:legend><c:legendPos val="b"/><c:overlay val="0"/></c:legend>' : ''
+}
+
+function plotXml({ kind, horizontal, categories, series }: ChartModel): string {
   // Lines are smooth unless they say that they are not.
   const ending = kind === 'bar' || kind === 'pie' ? '' : chartSettings({ smooth: 0 })
   const seriesXml = series.map((one, index) => oneSeriesXml(one, index, categories, ending)).join('')
@@ -36,7 +41,7 @@ function plotXml({ kind, categories, series }: ChartModel): string {
     axisXml({ name: 'catAx', id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: 'b' }) +
     axisXml({ name: 'valAx', id: VALUE_AXIS, crossing: CATEGORY_AXIS, side: 'l' })
   if (kind === 'bar') {
-    const look = '<c:barDir val="col"/><c:grouping val="clustered"/><c:varyColors val="0"/>'
+    const look = `<c:barDir val="${horizontal ? 'bar' : 'col'}"/><c:grouping val="clustered"/><c:varyColors val="0"/>`
     return `<c:barChart>${look}${seriesXml}${AXIS_IDS}</c:barChart>${axes}`
   }
   return `<c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${seriesXml}<c:marker val="1"/>${AXIS_IDS}</c:lineChart>${axes}`

@@ -52,6 +52,8 @@ export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | '
   blocks: ShownBlock[]
   stories: Map<StoryKey, ShownBlock[]>
   sections: DocSection[]
+  /** Path of each chart part, to its text. */
+  charts?: ReadonlyMap<string, string>
 }
 
 /** A picture of strokes, from the column's edge and the top of its paragraph. */

@@ -7,7 +7,6 @@ import {
   readSections,
   tablePartsOf,
   type DocBlock,
-  type DrawnRun,
   type DocTextbox,
   type ParsedDocx,
 } from '../../../main/docx'
@@ -17,12 +16,13 @@ import type { ShownBlock, ShownDocument, Source } from './messages'
 const NOT_IN_RUNS = /<(?:w:customXml|m:oMathPara)[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
-  const { internal: _, extras: __, blocks, stories, ...rest } = document
+  const { internal: _, extras, blocks, stories, ...rest } = document
   return {
     ...rest,
     blocks: shownBlocks(blocks),
     stories: new Map([...stories].map(([key, story], index) => [key, shownBlocks(story, `${index}:`)])),
     sections: readSections(document),
+    charts: extras.chartParts,
   }
 }
 
@@ -35,13 +35,7 @@ function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBloc
 export function editableBlock(block: DocBlock): DocBlock {
   if (block.type !== 'passthrough' || !block.asText) return block
   const { id, docxIndex, originalXml, sdtShell } = block
-  return { ...block.asText, runs: floatingFirst(block.asText.runs), id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
-}
-
-/** Drawings that float do so from where the paragraph begins, whatever stands before them. */
-function floatingFirst(runs: readonly DrawnRun[]): DrawnRun[] {
-  const floats = ({ drawing }: DrawnRun): boolean => drawing?.textboxes?.every(({ floating }) => floating) === true
-  return [...runs.filter(floats), ...runs.filter(run => !floats(run))]
+  return { ...block.asText, id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */

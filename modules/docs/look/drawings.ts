@@ -39,8 +39,8 @@ function drawnPiece(
   span.className = 'piece'
   if (drawing) {
     span.classList.add('beside')
-    if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
     if (drawing.textboxes?.some(isBeside)) span.dataset.beside = ''
+    else if (drawing.textboxes?.every(({ floating }) => floating)) span.dataset.floats = ''
     // Printed pages are parsed again, and only inside of an element like this a paragraph may hold others. It has no look of its own.
     const frame = document.createElement('applet')
     frame.append(...besideText(drawing, look()))
@@ -79,7 +79,7 @@ function besideText(
     ...(chartDisplay ? [drawnChart(chartDisplay, look)] : []),
     ...(diagramDisplay ? [drawnDiagram(diagramDisplay, look)] : []),
     ...(imageDataUrl ? [drawnPicture({ url: imageDataUrl })] : []),
-    ...textboxes.map(box => drawnTextbox(box, look, boxAlign)),
+    ...textboxes.flatMap(box => drawnTextbox(box, look, boxAlign)),
   ]
 }
 
@@ -143,7 +143,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   } else if (!textboxes && !strayRuns) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
-  if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look, block.boxAlign)))
+  if (textboxes) frame.append(...textboxes.flatMap(box => drawnTextbox(box, look, block.boxAlign)))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
   const isAnchor = block.drawing?.wrap === 'topBottom' || (textboxes?.every(box => box.floating) ?? false)
   if (strayRuns || isAnchor)

@@ -33,7 +33,17 @@ const POLYGONS: Record<string, string> = {
 }
 
 /** `align` is that of a box which has its lines to itself. */
-export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement {
+export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement[] {
+  const element = boxElement(box, look, align)
+  if (!isBeside(box)) return [element]
+  // A float of no width holds the box below the lines that stand above it.
+  const lines = document.createElement('div')
+  const height = Math.max(0, box.bandTopPx ?? Math.round((box.offsetYEmu ?? 0) / EMU_PER_PX))
+  lines.style.cssText = cssText({ float: box.beside?.side ?? 'left', width: '0', height: `${height}px` })
+  return [lines, element]
+}
+
+function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement {
   const element = document.createElement('div')
   element.className = 'text-box'
   const outline = outlineOf(box)
@@ -156,7 +166,6 @@ type Place = Pick<
   | 'pageYEmu'
   | 'layer'
   | 'beside'
-  | 'bandTopPx'
   | 'bandBottomPx'
   | 'widthPx'
 >
@@ -180,21 +189,16 @@ function placeOf(place: Place): Css {
   }
 }
 
-/** It takes its place out of the lines that it stands beside, but not out of those above it. */
-function besideCss({ beside, offsetXEmu = 0, offsetYEmu = 0, bandTopPx, widthPx = 0 }: Place): Css {
-  const top = `${Math.max(0, bandTopPx ?? Math.round(offsetYEmu / EMU_PER_PX))}px`
+function besideCss({ beside, offsetXEmu = 0, widthPx = 0 }: Place): Css {
   const x = pixels(offsetXEmu)
-  return {
-    ...(beside
-      ? {
-          float: beside.side,
-          'margin-left': beside.side === 'left' ? pixels(beside.roomEmu) : DISTANCE,
-          'margin-right': beside.side === 'right' ? pixels(beside.roomEmu) : DISTANCE,
-        }
-      : { float: 'left', 'margin-left': x, 'margin-right': `calc(100% - ${x} - ${widthPx}px)` }),
-    'margin-top': top,
-    'shape-outside': `inset(${top} 0 0 0)`,
-  }
+  return beside
+    ? {
+        float: beside.side,
+        clear: beside.side,
+        'margin-left': beside.side === 'left' ? pixels(beside.roomEmu) : DISTANCE,
+        'margin-right': beside.side === 'right' ? pixels(beside.roomEmu) : DISTANCE,
+      }
+    : { float: 'left', clear: 'left', 'margin-left': x, 'margin-right': `calc(100% - ${x} - ${widthPx}px)` }
 }
 
 function pixels(emu: number): string {

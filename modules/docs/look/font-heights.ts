@@ -3,6 +3,7 @@
 
 import type { VerticalMetrics } from '../../../main/fonts/channels'
 import type { Engine, OpenedDocument } from '../engine/engine'
+import { loadPaint } from './drawn-chart'
 import { loadMathFont, loadShippedFonts } from './shipped-fonts'
 
 type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>
@@ -25,6 +26,7 @@ export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
     const families = (file.shown.fontTable ?? []).map(({ name }) => name)
     await loadShippedFonts(families, async family => (await ask(family).catch(() => null)) !== null)
     if (families.includes(OFFICE_MATH)) await loadMathFont()
+    if (file.shown.charts?.size) await loadPaint()
     const late = new Promise(resolve => void setTimeout(resolve, PATIENCE_MS))
     await Promise.race([Promise.all(families.map(family => learn(family, ask))), late])
     return file

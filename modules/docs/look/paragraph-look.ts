@@ -11,6 +11,7 @@ import type {
   TabStop,
 } from '../../../main/docx'
 import type { ShownDocument, StylingAnswer } from '../engine/messages'
+import type { ThemeColors } from '../../../main/office-graphics/colors'
 import { colour, colourOn, cssText, points, type Css } from './css'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
@@ -88,6 +89,8 @@ export interface DocumentLook {
   readonly addsSpaces: boolean
   /** How wide the text of the last section is. */
   readonly textTwips: number
+  /** What draws the chart of a part; no part for one that was made here. */
+  chartPart(path: string): { xml?: string; themeColors?: ThemeColors }
   /** What was measured; it holds as long as this look. */
   readonly measured: WeakMap<Node, number>
 }
@@ -121,6 +124,7 @@ export function renewableLook(document: ShownDocument, lineRatio: (family: strin
     defaultTabTwips: look.defaultTabTwips,
     addsSpaces: look.addsSpaces,
     textTwips: look.textTwips,
+    chartPart: path => look.chartPart(path),
     get measured() {
       return look.measured
     },
@@ -288,6 +292,7 @@ export function documentLook(
     addsSpaces: document.addsParagraphSpaces === true,
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight : 0,
     measured: new WeakMap(),
+    chartPart: path => ({ xml: document.charts?.get(path), themeColors: document.themeColors ?? undefined }),
   }
 }
 

@@ -65,7 +65,9 @@ export function setChart(chart: ChartModel): Command {
 }
 
 function attrsOf(chartDisplay: ChartModel): { source: null; block: Partial<PassthroughBlock>; made: MadeBlock } {
-  return { source: null, block: { type: 'passthrough', label: 'Chart', chartDisplay }, made: { kind: 'chart' } }
+  // No longer that of the file's part.
+  const chart = { ...chartDisplay, partPath: '' }
+  return { source: null, block: { type: 'passthrough', label: 'Chart', chartDisplay: chart }, made: { kind: 'chart' } }
 }
 
 /** With the decimal sign of any country; what is no number is a gap. */

@@ -2,13 +2,26 @@
 
 import type { ChartLine, ChartNode, ChartPolyline, ChartRect, ChartWedge } from '../../../main/slides/render/charts/channels'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
-import type { Definitions } from './definitions'
+import { Definitions } from './definitions'
 import { fillPaint } from './fills'
 import { element, fontList, moved, pointList, short } from './markup'
 
 /** Letters begin so far below the upper edge of their text, in sizes. */
 const BASELINE = 0.95
 const HAIRLINE = 0.75
+
+/** A chart alone. `prefix` differs from that of every other drawing in the page. */
+export function chartSvg(chart: ChartNode, prefix: string): string {
+  const definitions = new Definitions(prefix)
+  const content = chartMarkup(chart, definitions)
+  const { w, h } = chart.box
+  return element(
+    'svg',
+    { xmlns: 'http://www.w3.org/2000/svg', viewBox: `0 0 ${w} ${h}`, width: w, height: h },
+    definitions.markup(),
+    content,
+  )
+}
 
 export function chartMarkup(chart: ChartNode, definitions: Definitions): string {
   const { box, bgFill, border, plotRect } = chart

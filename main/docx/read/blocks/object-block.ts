@@ -2,6 +2,7 @@
 
 import { elementsOf, firstTag, hasTag, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import type { DocBlock, PassthroughBlock } from '../../model'
+import { strayParaRuns } from '../drawings/box-paragraphs'
 import { hasVmlWordArt, hostPageBreak } from '../drawings/drawing-text'
 import { isInvisibleVmlPict } from '../drawings/invisible-shapes'
 import { vmlShapesOf } from '../drawings/vml-shapes'
@@ -38,12 +39,13 @@ export async function embeddedObjectBlock({ base, shownXml, context }: Paragraph
 /** Groups, and shapes without text, stand at places of their own. */
 async function vmlGroupBlock({ base, shownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {
   const isPlain = !hasTag(shownXml, 'v:group') && (hasTag(shownXml, 'w:txbxContent') || hasTag(shownXml, 'v:imagedata'))
-  if (isPlain || ownText || hasVmlWordArt(shownXml) || isInvisibleVmlPict(shownXml)) return undefined
+  if (isPlain || hasVmlWordArt(shownXml) || isInvisibleVmlPict(shownXml)) return undefined
   await resolveBlipMedia(shownXml, context)
   const textboxes = vmlShapesOf(parseFragment(shownXml), context, boxOptions.section)
-  return textboxes.length > 0
-    ? passthroughBlock(base, 'Drawing object', { previewText: textboxes.map(boxText).join('\n'), textboxes })
-    : undefined
+  if (textboxes.length === 0) return undefined
+  const stray = ownText ? strayParaRuns(shownXml, context) : undefined
+  const previewText = [...(ownText ? [ownText] : []), ...textboxes.map(boxText)].join('\n')
+  return passthroughBlock(base, 'Drawing object', { previewText, textboxes, strayRuns: stray?.runs, strayStyleId: stray?.styleId })
 }
 
 async function vmlTextBlock({ base, shownXml, ownXml, ownText, context, boxOptions }: ParagraphReading): Promise<DocBlock | undefined> {

@@ -17,7 +17,7 @@ import { finePx, rotationDeg, sizePx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex, gradientOf } from './drawing-colors'
-import { LINE_PRSTS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
+import { LINE_PRSTS, NO_INSETS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
 
 /** Lower shapes without text are rules, and shown as such. */
 const MIN_SHAPE_EMU = 130_000
@@ -73,7 +73,11 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
   if (!hasText && !box.fill && !box.borderColor && !box.fillImageDataUrl) return undefined
   // A shape that never had text centres what is typed into it.
   if (contents.length === 0 && shapeId !== undefined && attrsOf(body ?? {})['anchor'] === undefined) box.vAlign = 'center'
-  return withRule(box, isRule)
+  return withRule(isRule ? { ...box, heightPx: finePx(heightOf(properties)), ...NO_INSETS } : box, isRule)
+}
+
+function heightOf(properties: XNode): number {
+  return integerOf(attrsOf(findChild(findChild(properties, 'a:xfrm') ?? {}, 'a:ext') ?? {})['cy']) ?? 0
 }
 
 function withRule(box: DocTextbox | undefined, isRule: true | undefined): DocTextbox | undefined {
@@ -83,7 +87,7 @@ function withRule(box: DocTextbox | undefined, isRule: true | undefined): DocTex
 function kindWithoutText(shape: XNode, { withShapes, hasLineShapes }: ShapeReading): 'shape' | 'rule' | undefined {
   const properties = findChild(shape, 'wps:spPr') ?? {}
   const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
-  const height = integerOf(attrsOf(findChild(findChild(properties, 'a:xfrm') ?? {}, 'a:ext') ?? {})['cy']) ?? 0
+  const height = heightOf(properties)
   if (LINE_PRSTS.has(preset)) {
     if (hasLineShapes || !withShapes) return hasLineShapes ? 'shape' : undefined
     const isSpecial = height > MIN_SHAPE_EMU || Object.values({ ...flipsOf(shape), ...arrowsOf(shape) }).includes(true)

@@ -52,18 +52,23 @@ export function collectText(title: XNode): string | undefined {
   return text.trim() ? text : undefined
 }
 
-/** From the first run that has properties, else from its paragraph, else from the title's defaults. */
+/** What the first run does not say comes from its paragraph, then from the title's defaults. */
 export function titleLook(title: XNode): TextLook {
   const paragraph = at(title, 'c:tx', 'c:rich', 'a:p')
-  const properties =
-    stated(paragraph, 'a:r', 'a:rPr') ?? stated(paragraph, 'a:pPr', 'a:defRPr') ?? stated(title, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr')
-  if (!properties) return {}
-  const bold = attr(properties, 'b')
+  // A run often says no more than its language.
+  const sources = [
+    stated(paragraph, 'a:r', 'a:rPr'),
+    stated(paragraph, 'a:pPr', 'a:defRPr'),
+    stated(title, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr'),
+  ].filter(source => source !== undefined)
+  const first = <Value>(read: (source: XNode) => Value | undefined): Value | undefined =>
+    sources.map(read).find(value => value !== undefined)
+  const bold = first(source => attr(source, 'b'))
   return {
-    sizePt: pointSize(properties),
+    sizePt: first(pointSize),
     bold: bold === undefined ? undefined : bold === '1',
-    italic: attr(properties, 'i') === '1' || undefined,
-    properties,
+    italic: first(source => attr(source, 'i')) === '1' || undefined,
+    properties: sources.find(source => stated(source, 'a:solidFill')) ?? sources[0],
   }
 }
 

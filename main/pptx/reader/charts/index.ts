@@ -1,0 +1,3 @@
+export { parseChartXml } from './chart'
+export { parseChartExXml } from './extended-chart'
+export { parseChartUserLines } from './user-lines'
