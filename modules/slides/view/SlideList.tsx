@@ -30,21 +30,12 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
-    const isCommand = event.ctrlKey || event.metaKey
-    const command =
-      event.key === 'Delete' ? commands['delete-slide'] : isCommand && event.key === 'd' ? commands['duplicate-slide'] : undefined
-    if (!command) return
+    if (event.key !== 'Delete') return
     event.preventDefault()
-    event.stopPropagation()
-    command.run()
+    commands['delete-slide'].run()
   }
   return (
-    <nav
-      ref={list}
-      className="slide-list"
-      data-region="slides"
-      onKeyDownCapture={event => event.ctrlKey && event.key === 'd' && onKeyDown(event)}
-    >
+    <nav ref={list} className="slide-list" data-region="slides">
       <ThumbnailList
         label={t('slides')}
         items={deck.slides}
@@ -57,6 +48,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         current={slideId}
         onSelect={(ids, current) => {
           desk.text.close()
+          // Commands are meant for the slides from now on.
+          editor.select([])
           editor.showSlide(current, ids)
         }}
         onOpen={() => void addSlide(editor)}

@@ -262,8 +262,9 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     duplicate: {
       text: 'duplicate',
       shortcut: 'Control+D',
-      isUsable: ({ selection, isWriting }) => selection.length > 0 && !isWriting,
-      run: () => void duplicateSelected(desk),
+      isUsable: now => hasSlide(now) && !now.isWriting,
+      // With nothing selected on the slide, the slides themselves are meant.
+      run: () => void (editor.selection.length > 0 ? duplicateSelected(desk) : duplicateSlides(editor)),
     },
     delete: {
       text: 'deleteWord',
