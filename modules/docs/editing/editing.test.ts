@@ -15,7 +15,7 @@ import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys
 import { addressOf, setLink, textBehindLinks } from './links'
 import { Lists, changeLevel, listsPlugin } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
-import { insertTable } from './tables'
+import { insertTable, moveColumnLine } from './tables'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
@@ -138,6 +138,15 @@ test('a table takes the place of an empty line, and there is always a line to wr
     ['|\ntwo', ['table', 'paragraph', 'two']],
   ] as const)
     expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
+})
+
+test('the line between two columns moves as far as both have room, the last one widens the table', () => {
+  const table = after(state('|'), insertTable(1, 3, 3000))
+  const widths = (column: number, byTwips: number): unknown =>
+    after(table, moveColumnLine(0, [1000, 1000, 1000], column, byTwips)).doc.firstChild!.attrs.columns
+  expect(widths(0, 300)).toEqual([1300, 700, 1000])
+  expect(widths(1, -5000)).toEqual([1000, 200, 1800])
+  expect(widths(2, 500)).toEqual([1000, 1000, 1500])
 })
 
 test('words are found across formats, and all replaced at once', () => {

@@ -34,6 +34,7 @@ import { followNewNumbers, followReferences } from '../references/follow'
 import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
+import { columnLines } from './column-lines'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { emptyLines } from './empty-lines'
@@ -158,6 +159,7 @@ export class DocsEditor {
         emptyLines(),
         wholeParagraphs(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
+        columnLines(book.pages, () => this.#snapshot.zoom, this.look),
         this.#clipboard(doc => numbers.of(doc), copyImage),
       ],
     })

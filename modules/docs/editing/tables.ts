@@ -20,6 +20,7 @@ export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE,
 
 /** The text of new cells stands in their middle, whatever the document wants between paragraphs. */
 const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
+const LEAST_COLUMN = 200
 /** The file counts to the text of the first cell. */
 const CELL_MARGIN = 108
 
@@ -32,7 +33,7 @@ export function insertTable(rows: number, columns: number, lineTwips: number, in
       const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph', { format: CELL_TEXT })])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
       const widths = Array.from({ length: columns }, () => Math.floor((lineTwips - indentTwips) / columns))
-      const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + CELL_MARGIN } satisfies TableFields
+      const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + CELL_MARGIN, isFixedLayout: true } satisfies TableFields
       const table = schema.node('table', { columns: widths, model }, Array.from({ length: rows }, row))
       const { tr, at } = withBlock(state, table)
       dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1))).scrollIntoView())
@@ -139,6 +140,18 @@ export function setColumnWidth(width: number): Command {
       columns.map((old, index) => (index >= rect.left && index < rect.right ? width : old)),
     )
   })
+}
+
+/** Between a column and the next, which both keep some width; the last line makes the table wider or narrower. */
+export function moveColumnLine(at: number, widths: readonly number[], column: number, byTwips: number): Command {
+  return ({ doc, tr }, dispatch) => {
+    if (doc.nodeAt(at)?.type.name !== 'table') return false
+    const [left, right = Infinity] = [widths[column]!, widths[column + 1]]
+    const by = Math.max(LEAST_COLUMN - left, Math.min(byTwips, right - LEAST_COLUMN))
+    const columns = widths.map((width, index) => Math.round(index === column ? width + by : index === column + 1 ? width - by : width))
+    dispatch?.(tr.setNodeAttribute(at, 'columns', columns))
+    return true
+  }
 }
 
 /** Null is as high as the text. */
