@@ -14,6 +14,8 @@ interface BuiltinLayoutDef {
   type: string
   /** EMU on a slide of `BASE`. */
   placeholders: readonly Omit<LayoutPlaceholder, 'hint'>[]
+  /** By the placeholder's type, in place of those in `LOOKS`. */
+  looks?: Readonly<Record<string, PlaceholderLook>>
 }
 
 export const BUILTIN_LAYOUT_PREFIX = 'builtin:'
@@ -38,9 +40,13 @@ const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
     name: 'Section Header',
     type: 'secHead',
     placeholders: [
-      { type: 'title', idx: '', x: 831_850, y: 4_589_463, cx: 10_515_600, cy: 1_500_187 },
-      { type: 'body', idx: '1', x: 831_850, y: 1_709_738, cx: 10_515_600, cy: 2_852_737 },
+      { type: 'title', idx: '', x: 831_850, y: 1_709_738, cx: 10_515_600, cy: 2_852_737 },
+      { type: 'body', idx: '1', x: 831_850, y: 4_589_463, cx: 10_515_600, cy: 1_500_187 },
     ],
+    looks: {
+      title: { anchor: 'b', levels: '<a:lvl1pPr><a:defRPr sz="5400"/></a:lvl1pPr>' },
+      body: { levels: '<a:lvl1pPr marL="0" indent="0"><a:buNone/><a:defRPr sz="2400"/></a:lvl1pPr>' },
+    },
   },
   {
     key: 'twoContent',
@@ -91,7 +97,7 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
 
   const path = nextPartPath(archive.entries.keys(), `${LAYOUTS_FOLDER}slideLayout`, '.xml')
   const shapes = scaledPlaceholders(layout, size)
-    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, LOOKS[placeholder.type]))
+    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, (layout.looks ?? LOOKS)[placeholder.type]))
     .join('')
   archive.writeText(path, slidePartXml('p:sldLayout', { attributes: { type: layout.type }, name: layout.name, shapes }))
   declareTypes(archive, { [path]: LAYOUT_TYPE })

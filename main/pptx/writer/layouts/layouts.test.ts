@@ -101,7 +101,7 @@ test('built-in layouts are offered where there are none, and written when they a
   expect(ensureBuiltinLayout(archive, size, 'titleOnly')).toBe(paths[4])
   expect(listSlideLayouts(archive)[5]!.placeholders).toEqual(offered[4]!.placeholders)
   // Only lists have bullets.
-  expect(paths.map(path => archive.readText(path!)!.includes('<a:buNone/>'))).toEqual([true, false, false, false, false])
+  expect(paths.map(path => archive.readText(path!)!.includes('<a:buNone/>'))).toEqual([true, false, true, false, false])
   expect(await deckProblems(await savePptx(opened))).toEqual([])
   const [own] = listSlideLayouts(archive).slice(1)
   expect(shouldOfferBuiltinLayouts([{ ...own!, name: 'Comparison' }])).toBe(false)
