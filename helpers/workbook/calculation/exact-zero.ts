@@ -1,26 +1,42 @@
 // Amounts that cancel each other out: 0.3-0.1-0.2 leaves -2.8E-17, which is neither nothing nor something to pay. Where a formula ends
 // with adding or subtracting, and fifteen digits of both sides are the same, its result is 0.
 
-/** Texts, sheets and numbers such as "1E-5" hold signs that add nothing. */
-const PIECE = /"(?:[^"]|"")*"|'(?:[^']|'')*'|\[[^\]]*\]|\d+(?:\.\d*)?E[+-]\d+|[(){},+\-*/^&=<>%]|[^"'[(){},+\-*/^&=<>%\d]+|\d+/giu
 /** Both sides are calculated twice, and looking things up takes long. */
 const OTHER_FUNCTION = /(?<![\p{L}\p{N}_.])(?!SUM\(|ROUND\(|ABS\()[\p{L}_][\p{L}\p{N}_.]*\(/iu
 const NUMBER = /^\s*\d+(?:\.\d+)?\s*$/
+const EXPONENT = /\dE$/i
 
 /** `formula` begins with "=". */
 export function withExactZero(formula: string): string {
-  if (!/[+-]/.test(formula) || OTHER_FUNCTION.test(formula)) return formula
+  const at = lastSum(formula)
+  if (at === undefined || OTHER_FUNCTION.test(formula)) return formula
+  const [left, right] = [formula.slice(1, at), formula.slice(at + 1)]
+  if (NUMBER.test(left) || NUMBER.test(right)) return formula
+  return `=(${formula.slice(1)})*(${left}<>${formula[at] === '-' ? '' : '0-'}(${right}))`
+}
+
+/** Where the sign stands that is calculated last. Undefined when something else is. */
+function lastSum(formula: string): number | undefined {
   let depth = 0
-  let last = -1
+  let last: number | undefined
+  /** Signs that follow nothing belong to what they precede. */
   let isValueBefore = false
-  for (const { 0: piece, index } of formula.matchAll(PIECE)) {
-    if (piece === '(' || piece === '{') depth++
-    else if (piece === ')' || piece === '}') depth--
-    else if (depth === 0 && index > 0 && /^[&=<>,]/.test(piece)) return formula
-    else if (depth === 0 && isValueBefore && (piece === '+' || piece === '-')) last = index
-    if (piece.trim() !== '') isValueBefore = !/^[(,{+\-*/^&=<>]$/.test(piece)
+  for (let at = 1; at < formula.length; at++) {
+    const character = formula[at]!
+    if (character === '"' || character === "'") {
+      at = formula.indexOf(character, at + 1)
+      if (at < 0) return undefined
+      isValueBefore = true
+    } else if ('({['.includes(character)) depth++
+    else if (')}]'.includes(character)) {
+      depth--
+      isValueBefore = true
+    } else if (depth > 0 || character === ' ') continue
+    else if ('&=<>,'.includes(character)) return undefined
+    else if ('+-*/^'.includes(character)) {
+      if ((character === '+' || character === '-') && isValueBefore && !EXPONENT.test(formula.slice(at - 2, at))) last = at
+      isValueBefore = false
+    } else isValueBefore = true
   }
-  const [left, right] = [formula.slice(1, last), formula.slice(last + 1)]
-  if (last < 0 || NUMBER.test(left) || NUMBER.test(right)) return formula
-  return `=(${formula.slice(1)})*(${left}<>${formula[last] === '-' ? '' : '0-'}(${right}))`
+  return last
 }
