@@ -2,8 +2,9 @@
 // free at once when it closes. Calculating has one more thread, for the workbook that it was asked of last.
 
 import { randomUUID } from 'node:crypto'
-import { CodedError } from '../../common'
+import { CodedError, errorCode } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
+import { BreakingFormulas } from './breaking-formulas'
 import { Thread, tooLarge } from './threads'
 
 export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
@@ -33,6 +34,7 @@ export class WorkbookDesk {
   #engine: WebAssembly.Module | undefined
   #calculation: CalculationThread | undefined
   #lastCalculation: Promise<unknown> = Promise.resolve()
+  readonly #breaking = new BreakingFormulas()
 
   /** The result as JSON. */
   async answer({ requestId, command, ...fields }: SidecarRequestLine): Promise<string | Uint8Array> {
@@ -102,10 +104,14 @@ export class WorkbookDesk {
     this.#calculation ??= { workbook, thread: new Thread('calculation', CALCULATION_LIMITS, this.#engine) }
     const isOther = this.#calculation.workbook !== workbook
     this.#calculation.workbook = workbook
+    const edits = this.#breaking.without(fields.path, fields.edits)
     try {
-      return await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, isOther }, signal)
+      const results = await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, edits, isOther }, signal)
+      this.#breaking.allWentWell(fields.path, edits)
+      return results
     } catch (error) {
       this.#endCalculation()
+      if (errorCode(error) === 'too-large' && this.#breaking.blame(fields.path, edits)) return this.#calculate(fields, signal)
       throw error
     }
   }

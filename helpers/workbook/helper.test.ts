@@ -56,3 +56,17 @@ test('requests are cancelled at once, sessions end, and failures name their reas
   expect(await ask('open', { path: join(folder, 'nowhere'), locale: 'en' })).toContain('ENOENT')
   expect(await ask('dance', {})).toBe('Unknown command "dance".')
 })
+
+test('a formula that breaks the engine down is an error, and all others are calculated', async () => {
+  await withXlsxFile({ sheets: { A: '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f><v>4</v></c></row>' } }, async path => {
+    const shownWith = async (...inputs: string[]): Promise<unknown> => {
+      const edits = inputs.map((input, at) => ({ sheet: 'A', row: 0, column: at === 0 ? 0 : at + 1, input }))
+      const reads = [{ sheet: 'A', range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 5 } }]
+      const { cells } = (await ask('recalc_cells', { path, edits, reads })) as { cells: { formatted: string }[] }
+      return cells.map(({ formatted }) => formatted)
+    }
+    expect(await shownWith('3', '=A1+1')).toEqual(['3', '6', '4'])
+    expect(await shownWith('3', '=A1+1', '=EDATE(1,1E+300)')).toEqual(['3', '6', '4', '#NUM!'])
+    expect(await shownWith('4', '=A1+1', '=EDATE(1,1E+300)', '=C1*2')).toEqual(['4', '8', '5', '#NUM!', '10'])
+  })
+})

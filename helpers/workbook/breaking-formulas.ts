@@ -1,0 +1,40 @@
+// Some formulas break the engine down, such as EDATE with a billion months. The one that was new is taken for the culprit and
+// answered with an error from then on, so that all others are still calculated.
+
+import type { SidecarRecalcEdit } from '../../main/xlsx/contract'
+
+const ERROR = '#NUM!'
+
+export class BreakingFormulas {
+  readonly #breaking = new Set<string>()
+  /** Those that were there when all went well. */
+  #harmless = new Set<string>()
+  /** Taken for the culprit, until all goes well without it. */
+  #suspect: string | undefined
+
+  without(path: string, edits: readonly SidecarRecalcEdit[]): SidecarRecalcEdit[] {
+    return edits.map(edit => (this.#breaking.has(keyOf(path, edit)) ? { ...edit, input: ERROR } : edit))
+  }
+
+  allWentWell(path: string, edits: readonly SidecarRecalcEdit[]): void {
+    this.#suspect = undefined
+    this.#harmless = new Set(edits.filter(isFormula).map(edit => keyOf(path, edit)))
+  }
+
+  /** Whether it is worth another try. False when nobody can tell which formula it was, or when it goes no better without it. */
+  blame(path: string, edits: readonly SidecarRecalcEdit[]): boolean {
+    const [fresh, ...more] = edits.filter(edit => isFormula(edit) && !this.#harmless.has(keyOf(path, edit)))
+    if (this.#suspect !== undefined) this.#breaking.delete(this.#suspect)
+    this.#suspect = this.#suspect === undefined && fresh && more.length === 0 ? keyOf(path, fresh) : undefined
+    if (this.#suspect !== undefined) this.#breaking.add(this.#suspect)
+    return this.#suspect !== undefined
+  }
+}
+
+function isFormula({ input }: SidecarRecalcEdit): boolean {
+  return input.startsWith('=')
+}
+
+function keyOf(path: string, { sheet, row, column, input }: SidecarRecalcEdit): string {
+  return JSON.stringify([path, sheet, row, column, input])
+}
