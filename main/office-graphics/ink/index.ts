@@ -4,6 +4,7 @@ export {
   anchoredInkRunXml,
   findInkRuns,
   injectInkRunsIntoParagraph,
+  inkNameOf,
   stripInkRuns,
   type InkPlacement,
 } from './ink-runs'

@@ -68,6 +68,11 @@ export function injectInkRunsIntoParagraph(paragraphXml: string, runsXml: string
   return end < 0 ? undefined : paragraphXml.slice(0, end) + runsXml + paragraphXml.slice(end)
 }
 
+/** By which one is known in its document; nothing for runs without any. */
+export function inkNameOf(runXml: string): string | undefined {
+  return new RegExp(`name="(${INK_NAME_PREFIX} [^"]*)"`).exec(runXml)?.[1]
+}
+
 function isInkRun(run: string): boolean {
   return run.includes(`name="${INK_NAME_PREFIX}`)
 }

@@ -29,7 +29,7 @@ import {
   type ParsedDocx,
   type TablePart,
 } from '../../../main/docx'
-import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
+import { anchoredInkRunXml, findInkRuns, inkNameOf } from '../../../main/office-graphics/ink'
 import { firstElement } from '../../../main/office-graphics/markup'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ShownRun } from '../model/runs'
@@ -58,7 +58,7 @@ const ID_RANGE = 1_000_000_000
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
   const { blocks, settled, styling, numbering, comments, sections, settings, headers } = saved
-  const elements = new SourceElements(document, settled)
+  const elements = new SourceElements(document, settled, [...blocks, ...Object.values(saved.stories ?? {}).flatMap(story => story ?? [])])
   const final = withSectionEnds(blocks, elements)
   const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
@@ -114,11 +114,18 @@ class SourceElements {
   readonly #stories: readonly (readonly DocBlock[])[]
   readonly #settled: Settlement | undefined
   readonly #texts = new Map<Source, string>()
+  readonly #firstParts: ReadonlySet<SavedBlock>
 
-  constructor(document: ParsedDocx, settled: Settlement | undefined) {
+  constructor(document: ParsedDocx, settled: Settlement | undefined, blocks: readonly SavedBlock[]) {
+    this.#firstParts = firstPartsOf(blocks)
     this.document = document
     this.#stories = [...document.stories.values()]
     this.#settled = settled
+  }
+
+  /** Of what was one element and is now several, the first. */
+  isFirstPart(block: SavedBlock): boolean {
+    return this.#firstParts.has(block)
   }
 
   settle(xml: string): string {
@@ -156,6 +163,16 @@ class SourceElements {
     if (text === undefined) throw new RangeError(`the document has no element ${source}`)
     return text
   }
+}
+
+function firstPartsOf(blocks: readonly SavedBlock[]): ReadonlySet<SavedBlock> {
+  const parts = new Map<Source, SavedBlock>()
+  for (const block of blocks) {
+    if (!('source' in block) || block.source === undefined) continue
+    // One that is as it was still has everything.
+    if (block.kind === 'kept' || !parts.has(block.source)) parts.set(block.source, block)
+  }
+  return new Set(parts.values())
 }
 
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
@@ -202,15 +219,25 @@ function textBoxXml({ widthPx, heightPx }: Extract<SavedBlock, { kind: 'text-box
   return buildAnchoredTextboxParagraphXml({ paragraphs: [{ runs: [] }], xEmu: 0, yEmu: 0, widthEmu, heightEmu, borderHex: BOX_BORDER })
 }
 
-function paragraphBlock(
-  { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionEnd }: SavedParagraph,
-  elements: SourceElements,
-): ParagraphBlock {
-  const runs = [...given.map(run => withEditedDrawing(withWholeFormat(run))), ...inks.map(inkRun)]
+function paragraphBlock(paragraph: SavedParagraph, elements: SourceElements): ParagraphBlock {
+  const { source, edit, isCopy, runs: given, comments, bookmarks, inks = [], sectionEnd } = paragraph
+  const written = given.map(run => withEditedDrawing(withWholeFormat(run)))
+  const runs = [...withOldInk(written, paragraph, elements), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
   const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
+}
+
+/** What is drawn by hand stays with its paragraph, whatever becomes of the words that it stood among. */
+function withOldInk(runs: DocRun[], paragraph: SavedParagraph, elements: SourceElements): DocRun[] {
+  const { source } = paragraph
+  if (source === undefined || source.includes('/')) return runs
+  const old = findInkRuns(elements.block(source).originalXml).map(({ xml }) => xml)
+  if (old.length === 0) return runs
+  const names = new Set(old.map(inkNameOf))
+  const others = runs.filter(({ rangeMarkXml }) => rangeMarkXml === undefined || !names.has(inkNameOf(rangeMarkXml)))
+  return elements.isFirstPart(paragraph) ? [...others, ...old.map(rangeMarkXml => ({ text: '', rangeMarkXml }))] : others
 }
 
 /** As if it came from another part of the document, so that its picture is put into the package. */

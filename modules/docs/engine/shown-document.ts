@@ -13,7 +13,7 @@ import {
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
-const NOT_IN_RUNS = /<(?:w:customXml|m:oMathPara)[\s/>]/
+const NOT_IN_RUNS = /<w:customXml[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras, blocks, stories, ...rest } = document

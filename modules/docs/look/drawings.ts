@@ -56,7 +56,7 @@ function drawnPiece(
     span.dataset.note = `${noteRef.kind}:${noteRef.id}`
     span.append(noteNumber(text))
   } else if (isPageNumber(text)) return drawnPageNumber(text)
-  else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
+  else if (math) span.append(...drawnEquations(ommlToMathML(math.omml), text, math.omml.startsWith('<m:oMathPara')))
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
   else if (/<w:(?:foot|end)noteRef[\s/>]/.test(rangeMarkXml ?? '')) span.classList.add('own-number')
   else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
@@ -128,7 +128,7 @@ function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook
   if (block.label === 'Section break paragraph') frame.classList.add('section-end')
   else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
   else if (formulaDisplay) {
-    frame.append(drawnEquation(formulaDisplay.mathml) ?? formulaDisplay.tokens.join(''))
+    frame.append(...drawnEquations(formulaDisplay.mathml, formulaDisplay.tokens.join(''), true))
     frame.style.fontSize = points((look.styleText(block.styleId ?? null).sizeHalfPoints ?? 20) * 10)
   } else if (chartDisplay) frame.append(drawnChart(chartDisplay, look))
   else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay, look))
@@ -184,12 +184,13 @@ function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: Passthrou
   return rule
 }
 
-function drawnEquation(mathml: string | undefined, display = 'block'): Element | undefined {
-  if (!mathml) return undefined
+/** Their text, where they cannot be drawn. */
+function drawnEquations(mathml: string | undefined, text: string, haveOwnLines: boolean): (Element | string)[] {
+  if (!mathml) return [text]
   void loadMathFont()
-  const math = new DOMParser().parseFromString(mathml, 'text/html').querySelector('math')
-  math?.setAttribute('display', display)
-  return math ? document.importNode(math, true) : undefined
+  const equations = [...new DOMParser().parseFromString(mathml, 'text/html').querySelectorAll('math')]
+  for (const equation of equations) equation.setAttribute('display', haveOwnLines ? 'block' : 'inline')
+  return equations.length > 0 ? equations.map(equation => document.importNode(equation, true)) : [text]
 }
 
 function drawnRuby(text: string, above: string): HTMLElement {

@@ -14,6 +14,7 @@ import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
 import { addRow, addTableColumn, insertTable, setCellLines, setCellPlace, setRows } from '../editing/tables'
 import { setTextFormat } from '../editing/text-format'
 import { recorded, settleChanges, settled } from '../editing/tracked-changes'
+import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
 import { documentLook } from '../look/paragraph-look'
@@ -188,21 +189,18 @@ test('in a table, text beside equations, charts and shapes can be edited, and th
   const shape = (frame: string): string =>
     drawing(`<wps:wsp><wps:txbx><w:txbxContent>${p('boxed')}</w:txbxContent></wps:txbx></wps:wsp>`).replaceAll('wp:inline', `wp:${frame}`)
   const older = `<mc:Fallback><w:pict><v:rect><v:textbox><w:txbxContent>${p('boxed')}</w:txbxContent></v:textbox></v:rect></w:pict></mc:Fallback>`
-  for (const [piece, typed] of [
-    [equation, 'Our '],
-    [control(equation), 'Our '],
-    [`<m:oMathPara>${equation}</m:oMathPara>`, ''],
-    [drawing('<a:graphic><a:graphicData><c:chart r:id="rId5"/></a:graphicData></a:graphic>'), 'Our '],
-    [drawing('<a:graphic><a:graphicData><pic:pic><a:blip r:link="rId5"/></pic:pic></a:graphicData></a:graphic>'), 'Our '],
-    [shape('anchor'), 'Our '],
-    [
-      `<w:r><mc:AlternateContent><mc:Choice Requires="wps">${shape('anchor').slice(5, -6)}</mc:Choice>${older}</mc:AlternateContent></w:r>`,
-      'Our ',
-    ],
-    [`<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>`, 'Our '],
-  ] as const) {
+  for (const piece of [
+    equation,
+    control(equation),
+    `<m:oMathPara>${equation}</m:oMathPara>`,
+    drawing('<a:graphic><a:graphicData><c:chart r:id="rId5"/></a:graphicData></a:graphic>'),
+    drawing('<a:graphic><a:graphicData><pic:pic><a:blip r:link="rId5"/></pic:pic></a:graphicData></a:graphic>'),
+    shape('anchor'),
+    `<w:r><mc:AlternateContent><mc:Choice Requires="wps">${shape('anchor').slice(5, -6)}</mc:Choice>${older}</mc:AlternateContent></w:r>`,
+    `<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>`,
+  ]) {
     const content = (text: string): string => table(row(cell(`<w:p>${t(text)}${piece}</w:p>`)))
-    expect(await edited(content('@'), type('Our '))).toBe(content(`${typed}@`))
+    expect(await edited(content('@'), type('Our '))).toBe(content('Our @'))
   }
 })
 
@@ -212,6 +210,20 @@ test('text between drawings can be edited, and they stay as they are', async () 
   const older = '<w:r><w:pict><v:rect style="width:9pt;height:9pt" fillcolor="#a0a0a0"/></w:pict></w:r>'
   const body = (text: string): string => `<w:p>${box('one')}${t(text)}${box('two')}${older}${t('z')}</w:p>`
   expect(await edited(body('@'), type('x'))).toBe(body('x@'))
+  const floating = box('three').replaceAll('wp:inline', 'wp:anchor')
+  expect(await edited(`<w:p>${t('@')}${floating}${t('z')}</w:p>`, type('x'))).toBe(`<w:p>${t('x@')}${floating}${t('z')}</w:p>`)
+})
+
+test('what is drawn by hand stays with its paragraph when all words there are written anew', async () => {
+  const ink = anchoredInkRunXml({ widthPx: 9, heightPx: 9, offsetXPx: 0, offsetYPx: 0 }, 'rId1', 7)
+  const rewrite: Command = (state, dispatch) => {
+    const { $from } = state.selection
+    dispatch!(state.tr.insertText('new', $from.start(), $from.end()))
+    return true
+  }
+  expect(await edited(`<w:p>${t('old @')}${ink}</w:p>`, rewrite)).toBe(`<w:p>${t('new')}${ink}</w:p>`)
+  // Only the first of two halves has it.
+  expect(await edited(`<w:p>${t('a@b')}${ink}</w:p>`, newParagraph)).toBe(`<w:p>${t('a')}${ink}</w:p>${p('@b')}`)
 })
 
 test('a new table stands where it was put, and what is added to it looks like its neighbours', async () => {

@@ -130,8 +130,12 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       case 'w:smartTag':
       case 'w:sdtContent':
       case 'w:customXml':
-      case 'm:oMathPara':
         readNodes(childrenOf(node), enclosing, reading)
+        break
+      case 'm:oMathPara':
+        // Equations on lines of their own are one piece.
+        if (reading.options.withFragments) addMath(serializeXNode(node), enclosing, reading)
+        else readNodes(childrenOf(node), enclosing, reading)
         break
       case 'w:dir':
       case 'w:bdo':

@@ -5,16 +5,13 @@ import { MATH_NS, R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
 import { findElements, firstTag, openTag, rawAttr } from '../../../office-graphics/markup'
-import { retargetImageBlip } from '../drawing/picture'
-import { generateParagraphXml } from '../paragraph/paragraph'
 import { blockRevisionXml } from '../revisions/record-block'
-import { DocxSaveError } from './errors'
+import { blockXml } from './block-xml'
 import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock, SectionEdit } from './options'
 import type { PackageEdit } from './package-edit'
 import { addReferences, editSection, sectionKey, UNTOLD_SECTION } from './sections'
-import { settledRuns } from './settled-runs'
 import { indexOf, withWholeControls } from './split-controls'
 
 interface BodyTools {
@@ -46,8 +43,10 @@ export async function writeMainPart(
     pieces.push(textBetween(document, previous, index), xml)
     previous = index
   }
+  const owner = { ...tools, owner: tools.edit.mainPath }
   for (const [position, block] of withWholeControls(document, blocks).entries()) {
-    const sectioned = withSection(await blockXml(document, block, tools), block.section ?? indexOf(block), options, changes)
+    const written = await blockXml(document, block, owner, index => originalAt(document, index))
+    const sectioned = withSection(written, block.section ?? indexOf(block), options, changes)
     add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
   }
   const hidden = document.blocks.filter(block => block.hidden)
@@ -65,28 +64,10 @@ function textBetween({ internal, extras }: ParsedDocx, previous: number | undefi
   return gap.includes('</') ? '' : gap
 }
 
-async function blockXml(document: ParsedDocx, block: FinalBlock, { edit, media }: BodyTools): Promise<string> {
-  switch (block.kind) {
-    case 'original': {
-      const element = document.extras.elements[block.docxIndex]
-      if (!element) throw new DocxSaveError('block-index', `invalid docxIndex ${block.docxIndex}`)
-      return document.internal.documentXml.slice(element.start, element.end)
-    }
-    case 'generated': {
-      const { headingStyleIds, listParagraphStyleId } = document
-      const { openXml = '', closeXml = '' } = block.block.sdtShell ?? {}
-      const runs = await settledRuns(block.block.runs, { edit, media, owner: edit.mainPath })
-      const allocateHyperlinkRel = (href: string): string => edit.relateLink(href)
-      const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel }
-      return openXml + generateParagraphXml({ ...block.block, runs }, context) + closeXml
-    }
-    case 'xml':
-      return block.replaceImage ? retargetImageBlip(block.xml, await media.embedImageMedia(block.replaceImage)) : block.xml
-    case 'chart':
-      return media.embedChart(block.chart, block.extentPx)
-    case 'image':
-      return media.embedImage(block.image)
-  }
+/** An element as the document has it. */
+function originalAt({ internal, extras }: ParsedDocx, index: number): string | undefined {
+  const element = extras.elements[index]
+  return element && internal.documentXml.slice(element.start, element.end)
 }
 
 function withSection(xml: string, key = UNTOLD_SECTION, options: DocxSaveOptions, { edits, references }: SectionChanges): string {

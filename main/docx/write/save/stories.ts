@@ -1,20 +1,20 @@
 // Headers, footers and notes that were edited as the body is: each of their paragraphs is written like those there.
 
 import { element } from '../../../office-graphics/markup'
-import type { DocBlock, ParsedDocx, StoryKey } from '../../model'
+import type { ParsedDocx, StoryKey } from '../../model'
 import { withLeadingRuns } from '../../parts/item-text'
 import { NOTE_PART_PATH, editNotesXml, type NoteKind } from '../../parts/notes'
 import { pagePictureRuns } from '../headers/drawing-runs'
 import { partXml } from '../headers/header-part'
-import { generateParagraphXml } from '../paragraph/paragraph'
 import { blockRevisionXml } from '../revisions/record-block'
+import { blockXml } from './block-xml'
 import { DocxSaveError } from './errors'
 import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
 import { sectionKey } from './sections'
-import { settledRuns, type RunOwner } from './settled-runs'
+import type { RunOwner } from './settled-runs'
 import { withWholeControls } from './split-controls'
 
 /** Answers the references of sections to the headers and footers that they are to show. */
@@ -79,37 +79,9 @@ async function storyXml(document: ParsedDocx, blocks: readonly FinalBlock[], own
   const stored = document.stories.get(owner.story!) ?? []
   const written: string[] = []
   for (const block of withWholeControls({ blocks: stored }, blocks)) {
-    written.push(blockRevisionXml(await blockXml(document, stored, block, owner), block.revision))
+    written.push(blockRevisionXml(await blockXml(document, block, owner, index => stored[index]?.originalXml), block.revision))
   }
   return written.join('')
-}
-
-async function blockXml(document: ParsedDocx, stored: readonly DocBlock[], block: FinalBlock, owner: RunOwner): Promise<string> {
-  switch (block.kind) {
-    case 'original': {
-      const old = stored[block.docxIndex]
-      if (!old) throw new DocxSaveError('block-index', `invalid docxIndex ${block.docxIndex} in ${owner.story}`)
-      return old.originalXml
-    }
-    case 'generated': {
-      const runs = await settledRuns(block.block.runs, owner)
-      const links = new Map<string, string>()
-      for (const { link } of runs) {
-        if (!link?.href || link.rId || link.href.startsWith('#') || links.has(link.href)) continue
-        links.set(link.href, await owner.edit.relateFrom(owner.owner, 'hyperlink', link.href, true))
-      }
-      const { headingStyleIds, listParagraphStyleId } = document
-      const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel: (href: string) => links.get(href) }
-      const { openXml = '', closeXml = '' } = block.block.sdtShell ?? {}
-      return openXml + generateParagraphXml({ ...block.block, runs }, context) + closeXml
-    }
-    case 'xml':
-      return block.xml
-    case 'image':
-      return owner.media.embedImage(block.image, owner.owner)
-    case 'chart':
-      throw new DocxSaveError('story', `charts have no place in ${owner.story}`)
-  }
 }
 
 /** Pictures and watermarks that stand on the page stay when the text that they are anchored to goes. */
