@@ -104,13 +104,16 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         </PopoverButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('paragraph')} folds={1}>
-        <MenuButton label={t('alignment')} button={<ToolbarButton icon={<AlignIcon />} label={t('alignment')} />}>
+        <MenuButton label={t('alignment')} button={<ToolbarButton icon={<AlignIcon />} label={t('alignment')} disabled={!now.canEdit} />}>
           <CommandItem command={commands['align-left']} />
           <CommandItem command={commands['align-center']} />
           <CommandItem command={commands['align-right']} />
           <CommandItem command={commands['align-justify']} />
         </MenuButton>
-        <MenuButton label={t('lineSpacing')} button={<ToolbarButton icon={<UnfoldVertical />} label={t('lineSpacing')} />}>
+        <MenuButton
+          label={t('lineSpacing')}
+          button={<ToolbarButton icon={<UnfoldVertical />} label={t('lineSpacing')} disabled={!now.canEdit} />}
+        >
           <MenuChoice
             value={now.lineSpacing}
             options={LINE_SPACINGS.map(value => ({ value, label: value }))}

@@ -19,10 +19,10 @@ export interface TableButtonProps {
 
 export function TableButton({ actions: { run, insertTable }, commands, format }: TableButtonProps) {
   const t = useStrings(DOCS_STRINGS)
-  const isInTable = useStore(format, now => now.isInTable)
+  const { isInTable, canEdit } = useStore(format, now => now)
   if (!isInTable) {
     return (
-      <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} />}>
+      <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} disabled={!canEdit} />}>
         {close => (
           <TableSizePanel labelOf={size => t('tableSize', size)} onPick={(rows, columns) => (close(), run(insertTable(rows, columns)))} />
         )}
