@@ -1,6 +1,6 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState, type ComponentType } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
@@ -93,6 +93,10 @@ export function DocsPage({ api }: { api: DocsApi }) {
     const parts = { api, editor, session, actions, view, review: new Review(editor, view), format: formatHere(editor) }
     return { ...parts, commands: docsCommands(parts) }
   }, [api, session, editor, view, t])
+  // Whoever gets a document back sees at once what others say to it.
+  useLayoutEffect(() => {
+    if (desk && desk.review.entries.length > 0) view.change({ isReviewing: true })
+  }, [desk, view])
   useEffect(() => {
     const commands = desk ? menuCommands(desk) : {}
     api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: side === 'assistant', darkCanvas: isDark })
