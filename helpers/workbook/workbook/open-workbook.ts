@@ -112,11 +112,15 @@ export class OpenWorkbook {
     const sheets: WorksheetMetadata[] = []
     const visuals: VisualObject[] = []
     let hidesRules = false
+    let lacksResults = false
     for (const [index, place] of this.sheets.entries()) {
       const described = await this.#describeSheet(place, imageSources)
       sheets.push({ ...described.sheet, ...readNamesOfSheet(names, index) })
       visuals.push(...described.visuals)
-      hidesRules ||= hasHiddenRules((await this.worksheet(place)).frame)
+      const { frame, xml } = await this.worksheet(place)
+      hidesRules ||= hasHiddenRules(frame)
+      // Some programs store formulas alone. An empty result would be there.
+      lacksResults ||= xml.includes('</f></c>')
     }
     for (const { id, mediaPath, fillMediaPath } of visuals) {
       const media = mediaPath ?? fillMediaPath
@@ -142,7 +146,7 @@ export class OpenWorkbook {
         workbookProtection: { lockStructure: flagAttribute(protection, 'lockStructure'), hasPassword: hasPassword(protection) },
       }),
       ...(this.date1904 && { date1904: true }),
-      ...(this.asksForCalculation && { asksForCalculation: true }),
+      ...((this.asksForCalculation || lacksResults) && { asksForCalculation: true }),
       ...(shortDateFormat && { shortDateFormat }),
       ...(hidesRules && { warnings: ['rules-not-shown'] }),
     }

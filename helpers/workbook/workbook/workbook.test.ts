@@ -226,6 +226,14 @@ test('names, tables and layout', async () => {
   })
 })
 
+test('a workbook whose formulas have no results asks to be calculated', async () => {
+  for (const [cell, asks] of [
+    ['<c r="A1"><f>1+1</f></c>', true],
+    ['<c r="A1" t="str"><f>""</f><v></v></c>', undefined],
+  ] as const)
+    expect((await describe({ sheets: { A: `<row r="1">${cell}</row>` } })).asksForCalculation).toBe(asks)
+})
+
 test('pictures in cells are found by way of metadata, values and relationships', async () => {
   const opened = await openTexts({
     sheets: { A: '<row r="2"><c r="B2" t="e" vm="1"><v>#VALUE!</v></c><c r="C2" vm="9"/></row>' },
