@@ -20,6 +20,7 @@ export interface OpenOptions {
 }
 
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
+  const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
   let knownName: string
   let current: CurrentFile
   try {
@@ -29,6 +30,7 @@ export async function openDocument(account: CloudAccount, docId: string, options
   } catch (error) {
     const copy = isOffline(error) ? lastCopyOf(account, docId) : undefined
     if (!copy) throw error
+    account.copies.remember({ ...copy, ...project })
     return { status: 'opened', localPath: copy.localPath }
   }
   const name = nameFromOutside(firstName(knownName, current.name, `document-${docId}`))
@@ -36,7 +38,6 @@ export async function openDocument(account: CloudAccount, docId: string, options
 
   // A second request for the document finds what the first has downloaded.
   return account.turns.take(current.docId, async () => {
-    const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
     const copy = copyOf(account, current, name)
     if (copy) {
       account.copies.remember({ ...copy, versionNumber: current.versionNumber ?? copy.versionNumber, ...project })
