@@ -46,12 +46,14 @@ export interface ChartAxis {
   look?: string
   /** Where it stands, when not at the other's start. */
   crosses?: string
+  /** On a category or between two, for a value axis. */
+  crossBetween?: 'midCat' | 'between'
 }
 
-export function axisXml({ name, id, crossing, side, isHidden = false, max, min, look = '', crosses }: ChartAxis): string {
+export function axisXml({ name, id, crossing, side, isHidden = false, max, min, look = '', crosses, crossBetween }: ChartAxis): string {
   const scaling = `<c:scaling>${chartSettings({ orientation: 'minMax', max, min })}</c:scaling>`
   const place = chartSettings({ delete: isHidden ? 1 : 0, axPos: side })
-  return `<c:${name}>${chartSettings({ axId: id })}${scaling}${place}${look}${chartSettings({ crossAx: crossing, crosses })}</c:${name}>`
+  return `<c:${name}>${chartSettings({ axId: id })}${scaling}${place}${look}${chartSettings({ crossAx: crossing, crosses, crossBetween })}</c:${name}>`
 }
 
 /** By which a plot names its axes. */

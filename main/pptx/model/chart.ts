@@ -139,6 +139,8 @@ export interface ChartAxisModel {
   titleItalic?: true
   titleColor?: string
   isDate?: true
+  /** A value axis that stands on the first category instead of before it, as those of areas do. */
+  standsOnCategory?: true
 }
 
 export interface LegendLayout {

@@ -66,6 +66,7 @@ export function parseAxis(axis: XNode | undefined, theme: Theme | undefined): Ch
     minorUnit: above(0, decimal(valOf(axis, 'c:minorUnit'))),
     tickLblSkip: above(1, intAttr(at(axis, 'c:tickLblSkip'), 'val')),
     tickMarkSkip: above(1, intAttr(at(axis, 'c:tickMarkSkip'), 'val')),
+    standsOnCategory: valOf(axis, 'c:crossBetween') === 'midCat' || undefined,
     ...titleOf(at(axis, 'c:title'), color),
   })
 }

@@ -164,7 +164,15 @@ function axisPairXml(spec: ChartSpec, isSideways: boolean, first: 'catAx' | 'val
   const categoryLook = (catAxisTitle ? chartTitleXml(catAxisTitle) : '') + ticks
   return (
     axisXml({ name: first, id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: isSideways ? 'l' : 'b', look: categoryLook }) +
-    axisXml({ name: 'valAx', id: VALUE_AXIS, crossing: CATEGORY_AXIS, side: isSideways ? 'b' : 'l', look: valueLook })
+    axisXml({
+      name: 'valAx',
+      id: VALUE_AXIS,
+      crossing: CATEGORY_AXIS,
+      side: isSideways ? 'b' : 'l',
+      look: valueLook,
+      // Areas reach from edge to edge, and points stand where they are measured.
+      crossBetween: spec.kind === 'area' || first === 'valAx' ? 'midCat' : 'between',
+    })
   )
 }
 

@@ -119,6 +119,23 @@ test('lines and areas may have an axis of their own, and lines that are hidden l
   ])
 })
 
+test('areas reach from edge to edge where their axis stands on the first category', () => {
+  const plotLayout = { x: 0, y: 0, w: 1, h: 1 }
+  const xsOf = (values: ReturnType<typeof series>, plotKind?: 'bar') => {
+    const valAxis = { min: 0, max: 3, standsOnCategory: true } as const
+    const chart = draw({
+      kind: 'area',
+      categories: ['a', 'b', 'c'],
+      series: values.map(own => ({ ...own, plotKind })),
+      valAxis,
+      plotLayout,
+    })
+    return plotKind ? chart.bars.map(({ x, w }) => round(x + w / 2)) : chart.polylines[0]!.points.filter((_, at) => at % 2 === 0)
+  }
+  expect(xsOf(series([1, 2, 3]))).toEqual([0, 0, 250, 500, 500])
+  expect(xsOf(series([1, 2, 3]), 'bar')).toEqual([83.33, 250, 416.67])
+})
+
 test('category labels wrap, turn, or hang at the zero line', () => {
   const labels = (categories: string[], fields: Partial<SlideChartModel> = {}, w = 500) =>
     draw({ categories, series: series(categories.map(() => 5)), valAxis: { tickLblHidden: true }, ...fields }, w).labels

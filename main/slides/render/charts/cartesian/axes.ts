@@ -105,7 +105,7 @@ function drawTitles(pen: ChartPen, { plot, first, second, categoryTitle, legend 
 
 function drawCategoryGrid(model: SlideChartModel, pen: ChartPen, { plot, depth, slot }: CartesianLayout): void {
   const { major, minor } = gridLooks(model, 'catAxis', pen)
-  const count = Math.max(model.categories.length, 1)
+  const count = Math.round(plot.w / slot)
   const [y1, y2] = [plot.y - depth, plot.y - depth + plot.h]
   for (let at = 0; at <= count && (major || minor); at += Math.max(model.catAxis?.tickMarkSkip ?? 1, 1)) {
     const x = plot.x + depth / 2 + at * slot

@@ -91,7 +91,9 @@ export function layoutCartesian(model: SlideChartModel, pen: ChartPen, series: P
   const depth = depthOf(model, series, outer)
   const plot = { x: outer.x + depth, y: outer.y + depth, w: outer.w - 3 * depth, h: outer.h - depth }
 
-  const slot = plot.w / count
+  // The first and the last category stand at the edges of the plot.
+  const isEdged = valAxis?.standsOnCategory === true && count > 1 && series.ofKind('bar').length === 0
+  const slot = plot.w / (isEdged ? count - 1 : count)
   const yOf = (value: number, isSecond = false): number => {
     const axis = isSecond ? valAxis2 : valAxis
     const share = shareOf(value, isSecond ? second!.range : first.range)
@@ -107,7 +109,7 @@ export function layoutCartesian(model: SlideChartModel, pen: ChartPen, series: P
     slot,
     hangsAtZero,
     legend,
-    slotX: category => plot.x + (catAxis?.reversed ? count - 1 - category : category) * slot,
+    slotX: category => plot.x + ((catAxis?.reversed ? count - 1 - category : category) - (isEdged ? 0.5 : 0)) * slot,
     yOf,
     zeroY: depth > 0 ? plot.y + plot.h : yOf(clampTo(0, first.range)),
   }
