@@ -132,11 +132,26 @@ test('a sheet that begins at the right shows its first cell there', async () => 
   expect(await gapPx()).toBeLessThan(100)
 })
 
+test('a workbook that is ready behind another takes no keys from it', async () => {
+  const behind = join(userData, 'behind.xlsx')
+  writeFileSync(behind, await buildXlsx({ sheets: { Long: LONG } }))
+  const shell = await program.page('shell')
+  await shell.evaluate(document => void globalThis.ruVadaze.openPath(document), behind)
+  await shell.evaluate(() => globalThis.ruVadaze.newSheet())
+  const [first, second] = [await program.page('sheets', 5), await program.page('sheets', 6)]
+  await expect.poll(() => activeCell(second)).toBe('empty, A1')
+  await first.locator('.grid .cm-content').waitFor({ state: 'attached' })
+  await type('Here')
+  await press('Enter', 'ArrowUp')
+  await expect.poll(() => activeCell(second)).toBe('Here, A1')
+  await press('Control+z')
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
-  const opened = await open(long, 5)
+  const opened = await open(long, 7)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await type('77')
   await press('Enter')
