@@ -311,6 +311,7 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['YEAR(B6)&"-"&MONTH(B6)&"-"&DAY(B6)', '1900-1-0'],
     ['LEFT("contract","3")', 'con'],
     ['SUMPRODUCT((WEEKDAY(ROW(INDIRECT(45000&":"&45006)),2)<6)*1)', '5'],
+    ['DATEDIF(DATE(2018,12,31),DATE(2019,5,9),"md")&" "&DATEDIF(DATE(2020,2,29),DATE(2025,7,1),"yd")', '8 122'],
     ['SUM(NETWORKDAYS({45000,45001},45006))', '9'],
     ['INDIRECT(ADDRESS(2,1,,,"A"))', 'Silva'],
     // Half typed: the engine itself would break down.

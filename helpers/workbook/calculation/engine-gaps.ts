@@ -75,6 +75,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
     return day && `(${day}-(${call.given[0]}=0))`
   },
   DATE: dateOf,
+  DATEDIF: daysBeside,
   LEFT: countedCharacters,
   RIGHT: countedCharacters,
   OFFSET: ({ given: [from = '', down, right, height, width] }) => {
@@ -152,6 +153,18 @@ function dateOf({ given: [year = '', month = '', day = ''] }: Call): string | un
   if (/^\s*1900\s*$/.test(year)) return `(DATE(1900,${month},1)-(DATE(1900,${month},1)<61)+INT(${day})-1)`
   const isShort = /^\s*\d{1,3}\s*$/.test(year) || readReference(year)?.corners.length === 1
   return isShort ? `DATE(${year}+1900*(${year}<1900),${month},${day})` : undefined
+}
+
+/** Days beside whole months or years count from the last such day before the end. Where a month lacks it, it lies in the next one. */
+function daysBeside({ given: [start = '', end = '', unit = ''] }: Call): string | undefined {
+  const kind = TEXT_LITERAL.exec(unit)?.[1]?.toLowerCase()
+  if ((kind !== 'md' && kind !== 'yd') || isMany(start) || isMany(end)) return undefined
+  const last =
+    kind === 'md'
+      ? `DATE(YEAR(${end}),MONTH(${end})-(DAY(${start})>DAY(${end})),DAY(${start}))`
+      : `DATE(YEAR(${end})-(DATE(YEAR(${end}),MONTH(${start}),DAY(${start}))>(${end})),MONTH(${start}),DAY(${start}))`
+  // Dates in the wrong order are an error.
+  return `(INT(${end})-${last}+0*DATEDIF(${start},${end},"d"))`
 }
 
 /** Numbers that are stored as texts count nothing for the engine. */
