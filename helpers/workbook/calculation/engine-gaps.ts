@@ -14,12 +14,10 @@ import {
   withoutUnmet,
 } from './array-calls'
 import { withCriteria } from './criteria'
-import { isMany } from './each-value'
+import { LITTLE_TIME, dateOf, daysBeside, earlyDay, laterTime, partOfYear } from './date-calls'
 import { rewriteCalls, type Call } from './function-calls'
 import { TEXT_LITERAL, readReference } from './given'
 
-/** Times are binary fractions, and half of them lie a little below their minute. */
-const LITTLE_TIME = '1E-9'
 /** The engine rounds 2.5 to 2, and 1.005 to 1. */
 const LITTLE_MORE = '(1+1E-14)'
 const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
@@ -42,10 +40,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   // Without any trials the engine breaks down, and with it the whole workbook.
   'BINOM.INV': withTrials,
   CRITBINOM: withTrials,
-  YEARFRAC: ({ given: [first = '', second = '', ...basis] }) =>
-    [first, second].some(date => TEXT_LITERAL.test(date) || isMany(date))
-      ? undefined
-      : `YEARFRAC(${[`MIN(${first},${second})`, `MAX(${first},${second})`, ...basis].join(',')})`,
+  YEARFRAC: partOfYear,
   AGGREGATE: aggregate,
   SUBTOTAL: ({ given: [kind = '', ...ranges] }, { isFiltered }) =>
     // Rows that a filter hides never count; the engine leaves them out only when all hidden ones are to be.
@@ -70,10 +65,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   MEDIAN: withoutUnmet,
   YEAR: earlyDay,
   MONTH: earlyDay,
-  DAY: call => {
-    const day = earlyDay(call)
-    return day && `(${day}-(${call.given[0]}=0))`
-  },
+  DAY: earlyDay,
   DATE: dateOf,
   DATEDIF: daysBeside,
   LEFT: countedCharacters,
@@ -138,35 +130,6 @@ function textCall({ given: [value = '', code = ''] }: Call, { referToText }: Sur
   return `TEXT(${nudged},"${format.replaceAll('"', '""')}")`
 }
 
-function laterTime({ name, given: [time = ''] }: Call): string | undefined {
-  return TEXT_LITERAL.test(time) ? `${name}(TIMEVALUE(${time})+${LITTLE_TIME})` : `${name}((${time})+${LITTLE_TIME})`
-}
-
-/** An empty cell is a day in 1900 that never was, before a January that is one day late for the engine. */
-function earlyDay({ name, given: [day = ''] }: Call): string | undefined {
-  const isEarly = /^\s*[1-5]?\d\s*$/.test(day) || readReference(day)?.corners.length === 1
-  return isEarly ? `${name}(${day}+(${day}<61)+(${day}=0))` : undefined
-}
-
-/** Years of two digits are those of the last century. */
-function dateOf({ given: [year = '', month = '', day = ''] }: Call): string | undefined {
-  if (/^\s*1900\s*$/.test(year)) return `(DATE(1900,${month},1)-(DATE(1900,${month},1)<61)+INT(${day})-1)`
-  const isShort = /^\s*\d{1,3}\s*$/.test(year) || readReference(year)?.corners.length === 1
-  return isShort ? `DATE(${year}+1900*(${year}<1900),${month},${day})` : undefined
-}
-
-/** Days beside whole months or years count from the last such day before the end. Where a month lacks it, it lies in the next one. */
-function daysBeside({ given: [start = '', end = '', unit = ''] }: Call): string | undefined {
-  const kind = TEXT_LITERAL.exec(unit)?.[1]?.toLowerCase()
-  if ((kind !== 'md' && kind !== 'yd') || isMany(start) || isMany(end)) return undefined
-  const last =
-    kind === 'md'
-      ? `DATE(YEAR(${end}),MONTH(${end})-(DAY(${start})>DAY(${end})),DAY(${start}))`
-      : `DATE(YEAR(${end})-(DATE(YEAR(${end}),MONTH(${start}),DAY(${start}))>(${end})),MONTH(${start}),DAY(${start}))`
-  // Dates in the wrong order are an error.
-  return `(INT(${end})-${last}+0*DATEDIF(${start},${end},"d"))`
-}
-
 /** Numbers that are stored as texts count nothing for the engine. */
 function countedCharacters({ name, given: [text = '', count = ''] }: Call): string | undefined {
   const isText = TEXT_LITERAL.test(count) || /^\s*TRUE\s*$/i.test(count) || readReference(count)?.corners.length === 1
@@ -221,9 +184,9 @@ function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: C
   if (['1', '5'].includes(leavesOut) && Number(kind) <= 11 && readReference(values)) return `SUBTOTAL(${100 + Number(kind)},${values})`
   if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && name !== 'LARGE' && name !== 'SMALL')) return undefined
   if (leavesOut === '0' || leavesOut === '4') return `${name}(${[values, ...rest].join(',')})`
-  // In an array, the engine counts no numbers.
-  if (name === 'COUNT' || name === 'COUNTA') return undefined
-  return `${name}(${[`IFERROR(${values},"")`, ...rest].join(',')})`
+  const given = [`IFERROR(${values},"")`, ...rest]
+  if (name === 'COUNT') return countOf({ name, given, isCorner: false })
+  return name === 'COUNTA' ? undefined : `${name}(${given.join(',')})`
 }
 
 /** The engine answers one cell where a whole row or column of the result is meant. */
