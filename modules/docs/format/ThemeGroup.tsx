@@ -5,6 +5,9 @@ import { useStrings } from '../../../page/strings'
 import { ColourField, Dropdown, Field, FieldGroup, PanelRow, Segments } from '../../../page/ui'
 import { fontOptions, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
+import { withStyleChange } from '../editing/restyling'
+import type { StyleEdits } from '../engine/messages'
+import { defaultStyle } from '../model/styles'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { TEXT_COLOURS, fontsOf } from '../view/choices'
 import type { GroupProps } from './group'
@@ -21,11 +24,29 @@ const SCHEMES: readonly { key: DocsKey; colours: string }[] = [
   { key: 'schemeGrey', colours: '262626 EDEDED 404040 7F7F7F 595959 A6A6A6 737373 BFBFBF' },
 ]
 const DEFAULT_FONTS = { major: 'Calibri Light', minor: 'Calibri' }
+type FontSlot = keyof typeof DEFAULT_FONTS
 
-function themeOf({ shown }: DocsEditor) {
-  const { major, minor } = shown.themeFonts ?? DEFAULT_FONTS
+/** The fonts are those that headings and text have, whether the theme gives them or not. */
+function themeOf({ shown, look }: DocsEditor) {
+  const fontOf = (slot: FontSlot): string => {
+    const [styleId = null] = stylesWith(slot, shown)
+    return look.styleText(styleId).fontAscii ?? DEFAULT_FONTS[slot]
+  }
   const colours = SLOTS.map(slot => shown.themeColors?.[slot] ?? '').join(' ')
-  return { major, minor, colours }
+  return { major: fontOf('major'), minor: fontOf('minor'), colours }
+}
+
+function stylesWith(slot: FontSlot, { styles, headingStyleIds }: DocsEditor['shown']): string[] {
+  const text = defaultStyle(styles)
+  return slot === 'major' ? [...headingStyleIds.values()] : text ? [text.styleId] : []
+}
+
+/** Many documents name their fonts in their styles, which then change, too. */
+function withFont({ shown }: DocsEditor, edits: StyleEdits, slot: FontSlot, font: string, old: string): StyleEdits {
+  const { major, minor } = shown.themeFonts ?? DEFAULT_FONTS
+  const themed: StyleEdits = { ...edits, themeFonts: { major, minor, ...edits.themeFonts, [slot]: font } }
+  if (shown.themeFonts?.[slot] === old) return themed
+  return stylesWith(slot, shown).reduce((all, styleId) => withStyleChange(all, shown.styles.get(styleId)!, { rPr: { font } }), themed)
 }
 
 export function ThemeState({ desk: { editor } }: GroupProps) {
@@ -36,8 +57,8 @@ export function ThemeGroup({ desk: { editor } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const { major, minor, colours } = useStore(editor, () => themeOf(editor))
   const fonts = fontsOf(editor)
-  const setFonts = (change: Partial<typeof DEFAULT_FONTS>): void =>
-    void editor.restyle(edits => ({ ...edits, themeFonts: { major, minor, ...edits.themeFonts, ...change } }))
+  const setFont = (slot: FontSlot, font: string): void =>
+    void editor.restyle(edits => withFont(editor, edits, slot, font, slot === 'major' ? major : minor))
   const setColours = (change: ThemeColours): void =>
     void editor.restyle(edits => ({ ...edits, themeColors: { ...edits.themeColors, ...change } }))
   return (
@@ -48,16 +69,11 @@ export function ThemeGroup({ desk: { editor } }: GroupProps) {
             ariaLabel={t('headingFont')}
             value={major}
             options={fontOptions(major, fonts)}
-            onPick={font => setFonts({ major: font })}
+            onPick={font => setFont('major', font)}
           />
         </Field>
         <Field label={t('textFont')}>
-          <Dropdown
-            ariaLabel={t('textFont')}
-            value={minor}
-            options={fontOptions(minor, fonts)}
-            onPick={font => setFonts({ minor: font })}
-          />
+          <Dropdown ariaLabel={t('textFont')} value={minor} options={fontOptions(minor, fonts)} onPick={font => setFont('minor', font)} />
         </Field>
       </PanelRow>
       <FieldGroup label={t('colours')}>
