@@ -10,6 +10,6 @@ export function ShortcutsDialog({ commands, onClose }: { commands: Commands; onC
   const { lang } = useContext(LocaleContext)
   const rows = Object.values(commands)
     .filter(({ shortcuts }) => shortcuts.length > 0)
-    .map(command => [command.words(lang), command.shortcuts.map(readableShortcut).join(', ')] as const)
+    .map(command => [command.words(lang), [...new Set(command.shortcuts.map(readableShortcut))].join(', ')] as const)
   return <ListDialog title={t('shortcuts')} rows={rows} onClose={onClose} />
 }

@@ -1,5 +1,6 @@
 // Bullets, spacing, direction and list levels of paragraphs.
 
+import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { isSymbolFont } from '../../../office-graphics/symbols'
 import type { Bullet, ParagraphProperty, TextAlign, TextParagraph } from '../../model'
 
@@ -24,9 +25,12 @@ export interface ParagraphFormat {
 /** A quarter of an inch. */
 const BULLET_HANG_EMU = 228_600
 const MAX_LEVEL = 8
-/** What the format allows. */
+/** A number with its full stop, in sizes of the text. */
+const NUMBER_HANG = 1.5
+const DEFAULT_SIZE_PT = 18
 /** Bullets of fonts for texts differ much in size. */
 const BULLET_FONT = 'Arial'
+/** What the format allows. */
 const LIMITS = { spacingPt: 1584, spacingPct: 13_200, marginEmu: 51_206_400, bulletPct: [25, 400] } as const
 
 /** The same paragraph when the format has nothing to change in it. */
@@ -58,7 +62,9 @@ export function withParagraphFormat(old: TextParagraph, format: ParagraphFormat)
   if (bullet === 'none') set({ bullet: { type: 'none' }, marL: 0, indent: 0 }, ['bullet', 'marL', 'indent'])
   else if (bullet) {
     set({ bullet: newBullet(bullet, format, old.bullet) }, ['bullet'])
-    if (bulletHangEmu !== undefined || !isHanging) hang(bulletHangEmu ?? BULLET_HANG_EMU)
+    const needed = bullet === 'number' ? hangOfNumbers(paragraph) : BULLET_HANG_EMU
+    const isTooNarrow = bullet === 'number' && -(paragraph.indent ?? 0) < needed
+    if (bulletHangEmu !== undefined || !isHanging || isTooNarrow) hang(bulletHangEmu ?? needed)
   } else if (bulletHangEmu !== undefined && (isHanging || hasBullet(paragraph))) hang(bulletHangEmu)
   if (hasBullet(paragraph)) {
     const [least, most] = LIMITS.bulletPct
@@ -73,6 +79,10 @@ export function withParagraphFormat(old: TextParagraph, format: ParagraphFormat)
   if (align) set({ align }, ['align'])
   if (rtl !== undefined) set({ rtl }, [])
   return isChanged ? paragraph : old
+}
+
+function hangOfNumbers({ runs }: TextParagraph): number {
+  return Math.round((runs[0]?.fontSize ?? DEFAULT_SIZE_PT) * NUMBER_HANG * EMU_PER_PT)
 }
 
 function hasBullet({ bullet }: TextParagraph): boolean {
