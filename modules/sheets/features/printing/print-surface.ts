@@ -41,7 +41,10 @@ const PAPER: Palette = {
 }
 /** How long drawings may wait for data that does not come. */
 const PATIENCE_MS = 20_000
-const LOOK_AGAIN_MS = 30
+const LOOK_AGAIN_MS = 5
+const PAGES_AHEAD = 3
+/** Cells are read in blocks that are at least as large. */
+const BLOCK = 32
 
 interface PrintedPage {
   /** In pixels of paper. */
@@ -106,10 +109,21 @@ export class PrintSurface {
       const arrivals = this.#arrivals + editor.snapshot.arrivals
       const svg = this.#paint(index)
       this.#conditions.request()
+      this.#readAhead(index + 1)
       editor.file.cells.request()
       while (this.#isWaiting && Date.now() < end) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
       if (this.#arrivals + editor.snapshot.arrivals === arrivals || Date.now() >= end)
         return { width: this.width, height: this.height, svg }
+    }
+  }
+
+  /** The cells of the next pages come while this one is waited for. */
+  #readAhead(from: number): void {
+    const { editor, sheet } = this.#options
+    for (const { startRow, endRow, startColumn, endColumn } of this.#pages.pages.slice(from, from + PAGES_AHEAD)) {
+      for (let row = startRow; row <= endRow; row += BLOCK) {
+        for (let column = startColumn; column <= endColumn; column += BLOCK) editor.book.cell(sheet, { row, column })
+      }
     }
   }
 
