@@ -9,9 +9,11 @@ interface Criterion {
   criterion: string
 }
 
-/** More than "<>" alone, and no number: empty cells differ from those for the engine, too. */
-const OTHER_TEXT = /^\s*"<>(?!-?[\d.]*")/
+/** A text without wildcards: the engine knows what differs from those, and from numbers. */
+const OTHER_TEXT = /^\s*"<>((?!-?[\d.]*"|TRUE"|FALSE")[^*?~"]+)"\s*$/i
 const OTHER_THAN = /^\s*"<>"\s*&(.+)$/s
+/** With texts the engine takes "at least" for "at most". */
+const ORDERED_TEXT = /^(\s*")([<>])(?==[\p{L}])/u
 /** Each doubles the calls. */
 const MOST_OTHERS = 3
 
@@ -22,32 +24,49 @@ export function withCriteria({ name, given }: Call): string | undefined {
   const values = name.startsWith('COUNT') ? [] : takesMany ? given.slice(0, 1) : given.slice(2, 3).filter(text => text.trim() !== '')
   const pairs = takesMany ? given.slice(values.length) : given.slice(0, 2)
   const criteria: Criterion[] = []
-  for (let at = 0; at + 1 < pairs.length; at += 2) criteria.push({ range: asRange(pairs[at]!), criterion: pairs[at + 1]! })
+  for (let at = 0; at + 1 < pairs.length; at += 2) {
+    const criterion = pairs[at + 1]!.replace(ORDERED_TEXT, (_, start: string, sign: string) => start + (sign === '<' ? '>' : '<'))
+    criteria.push({ range: asRange(pairs[at]!), criterion })
+  }
   const summed = values.map(text => (takesMany ? asRange(text) : withSizeOf(asRange(text), criteria[0]!.range)))
   const write = (all: readonly Criterion[]): string => {
     const pieces = all.flatMap(({ range, criterion }) => [range, criterion])
     return `${name}(${(takesMany ? [...summed, ...pieces] : [...pieces, ...summed]).join(',')})`
   }
-  const written = name.startsWith('AVERAGE') ? write(criteria) : withEmptyCells(criteria, write)
+  const written = name.startsWith('AVERAGE') ? write(criteria) : withAllOthers(criteria, write)
   return written === `${name}(${given.join(',')})` ? undefined : written
 }
 
-/** "<>paid" finds empty cells as well. The engine leaves them out, so they are added. */
-function withEmptyCells(criteria: readonly Criterion[], write: (criteria: readonly Criterion[]) => string): string {
+/**
+ * "<>paid" finds numbers and empty cells as well, which the engine leaves out. It finds all cells that do not begin with "paid", and
+ * those that go on after it are added.
+ */
+function withAllOthers(criteria: readonly Criterion[], write: (criteria: readonly Criterion[]) => string): string {
   let terms: { criteria: Criterion[]; factors: string[] }[] = [{ criteria: [], factors: [] }]
   let others = 0
   for (const one of criteria) {
-    const than = OTHER_THAN.exec(one.criterion)?.[1]
-    const isOther = (than !== undefined || OTHER_TEXT.test(one.criterion)) && ++others <= MOST_OTHERS
-    const empty = { ...one, criterion: '"="' }
-    const factors = than === undefined ? [] : [`IF((${than})="",0,IF(ISNUMBER((${than})*1),0,1))`]
+    const parts = othersOf(one.criterion)
+    if (!parts || ++others > MOST_OTHERS) {
+      for (const term of terms) term.criteria.push(one)
+      continue
+    }
+    const [differs, goesOn, factors] = parts
     terms = terms.flatMap(term => [
-      { ...term, criteria: [...term.criteria, one] },
-      ...(isOther ? [{ criteria: [...term.criteria, empty], factors: [...term.factors, ...factors] }] : []),
+      { ...term, criteria: [...term.criteria, { ...one, criterion: differs }] },
+      { criteria: [...term.criteria, { ...one, criterion: goesOn }], factors: [...term.factors, ...factors] },
     ])
   }
   const texts = terms.map(term => [write(term.criteria), ...term.factors].join('*'))
   return texts.length === 1 ? texts[0]! : `(${texts.join('+')})`
+}
+
+function othersOf(criterion: string): [differs: string, goesOn: string, factors: string[]] | undefined {
+  const text = OTHER_TEXT.exec(criterion)?.[1]
+  if (text !== undefined) return [`"<>${text}*"`, `"${text}?*"`, []]
+  const than = OTHER_THAN.exec(criterion)?.[1]
+  if (than === undefined) return undefined
+  const isText = `AND(${than}<>"",ISERROR((${than})*1))`
+  return [`"<>"&${than}&IF(${isText},"*","")`, `${than}&"?*"`, [isText]]
 }
 
 /** The engine takes one cell for a value. */
