@@ -32,6 +32,20 @@ const IN_COLUMNS = [
 /** One column is twice as wide as the other. */
 const IN_UNEVEN_COLUMNS = `${CLAUSE.repeat(30)}<w:sectPr><w:cols w:num="2" w:equalWidth="0"><w:col w:w="3000" w:space="360"/><w:col w:w="6000"/></w:cols></w:sectPr>`
 
+/** Rows in pairs: one cell is merged, and its text may go on where the second row begins the next page, or below all other text. */
+const IN_MERGED_CELLS = ((): string => {
+  const cell = (text: string, merge = ''): string => `<w:tc><w:tcPr>${merge}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const row = (...cells: string[]): string => `<w:tr><w:trPr><w:trHeight w:val="500"/></w:trPr>${cells.join('')}</w:tr>`
+  const pairs = Array.from({ length: 40 }, (_, index) => {
+    const long = `The rent of floor ${index} is paid in advance. `
+    return (
+      row(cell(`Item ${index}`), cell(long.repeat(1 + 3 * (index % 4)), '<w:vMerge w:val="restart"/>'), cell(long.repeat(index % 3))) +
+      row(cell(`Sum ${index}`), cell('', '<w:vMerge/>'), cell(long.repeat(1 + (index % 5))))
+    )
+  })
+  return `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${pairs.join('')}</w:tbl><w:p/>`
+})()
+
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
@@ -49,6 +63,7 @@ test('pages after any edits are those of a document that was just opened', { tim
       ['columns', columns],
       ['uneven columns', uneven],
       ['long notes', notes],
+      ['merged cells', await docxBytes(IN_MERGED_CELLS)],
     ] as const
     for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
@@ -62,6 +77,7 @@ test('pages after any edits are those of a document that was just opened', { tim
 test('lines end alike on the screen, in print and in the PDF', { timeout: 240_000 }, async () => {
   const files = [
     ['uneven columns', await docxBytes(IN_UNEVEN_COLUMNS)] as const,
+    ['merged cells', await docxBytes(IN_MERGED_CELLS)] as const,
     ...PRINTED.map(name => [name, readCorpusFile('docx', name)] as const),
   ]
   const shown = await inDocsPage(async page => {

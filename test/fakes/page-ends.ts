@@ -8,6 +8,7 @@ import { textWidth } from '../../modules/docs/layout/geometry'
 import { nextFrame, type PageFrame } from '../../modules/docs/layout/next-frame'
 import type { PageStart } from '../../modules/docs/layout/page-places'
 import { Sheet } from '../../modules/docs/layout/sheet'
+import { cellsIn } from '../../modules/docs/layout/table-rows'
 
 export interface PageEnd {
   page: number
@@ -28,7 +29,7 @@ interface Mark {
 
 const STEPS_PX = [1, 2, 3, 5, 8, 13, 21, 34, 55, 90]
 const TOKENS =
-  /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
+  /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:vMerge w:val="restart"|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr|w:tc)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
 
 export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTMLElement): PageEnd[] {
   const { doc } = editor.view.state
@@ -87,18 +88,27 @@ function marksIn(xml: string, block: number): Mark[] {
   let hidden = 0
   let depth = 0
   let row = -1
+  let isMerged = false
+  /** Rows with a mark in a merged cell, or in what goes on from an earlier row. */
+  const split = new Set<number>()
   for (const [token, text] of xml.matchAll(TOKENS)) {
     if (text !== undefined) letters += hidden > 0 ? 0 : lettersOf(text.replace(/&#?\w+;/g, '&'))
     else if (token.startsWith('<w:tbl')) depth++
     else if (token === '</w:tbl>') depth--
     else if (token.startsWith('<w:tr') && depth === 1) [row, letters] = [row + 1, 0]
+    else if (token.startsWith('<w:tc')) isMerged = false
+    else if (token.startsWith('<w:vMerge')) isMerged = true
     else if (token.startsWith('</')) hidden--
     else if (/txbx|Fallback|moveFrom/.test(token)) hidden++
     else if (token.startsWith('<w:last') && hidden === 0) {
+      // A merged cell goes on beside the next row, with which the page begins.
+      if (isMerged) split.add(row)
       const last = marks.at(-1)
       // Each cell of a row that goes on has a mark, and so has the next row.
-      const isKnown = row < 0 ? last?.letters === letters : last?.row === row || (last?.row === row - 1 && last.letters > 0)
-      if (!isKnown) marks.push({ block, letters, ...(row >= 0 && { row }) })
+      const isKnown = row < 0 ? last?.letters === letters : last?.row === row || (last?.row === row - 1 && split.has(last.row))
+      if (isKnown || isMerged) continue
+      if (letters > 0 || split.has(row - 1)) split.add(row)
+      marks.push({ block, letters, ...(row >= 0 && { row }) })
     }
   }
   return marks
@@ -126,8 +136,10 @@ function textAt(node: Node, offset: number): string {
 
 /** Blank lines around the end of a page do not count. */
 function isSame(doc: Node, ours: PageStart, mark: Mark): boolean {
-  if (mark.row !== undefined && ours.block === mark.block && (mark.letters > 0 || ours.cells)) {
-    return mark.letters > 0 && ours.offset === mark.row && ours.cells !== undefined
+  if (mark.row !== undefined && ours.block === mark.block) {
+    const cells = cellsIn(doc.child(ours.block), ours.offset)
+    const isBegun = cells.some(({ row }, cell) => row === ours.offset && (ours.cells?.[cell] ?? 0) > 0)
+    if (isBegun || mark.letters > 0) return isBegun && mark.letters > 0 && ours.offset === mark.row
   }
   return lettersBefore(doc, ours) === lettersBefore(doc, startOf(doc, mark) ?? { block: mark.block, offset: mark.row!, isForced: false })
 }

@@ -16,7 +16,7 @@ import { roomForNumber } from './number-room'
 import { noteNumbers } from './note-numbers'
 import { rowLines, sideLines } from './row-lines'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
-import { isCrossed, mayBreak, tablePart } from './table-rows'
+import { cellsIn, fullRow, offsetsAbove, tablePart } from './table-rows'
 
 const NO_FORMAT: ParagraphFormat = {}
 
@@ -115,13 +115,12 @@ export class BlockDom {
         row.style.cssText += css
         for (const [cell, own] of others) row.cells[cell]!.style.cssText += own
         if (at < part.repeated) row.dataset.repeated = ''
-        else if (mayBreak(block, from + at - part.repeated) || isCrossed(block, from + at - part.repeated + 1))
-          row.style.breakInside = 'auto'
+        else if (!block.child(from + at - part.repeated).attrs.cantSplit) row.style.breakInside = 'auto'
       }
     }
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
     setNoteNumbers(element, doc)
-    if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
+    if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, fullRow(block, from), cells)
     for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('table p')) {
       if (isWithoutLine(paragraph) || paragraph.lastChild!.nodeName === 'BR') paragraph.append(document.createElement('br'))
@@ -140,10 +139,24 @@ export class BlockDom {
     if (markers.length === 0) return
     const itemsIn = (first: number, end: number): number =>
       block.children.slice(first, end).reduce((count, row) => count + listItemsIn(row), 0)
-    const above = itemsIn(0, repeated)
-    const rest = block.isTextblock ? markers : markers.toSpliced(above, itemsIn(repeated, from))
-    const left = cells && listItemsLeft(block.child(from), cells)
-    const shown = left ? rest.filter((_, item) => left[item - above] ?? true) : rest
+    /** In the order of the elements. */
+    const inFirst = (): string[] => {
+      const left = listItemsLeft(fullRow(block, from), cells ?? offsetsAbove(block, from))
+      const own = cellsIn(block, from).flatMap(({ cell, row, index }) => {
+        const above =
+          itemsIn(0, row) +
+          block
+            .child(row)
+            .children.slice(0, index)
+            .reduce((count, one) => count + listItemsIn(one), 0)
+        return markers.slice(above, above + listItemsIn(cell))
+      })
+      return own.filter((_, item) => left[item])
+    }
+    const shown =
+      block.isTextblock || (from === 0 && !cells)
+        ? markers
+        : [...markers.slice(0, itemsIn(0, repeated)), ...inFirst(), ...markers.slice(itemsIn(0, from + 1))]
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }

@@ -1,14 +1,17 @@
 // Of the blocks that the printer lays out for a page, the text that is the page's own: every word stands on paper, and only once.
 
 import type { Node } from 'prosemirror-model'
-import { COLUMN_GAP, leavesOf } from './sheet'
+import { COLUMN_GAP, leavesOf, rowsOf } from './sheet'
 import type { CellOffsets } from './split-rows'
-import { type PageStart } from './page-places'
+import type { PageStart } from './page-places'
+import { cellElements, fullRow } from './table-rows'
 
 /** Hides what the next page begins with. It keeps its room, so the lines of a table reach down to the end of the page. */
-export function hideNext(text: HTMLElement, doc: Node, { block, offset, cells }: PageStart): void {
+export function hideNext(text: HTMLElement, doc: Node, start: PageStart, { block, offset, cells }: PageStart): void {
   const last = text.lastElementChild as HTMLElement
-  if (cells) hideInRow([...(last as HTMLTableElement).rows].at(-1)!, doc.child(block).child(offset), cells)
+  const from = start.block === block ? start.offset : 0
+  if (cells)
+    hideInCells(cellElements(rowsOf(last as HTMLTableElement), doc.child(block), from, offset), fullRow(doc.child(block), offset), cells)
   else if (offset > 0 && doc.child(block).isTextblock) hideEnd(last, doc.child(block).content.size - offset)
 }
 
@@ -43,10 +46,10 @@ export function furtherColumns(text: HTMLElement): number[] {
 }
 
 /** What stood on earlier pages is not there, so everything is counted from the end. */
-function hideInRow(row: HTMLTableRowElement, node: Node, offsets: CellOffsets): void {
-  node.children.forEach((cell, index) => {
+function hideInCells(elements: readonly (HTMLElement | undefined)[], row: Node, offsets: CellOffsets): void {
+  row.children.forEach((cell, index) => {
     const place = cell.resolve(offsets[index] ?? 0)
-    const [first, ...others] = lastOf(row.cells[index]!.children, cell.childCount - place.index(0))
+    const [first, ...others] = lastOf(elements[index]!.children, cell.childCount - place.index(0))
     if (!first) return
     hide(others)
     if (place.depth === 0) hide([first])

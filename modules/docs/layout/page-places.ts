@@ -2,14 +2,14 @@
 
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import { cellPlaces, offsetsOf, type CellOffsets } from './split-rows'
-import { isCrossed } from './table-rows'
+import type { CellOffsets } from './split-rows'
+import { cellsIn, isCrossed } from './table-rows'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
 export interface PageStart {
   block: number
   offset: number
-  /** Where the row's cells go on, when it began on an earlier page. */
+  /** Where the cells in the row go on, when one of them began on an earlier page. */
   cells?: CellOffsets
   /** Asked for by the document; what begins a page by itself loses the space above it. */
   isForced: boolean
@@ -19,7 +19,7 @@ export interface PageStart {
 export interface PagePlace {
   at: number
   isForced: boolean
-  /** Where the cells of a row go on that began on an earlier page; `at` is then in the first that is not at its end. */
+  /** Where the cells in a row go on, when one of them began on an earlier page; `at` is then in the row's first that is not at its end. */
   cells?: readonly number[]
   /** Set while the next page is known to begin where this one ends. */
   laidOut?: LaidOut
@@ -79,14 +79,14 @@ export function placeOfStart(doc: Node, { block, offset, isForced, cells }: Page
   if (offset > 0 || cells) {
     const node = doc.child(block)
     at++
+    if (cells) {
+      const places = cellsIn(node, offset).map((cell, index) => ({ ...cell, at: at + cell.at + cells[index]! }))
+      const own = places.filter(({ row }) => row === offset)
+      const first = own.find(place => cells[places.indexOf(place)]! < place.cell.content.size) ?? own.at(-1)!
+      return { at: first.at, isForced, cells: places.map(place => place.at) }
+    }
     if (node.isTextblock) at += offset
     else for (let row = 0; row < offset; row++) at += node.child(row).nodeSize
-    if (cells) {
-      const row = node.child(offset)
-      const places = cellPlaces(row, at, cells)
-      const first = row.children.findIndex((cell, index) => cells[index]! < cell.content.size)
-      return { at: places[first]!, isForced, cells: places }
-    }
   }
   return { at, isForced }
 }
@@ -95,6 +95,13 @@ export function startOfPlace(doc: Node, { at, isForced, cells }: PagePlace): Pag
   const place = doc.resolve(Math.min(at, doc.content.size))
   if (place.depth === 0) return { block: place.index(0), offset: 0, isForced }
   const offset = place.node(1).isTextblock ? place.parentOffset : place.index(1)
-  const offsets = cells && place.depth > 1 ? offsetsOf(place.node(2), place.before(2), cells) : undefined
+  const offsets = cells && place.depth > 1 ? offsetsOf(place.node(1), offset, place.start(1), cells) : undefined
   return { block: place.index(0), offset, isForced, ...(offsets && { cells: offsets }) }
+}
+
+/** Nothing when the row has other cells now. */
+function offsetsOf(table: Node, row: number, start: number, places: readonly number[]): CellOffsets | undefined {
+  const cells = cellsIn(table, row)
+  if (places.length !== cells.length) return undefined
+  return cells.map(({ cell, at }, index) => Math.min(cell.content.size, Math.max(0, places[index]! - start - at)))
 }

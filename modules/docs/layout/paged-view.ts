@@ -539,10 +539,14 @@ export class PagedView {
 
   /** Whether a gap has changed. */
   #settle(): boolean {
-    const { pages } = this.#geometry()
     const text = this.#view.dom
-    const gaps = [...text.querySelectorAll<HTMLElement>('.page-gap')]
-    if (gaps.length === 0) return false
+    const found = [...text.querySelectorAll<HTMLElement>('.page-gap')]
+    if (found.length === 0) return false
+    // Gaps in merged cells come last and without height: the browser would make the rows above the page's end higher for them.
+    const isMerged = (gap: HTMLElement): boolean => (gap.parentElement!.closest('td')?.rowSpan ?? 1) > 1
+    const gaps = [...found.filter(gap => !isMerged(gap)), ...found.filter(isMerged)]
+    const heights = new Map(gaps.filter(isMerged).map(gap => [gap, gap.style.height]))
+    for (const gap of heights.keys()) gap.style.height = ''
     const origin = text.getBoundingClientRect().top
     for (const fence of text.querySelectorAll<HTMLElement>('.fence')) this.#settleFence(fence, origin)
     const boxes = gaps.map(gap => gap.getBoundingClientRect())
@@ -558,18 +562,50 @@ export class PagedView {
       const top = (box.top - origin) / this.#zoom + (isBesideOthers ? 0 : shift) - this.#movedDown(gap)
       const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
       const page = Number(gap.dataset.page)
-      const left = (pages[page]?.flowTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) + margin - top
+      const left = this.#startOf(page) + margin - top
       gap.toggleAttribute('data-over', left < -1)
       const wanted = Math.max(0, left)
-      const old = box.height / this.#zoom
-      if (Math.abs(wanted - old) < 0.02) return
+      const old = heights.has(gap) ? Number.parseFloat(heights.get(gap)!) || 0 : box.height / this.#zoom
+      if (Math.abs(wanted - old) < 0.02) {
+        if (heights.has(gap)) gap.style.height = heights.get(gap)!
+        return
+      }
       const target = gap instanceof HTMLTableRowElement ? gap.cells[0]! : gap
       target.style.height = `${wanted}px`
       shift += wanted - old
       isChanged = true
     })
+    const isRowChanged = this.#continueRows(
+      gaps.filter(gap => !heights.has(gap)),
+      origin,
+    )
     this.#hideBetweenPages(gaps, origin)
+    return isChanged || isRowChanged
+  }
+
+  /** Below the end of a page a row is as high as the file wants once more. */
+  #continueRows(gaps: readonly HTMLElement[], origin: number): boolean {
+    const begun = new Map<HTMLElement, number>()
+    for (const gap of gaps) {
+      const row = gap.closest<HTMLElement>('.text > table > tbody > tr:not(.page-gap)')
+      if (row?.style.height) begun.set(row, this.#startOf(Number(gap.dataset.page)))
+    }
+    let isChanged = false
+    for (const row of this.#view.dom.querySelectorAll<HTMLElement>('tr[style*="--begun"]')) {
+      if (!begun.has(row)) row.style.removeProperty('--begun')
+    }
+    for (const [row, start] of begun) {
+      const px = start - (row.getBoundingClientRect().top - origin) / this.#zoom
+      if (Math.abs(px - Number.parseFloat(row.style.getPropertyValue('--begun'))) < 0.02) continue
+      row.style.setProperty('--begun', `${px}px`)
+      isChanged = true
+    }
     return isChanged
+  }
+
+  /** Where a page's text flows, below the rows that a table repeats there. */
+  #startOf(page: number): number {
+    return (this.#geometry().pages[page]?.flowTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0)
   }
 
   /** Down to the end of its column, or of its paragraph, if that is higher. */
@@ -609,7 +645,7 @@ export class PagedView {
     for (const [table, begun] of split) {
       const top = (table.getBoundingClientRect().top - origin) / this.#zoom
       const stops = [...begun].flatMap(([page, end]) => {
-        const [from, to] = [end - top, (pages[page]?.flowTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top]
+        const [from, to] = [end - top, this.#startOf(page) - top]
         return [`#000 ${from}px`, `#0000 ${from}px`, `#0000 ${to}px`, `#000 ${to}px`]
       })
       table.style.maskImage = `linear-gradient(#000 0, ${stops.join(', ')})`

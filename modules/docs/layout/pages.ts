@@ -2,7 +2,7 @@
 // pages are real elements; the others take no room, and the first near page is simply put where it belongs. So a key costs the same
 // in a long document as in a short one.
 
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
 import { Decoration, DecorationSet } from 'prosemirror-view'
@@ -363,15 +363,17 @@ function gapRow(table: Node, taken = 0): HTMLElement {
 }
 
 function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoration[] {
-  return cells.flatMap((at, index) => {
-    const place = doc.resolve(Math.min(at, doc.content.size))
-    if (place.depth < 3) return []
-    const { parent, parentOffset } = place
+  const places = cells.map(at => doc.resolve(Math.min(at, doc.content.size))).filter(({ depth }) => depth > 2)
+  const isOpen = (place: ResolvedPos): boolean => place.pos < place.end(3)
+  const isSingle = (place: ResolvedPos): boolean => place.node(3).attrs.rowspan === 1
+  // Where only merged cells go on, one of the others holds the row's end, or the rows above would grow, too.
+  const holder = places.some(place => isSingle(place) && isOpen(place)) ? undefined : places.find(isSingle)
+  return places.flatMap((place, index) => {
+    const { parent, pos } = place
     const top = Decoration.node(place.before(3), place.after(3), { style: 'vertical-align:top' })
-    if (parent.isTextblock) return [top, gapWidget(at, page, () => make('span'), index)]
-    if (parent.type.name === 'table') return [top, gapWidget(at, page, () => gapRow(parent), index)]
-    const isOpen = parent.type.name === 'table_cell' && parentOffset < parent.content.size
-    return isOpen ? [top, gapWidget(at, page, () => make('div'), index)] : [top]
+    if (!isOpen(place) && place !== holder) return [top]
+    const toDOM = (): HTMLElement => (parent.isTextblock ? make('span') : parent.type.name === 'table' ? gapRow(parent) : make('div'))
+    return [top, gapWidget(pos, page, toDOM, index)]
   })
 }
 

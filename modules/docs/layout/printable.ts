@@ -77,7 +77,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     setPageCorner(text, box)
     const textTop = edges.top + frame.topPx - box.top
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top + textTop)
-    hideNext(text, doc, next)
+    hideNext(text, doc, start, next)
     await sharpenPictures(page)
     if (isColumn) pages.pop()
     pages.push(page.outerHTML)

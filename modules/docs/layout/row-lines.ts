@@ -7,6 +7,8 @@ import { round } from '../look/css'
 import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../look/table-css'
 
 export interface RowLines {
+  abovePx: number
+  belowPx: number
   css: string
   /** Of cells whose own lines are others than those of the most, by their place in the row. */
   cells: ReadonlyMap<number, string>
@@ -22,7 +24,7 @@ interface CellLines {
 
 const NO_LINE: BorderLine = { style: 'none' }
 const NO_LINES = { top: NO_LINE, bottom: NO_LINE }
-const OWN_LINES: RowLines = { css: '', cells: new Map() }
+const OWN_LINES: RowLines = { abovePx: 0, belowPx: 0, css: '', cells: new Map() }
 
 const known = new WeakMap<Node, readonly RowLines[]>()
 
@@ -45,7 +47,8 @@ export function rowLines(table: Node): readonly RowLines[] {
     )
     const most = mostFrequent(rooms)
     const others = rooms.flatMap((room, cell) => (room === most ? [] : [[cell, room] as const]))
-    return { css: `--lines:${round((widest[row]! + widest[row + 1]!) / 2)}px;${most}`, cells: new Map(others) }
+    const [abovePx, belowPx] = [widest[row]!, widest[row + 1]!]
+    return { abovePx, belowPx, css: `--lines:${round((abovePx + belowPx) / 2)}px;${most}`, cells: new Map(others) }
   })
   known.set(table, lines)
   return lines

@@ -2,10 +2,12 @@
 // as high as the page's text, shows where the next page begins.
 
 import type { Node } from 'prosemirror-model'
+import { pixels } from '../look/css'
 import type { BlockDom } from './block-dom'
-import { cellsOnNext } from './split-rows'
+import { cellsOnNext, type CellOffsets } from './split-rows'
 import { placeOfStart, type PageStart } from './page-places'
-import { mayBreak, rowsOfPage } from './table-rows'
+import { rowLines } from './row-lines'
+import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, rowsOfPage } from './table-rows'
 import { layOutTabs } from './tabs'
 
 export interface PageRequest {
@@ -75,7 +77,7 @@ export class Sheet {
     }
     releaseChain(elements, isOver, heightPx)
     for (let height = heightPx; ; sheet.style.height = `${height}px`) {
-      const next = firstOnNext(doc, elements, start, end, isNext)
+      const next = firstOnNext(doc, elements, start, end, isNext, height)
       const left = heightAboveNotes(heightPx, notesPx(start, next))
       if (left >= height) return { next, reach: reachOf(doc, start, elements, isNext) }
       height = left
@@ -130,7 +132,7 @@ function reachOf(doc: Node, start: PageStart, elements: readonly HTMLElement[], 
 }
 
 /** Without those that the table repeats. */
-function rowsOf(table: HTMLTableElement): HTMLTableRowElement[] {
+export function rowsOf(table: HTMLTableElement): HTMLTableRowElement[] {
   return [...table.rows].filter(row => !('repeated' in row.dataset))
 }
 
@@ -145,6 +147,7 @@ function firstOnNext(
   start: PageStart,
   end: number,
   isNext: (rect: DOMRect) => boolean,
+  heightPx: number,
 ): PageStart {
   const index = elements.findIndex(element => [...element.getClientRects()].some(isNext))
   if (index < 0) return { block: end, offset: 0, isForced: true }
@@ -154,7 +157,7 @@ function firstOnNext(
   const isForced = isWhole && isForcedBefore(element, elements[index - 1])
   if (isWhole && index > 0) return { block, offset: 0, isForced }
   if (element instanceof HTMLTableElement) {
-    const row = firstRow(element, doc.child(block), index === 0 ? start : undefined, isNext)
+    const row = firstRow(element, doc.child(block), index === 0 ? start : undefined, isNext, heightPx)
     if (row?.offset === doc.child(block).childCount) return { block: block + 1, offset: 0, isForced: false }
     if (row) return { block, isForced: false, ...row }
   } else {
@@ -254,26 +257,55 @@ function firstRow(
   table: Node,
   start: PageStart | undefined,
   isNext: (rect: DOMRect) => boolean,
+  heightPx: number,
 ): Pick<PageStart, 'offset' | 'cells'> | undefined {
   const rows = rowsOf(element)
   const index = rows.findIndex(row => isRowOver(row, isNext))
   if (index < 0) return undefined
   const from = start?.offset ?? 0
-  const row = from + index
-  // The browser parts merged cells only from rows that it may part as well.
-  const isKept = !mayBreak(table, row) && !(start && index === 0)
-  if (!isKept && !isNext(rows[index]!.getClientRects()[0]!)) {
-    const before = index === 0 ? start?.cells : undefined
-    const cells = cellsOnNext(rows[index]!, table.child(row), before, isNext, paragraph => firstPlace(paragraph, isNext)?.at)
-    const isBegun = cells.some((offset, cell) => offset > (before?.[cell] ?? 0))
-    const isOpen = cells.some((offset, cell) => offset < table.child(row).child(cell).content.size)
+  const begun = start?.cells ?? offsetsAbove(table, from)
+  const first = cellsIn(table, from)
+  const beforeOf = (row: number): CellOffsets => cellsIn(table, row).map(({ at }) => begun[first.findIndex(one => one.at === at)] ?? 0)
+  const nextOf = (row: number): CellOffsets =>
+    cellsOnNext(
+      cellElements(rows, table, from, row),
+      fullRow(table, row),
+      beforeOf(row),
+      isNext,
+      paragraph => firstPlace(paragraph, isNext)?.at,
+    )
+  let row = from + index
+  const isFirst = start !== undefined && index === 0
+  if (!isNext(rows[index]!.getClientRects()[0]!) && (isFirst || maySplit(table, row, rows[index]!, heightPx))) {
+    const [before, cells] = [beforeOf(row), nextOf(row)]
+    // What reaches further down goes on beside the next row.
+    const isOpen = cellsIn(table, row).some(
+      ({ cell, row: top }, at) => cells[at]! < cell.content.size && top + cell.attrs.rowspan === row + 1,
+    )
+    const isBegun = cells.some((offset, at) => offset > before[at]!)
     if (isBegun && isOpen) return { offset: row, cells }
     // Only the room below its text reaches over.
-    if (isBegun) return { offset: row + 1 }
+    if (isBegun) row++
+    if (row === table.childCount) return { offset: row }
   }
   // One row always stays, however high it is; else the whole table goes to the next page.
-  const at = start ? from + Math.max(1, index) : row
-  return at === 0 || at >= table.childCount ? undefined : { offset: at }
+  const at = start ? Math.max(from + 1, row) : row
+  if (at === 0 || at >= table.childCount) return undefined
+  if (!isCrossed(table, at)) return { offset: at }
+  // Merged cells go on where the next row begins.
+  const inRow = cellsIn(table, at)
+  const cells = nextOf(at).map((offset, cell) => (inRow[cell]!.row === at ? 0 : offset))
+  return cells.some((offset, cell) => inRow[cell]!.row < at && offset < inRow[cell]!.cell.content.size)
+    ? { offset: at, cells }
+    : { offset: at }
+}
+
+/** The part on its first page is at least as high as the file wants the row to be, between its lines. */
+function maySplit(table: Node, row: number, element: HTMLTableRowElement, heightPx: number): boolean {
+  const { cantSplit, heightTwips } = table.child(row).attrs
+  const { abovePx, belowPx } = rowLines(table)[row]!
+  const top = element.getClientRects()[0]!.top - element.closest('.sheet')!.getBoundingClientRect().top
+  return !cantSplit && top + pixels(heightTwips ?? 0) + abovePx / 2 + belowPx <= heightPx
 }
 
 function isForcedBefore(element: HTMLElement, previous: HTMLElement | undefined): boolean {

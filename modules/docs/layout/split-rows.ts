@@ -4,10 +4,9 @@ import { Fragment, type Node } from 'prosemirror-model'
 
 export type CellOffsets = readonly number[]
 
-/** What is left of a row from these places on. */
+/** What is left of a row from these places on. Each part of it is as high as the file wants. */
 export function restOfRow(row: Node, offsets: CellOffsets): Node {
-  const cells = row.children.map((cell, index) => cell.copy(cell.content.cut(offsets[index] ?? 0)))
-  return row.type.create({ ...row.attrs, heightTwips: null }, Fragment.from(cells))
+  return row.copy(Fragment.from(row.children.map((cell, index) => cell.copy(cell.content.cut(offsets[index] ?? 0)))))
 }
 
 /** The middle of a row that breaks may lie between two pages, so its texts begin at the top. */
@@ -43,18 +42,18 @@ export function listItemsLeft(row: Node, offsets: CellOffsets): boolean[] {
 
 /** Where the cells of a row go on after the page, each element showing what is left of its cell from `before` on. */
 export function cellsOnNext(
-  row: HTMLTableRowElement,
+  cells: readonly (HTMLElement | undefined)[],
   node: Node,
-  before: CellOffsets | undefined,
+  before: CellOffsets,
   isNext: (rect: DOMRect) => boolean,
   placeIn: (paragraph: HTMLElement) => number | undefined,
 ): CellOffsets {
   return node.children.map((cell, index) => {
-    const start = before?.[index] ?? 0
+    const start = before[index]!
     const shown = cell.content.cut(start)
     let at = start - cell.resolve(start).depth
     for (const [child, block] of shown.content.entries()) {
-      const element = row.cells[index]?.children[child]
+      const element = cells[index]?.children[child]
       if (element instanceof HTMLElement) {
         const rects = [...element.getClientRects()]
         if (rects[0] && isNext(rects[0])) return Math.max(at, start)
@@ -71,22 +70,6 @@ export function cellsOnNext(
     }
     return cell.content.size
   })
-}
-
-/** The row's cells as places of the document; the row itself begins at `at`. */
-export function cellPlaces(row: Node, at: number, offsets: CellOffsets): number[] {
-  let start = at + 1
-  return row.children.map((cell, index) => {
-    const place = start + 1 + Math.min(offsets[index] ?? 0, cell.content.size)
-    start += cell.nodeSize
-    return place
-  })
-}
-
-export function offsetsOf(row: Node, at: number, places: readonly number[]): CellOffsets | undefined {
-  if (places.length !== row.childCount) return undefined
-  const starts = cellPlaces(row, at, [])
-  return row.children.map((cell, index) => Math.min(cell.content.size, Math.max(0, places[index]! - starts[index]!)))
 }
 
 /** Of a table inside a cell, which only breaks between its rows. One row stays where the table begins the page, however high it is. */

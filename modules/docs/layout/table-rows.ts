@@ -48,20 +48,61 @@ export function cellsFromAbove(table: Node, row: number): { at: number; columns:
   })
 }
 
-/** Rows that the document keeps whole, and those with merged cells, only break when they are higher than a page. */
-export function mayBreak(table: Node, row: number): boolean {
-  return !table.child(row).attrs.cantSplit && !isCrossed(table, row) && !isCrossed(table, row + 1)
+/** One of those that stand in a row, from the left: also merged ones that reach into it from above. */
+export interface RowCell {
+  cell: Node
+  /** Where its content begins, from the start of the table's. */
+  at: number
+  /** Where it is among the cells of the table. */
+  row: number
+  index: number
 }
 
-/**
- * The rows below the repeated ones. Cells that reach into the first row from above are there with what is left of them, and so are those
- * of a row that began on an earlier page.
- */
+export function cellsIn(table: Node, row: number): RowCell[] {
+  const map = TableMap.get(table)
+  const places = new Set(map.map.slice(row * map.width, (row + 1) * map.width))
+  return [...places].flatMap(at => {
+    const place = table.resolve(at)
+    // Rows may have fewer columns than the table.
+    return at === 0 ? [] : [{ cell: place.nodeAfter!, at: at + 1, row: place.index(0), index: place.index(1) }]
+  })
+}
+
+/** The row with all of them. */
+export function fullRow(table: Node, row: number): Node {
+  if (!isCrossed(table, row)) return table.child(row)
+  const cells = cellsIn(table, row).map(({ cell, row: top }) => {
+    const { rowspan } = cell.attrs
+    return top < row ? cell.type.create({ ...cell.attrs, rowspan: top + rowspan - row }, cell.content) : cell
+  })
+  return table.child(row).copy(Fragment.from(cells))
+}
+
+/** What of its cells stands above a row that begins a page: merged ones have all of their text there, unless it goes on. */
+export function offsetsAbove(table: Node, row: number): CellOffsets {
+  return cellsIn(table, row).map(({ cell, row: top }) => (top < row ? cell.content.size : 0))
+}
+
+/** Elements of the cells in a row, in a table that shows its rows from `from` on. */
+export function cellElements(
+  rows: readonly HTMLTableRowElement[],
+  table: Node,
+  from: number,
+  row: number,
+): (HTMLTableCellElement | undefined)[] {
+  const first = cellsIn(table, from)
+  return cellsIn(table, row).map(({ at, row: top, index }) =>
+    top > from ? rows[top - from]?.cells[index] : rows[0]?.cells[first.findIndex(one => one.at === at)],
+  )
+}
+
+/** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page. */
 export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets): { table: Node; repeated: number } {
   const repeated = Math.min(from, headerRows(table))
   const rows = table.children.slice(from, to)
-  if (rows[0] && cells) rows[0] = restOfRow(rows[0], cells)
-  else if (rows[0] && crossedRows(table).has(from)) rows[0] = withCellsFromAbove(table, from)
+  if (rows[0] && (cells || isCrossed(table, from))) {
+    rows[0] = restOfRow(fullRow(table, from), cells ?? offsetsAbove(table, from))
+  }
   return { table: table.copy(Fragment.from([...table.children.slice(0, repeated), ...rows])), repeated }
 }
 
@@ -76,18 +117,4 @@ function crossedRows(table: Node): ReadonlySet<number> {
   )
   crossed.set(table, rows)
   return rows
-}
-
-function withCellsFromAbove(table: Node, row: number): Node {
-  const map = TableMap.get(table)
-  const cells: Node[] = []
-  for (let column = 0; column < map.width;) {
-    const at = map.map[row * map.width + column]!
-    const { top, right, bottom } = map.findCell(at)
-    const cell = table.nodeAt(at)!
-    const rest = cell.type.create({ ...cell.attrs, rowspan: bottom - row }, cell.type.schema.node('paragraph'))
-    cells.push(top < row ? rest : cell)
-    column = right
-  }
-  return table.child(row).copy(Fragment.from(cells))
 }

@@ -62,7 +62,7 @@ export function rowCss(row: Node): string | null {
   const { heightTwips } = row.attrs
   if (!heightTwips) return null
   const lines = row.children.map(cell => lineWidthPt((cell.attrs.model as CellFields).borders?.top))
-  return `height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)));`
+  return `height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)) + var(--begun, 0px));`
 }
 
 export function cellCss({ attrs }: Node): string | null {
