@@ -66,6 +66,7 @@ export class BlockDom {
     if (followsInLine(doc, index)) return this.#spaceAbove(doc, index - 1)
     const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
     const block = this.#neighbour(doc.child(index))
+    if (index === 0 && block?.look.isAutoBefore) return 0
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
   }
 
@@ -92,7 +93,7 @@ export class BlockDom {
 
   #neighbour(node: Node): Neighbour | undefined {
     const attrs = node.type.name === 'paragraph' ? paragraphAttrs(node) : drawingAttrs(node)
-    return attrs && { look: this.#look.paragraph(attrs), styleId: attrs.styleId, isListItem: attrs.list !== null }
+    return attrs && { look: this.#look.paragraph(attrs), styleId: attrs.styleId, numId: attrs.list?.numId }
   }
 
   /**

@@ -99,6 +99,8 @@ const AUTO_SPACE = 280
 /** What the writers of these files assume where the file says nothing. */
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
 const DEFAULT_TAB = 720
+/** Its bullets are about as large as those of fonts for symbols. */
+const BULLET_FONT = 'Calibri'
 /** Before a number that ends at its place: more than any is wide. */
 const MARKER_ROOM = '8em'
 /** The first compatibility mode in which they do. */
@@ -226,8 +228,8 @@ export function documentLook(
       ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
       '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
       // In a table; elsewhere the space depends on both neighbours.
-      '--before': ownSpace(look.isContextual, look.isAutoBefore, format.spaceBefore ?? style.spaceBeforeTwips),
-      '--after': ownSpace(look.isContextual, look.isAutoAfter, format.spaceAfter ?? style.spaceAfterTwips),
+      '--before': ownSpace(look.isContextual, look.isAutoBefore && '--first-before', format.spaceBefore ?? style.spaceBeforeTwips),
+      '--after': ownSpace(look.isContextual, look.isAutoAfter && '--last-after', format.spaceAfter ?? style.spaceAfterTwips),
       // For runs of complex scripts, which have a size and a weight of their own.
       '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
       '--cs-weight': style.boldCs && 'bold',
@@ -299,16 +301,17 @@ export function documentLook(
 export interface Neighbour {
   look: ParagraphLook
   styleId: string | null
-  isListItem: boolean
+  /** The list that it is an item of. */
+  numId?: string
 }
 
 /** The space between two neighbours, in twips: the larger one of both, unless the document adds them. */
-export function spaceBetween(above: Neighbour | undefined, { look: below, styleId, isListItem }: Neighbour, isSum = false): number {
+export function spaceBetween(above: Neighbour | undefined, { look: below, styleId, numId }: Neighbour, isSum = false): number {
   const isClose = (look: ParagraphLook): boolean => above?.styleId === styleId && look.isContextual
   const before = isClose(below) ? 0 : below.before
   if (!above || isClose(above.look)) return before
   const isAuto = above.look.isAutoAfter && below.isAutoBefore
-  if (isAuto && above.isListItem && isListItem) return 0
+  if (isAuto && numId !== undefined && above.numId === numId) return 0
   return isSum && !isAuto ? above.look.after + before : Math.max(above.look.after, before)
 }
 
@@ -380,7 +383,7 @@ function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLef
     '--marker-case': caps && 'uppercase',
     '--marker-colour': colour(level.color),
     '--marker-size': szHalfPoints && `${szHalfPoints / 2}pt`,
-    '--marker-font': font && !isSymbolFont(font) ? fontStack([font]) : undefined,
+    '--marker-font': font && fontStack([isSymbolFont(font) ? BULLET_FONT : font]),
   })
 }
 
@@ -392,9 +395,11 @@ function lineSpacing({ lineRule, lineRawTwips = 240, lineSpacing: lines = 1 }: L
   return lineRule === 'exact' || lineRule === 'atLeast' ? { line: lineRawTwips, lineRule } : { line: lines, lineRule: 'auto' }
 }
 
-function ownSpace(isContextual: boolean, isAuto: boolean, twips: number | undefined): string | undefined {
+/** `auto` is the variable that takes the space of a web page away at the edge of a cell. */
+function ownSpace(isContextual: boolean, auto: string | false, twips: number | undefined): string | undefined {
   if (isContextual) return '0pt'
-  return isAuto || twips !== undefined ? points(spaceOf(isAuto, twips)) : undefined
+  if (auto) return `var(${auto}, ${points(AUTO_SPACE)})`
+  return twips === undefined ? undefined : points(twips)
 }
 
 /** In a paragraph from right to left the file's left is the reader's right; a format of its own tells the reader's already. */
