@@ -1,10 +1,10 @@
 // The program itself, run as a user would: what it makes of a document.
 
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { EditorModule } from '../../common'
-import { removeFolder, startProgram, type StartedProgram } from '../../test/fakes/program'
+import { removeFolder, startProgram, untilThere, type StartedProgram } from '../../test/fakes/program'
 import { buildIfStale } from '../prepare.mjs'
 
 const PATIENCE_MS = 60_000
@@ -38,8 +38,8 @@ export class OwnProgram {
       const field = window.getByRole('textbox', { name: 'File name' })
       await field.fill(`${path}.pdf`)
       await field.press('Enter')
-      await this.#program.page('pdf')
-      return readFileSync(`${path}.pdf`)
+      // It is opened afterwards, but the one before may still be open.
+      return await untilThere(() => (existsSync(`${path}.pdf`) ? readFileSync(`${path}.pdf`) : undefined), `no PDF of ${name}`)
     } finally {
       await shell.evaluate(async () => {
         for (const { id, closable } of await globalThis.ruVadazeTabs.list()) if (closable) await globalThis.ruVadazeTabs.close(id)
