@@ -3,6 +3,7 @@
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { activeBrand } from '../common'
+import { SETTINGS_FILE_NAME, readAppSettings } from './files/settings'
 import { type RuntimeOptions, begin } from '../runtime/begin'
 
 // Tried by the updater before a new version takes the place of the old one.
@@ -18,6 +19,7 @@ const options: RuntimeOptions = {
   windowSize: { width: 1360, height: 900 },
   userDataFolder: (appData, isPackaged) =>
     isPackaged ? join(appData, userDataDirName) : process.env.DOVETRAIL_USER_DATA || join(appData, `${userDataDirName} Dev`),
+  isDark: userData => readAppSettings(join(userData, SETTINGS_FILE_NAME)).theme === 'dark',
 }
 
 try {

@@ -17,6 +17,8 @@ export interface RuntimeOptions {
   windowSize: Size
   /** Where the program keeps what belongs to its user, in the system's folder for that or elsewhere. */
   userDataFolder: (appData: string, isPackaged: boolean) => string
+  /** Whether the user has chosen dark windows, by what the program keeps in that folder. */
+  isDark?: (userData: string) => boolean
 }
 
 /** What `createRuntime` goes on with. */
@@ -43,7 +45,7 @@ const IS_PACKAGED = process.env.DOVETRAIL_DEVELOPMENT !== '1'
 export async function begin(options: RuntimeOptions): Promise<Beginning> {
   const userData = userDataOf(options)
   const lock = createLock(userData)
-  const launch = launchOptions(options, join(userData, 'browser'))
+  const launch = { ...launchOptions(options, join(userData, 'browser')), isDark: options.isDark?.(userData) }
   const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
   const firstPageAfter = TEST_MODE && process.connected ? once(process, 'message') : undefined
   return { name: options.name, isPackaged: IS_PACKAGED, userData, lock, launch, browser, firstPageAfter }

@@ -12,6 +12,7 @@ export interface LaunchOptions {
   profileFolder: string
   /** Without any window, for tests. */
   isHeadless: boolean
+  isDark?: boolean
   /** Of the window that opens with the browser, which makes it smaller where the screen is. */
   firstWindowSize: Size
   /** More flags for the browser. */
@@ -29,10 +30,11 @@ const FLAGS = [
   '--enable-features=NetworkServiceInProcess2',
 ]
 
-export function launchBrowser({ resources, profileFolder, isHeadless, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {
+export function launchBrowser({ resources, profileFolder, isHeadless, isDark, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {
   return startBrowser({
     profileFolder,
     isHeadless,
+    isDark,
     flags: [`--app=${frameAddress(resources)}`, `--window-size=${size.width},${size.height}`, ...FLAGS, ...flags],
   })
 }

@@ -111,6 +111,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [SYSTEM],
+  // Entered by itself, because the browser starts before the rest is loaded.
+  'main/files/settings': [SYSTEM, 'main/files'],
   // Entered by itself, because only a document with a password needs it.
   'main/files/office-encryption': [SYSTEM, 'main/files'],
   'main/web': [SYSTEM],

@@ -11,6 +11,8 @@ export interface BrowserOptions {
   profileFolder: string
   /** Without any window: for printing and for tests. */
   isHeadless: boolean
+  /** The window is dark before its page has been painted. */
+  isDark?: boolean
   flags?: readonly string[]
 }
 
@@ -62,6 +64,9 @@ const FLAGS = [
   '--test-type',
 ]
 
+/** On Linux the toolkit's theme rules the colour of an empty window, and no flag does. This one is part of the toolkit. */
+const DARK = { GTK_THEME: 'Adwaita:dark' }
+
 /** What the browser needs in shared memory; containers often have 64 MB. */
 const SHARED_MEMORY_BYTES = 1 << 30
 
@@ -71,11 +76,11 @@ const END_TIMEOUT_MS = 3_000
 const FOLDER_IN_USE = 21
 
 /** Resolves at once: calls wait in the pipe until the browser reads them. */
-export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserOptions): Browser {
+export function startBrowser({ profileFolder, isHeadless, isDark = false, flags = [] }: BrowserOptions): Browser {
   if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: environment(),
+    env: { ...environment(), ...(isDark && DARK) },
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
   let isAsked = false
