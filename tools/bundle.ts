@@ -88,7 +88,11 @@ function preloadsPage(): Plugin {
         const page = (chunk?.dynamicImports ?? []).map(name => bundle[name]).find(next => next?.name === 'show-page')
         if (page?.type !== 'chunk') return []
         const link = (rel: string, file: string) => ({ tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` } })
-        return [link('modulepreload', page.fileName), ...[...(page.viteMetadata?.importedCss ?? [])].map(file => link('stylesheet', file))]
+        return [page, ...page.imports.map(name => bundle[name])].flatMap(part =>
+          part?.type === 'chunk'
+            ? [link('modulepreload', part.fileName), ...[...(part.viteMetadata?.importedCss ?? [])].map(file => link('stylesheet', file))]
+            : [],
+        )
       },
     },
   }

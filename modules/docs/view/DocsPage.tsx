@@ -20,7 +20,9 @@ import {
 import type { DocsEditor } from '../editing/editor'
 import { hearNumberPresses } from '../editing/number-press'
 import { insertPictures } from '../editing/pictures'
+import type { Engine } from '../engine/engine'
 import { FormatPanel } from '../format/FormatPanel'
+import { withFontHeights } from '../look/font-heights'
 import { documentText } from '../model/live-text'
 import { setDrawnWords } from '../look/words'
 import { CitationPopover } from '../contents/CitationPopover'
@@ -63,9 +65,12 @@ const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void
   'save-template': SaveTemplateDialog,
 }
 
-export function DocsPage({ api }: { api: DocsApi }) {
+export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
   const t = useStrings(DOCS_STRINGS)
-  const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), someone: () => t('author') }))
+  const [session] = useState(
+    () =>
+      new DocsSession({ api, engine: withFontHeights(engine, api.fontMetrics), untitled: () => t('untitled'), someone: () => t('author') }),
+  )
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
   const { dialog, finding, side, isDark, isReviewing, isDrawing } = useStore(view, snapshot => snapshot)

@@ -7,8 +7,7 @@ import type { DocumentDefaults } from '../../../common/service-input'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
-import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
-import { withFontHeights } from '../look/font-heights'
+import type { Engine, OpenedDocument } from '../engine/engine'
 import { documentText } from '../model/live-text'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
@@ -27,7 +26,7 @@ export interface SessionOptions {
   untitled: () => string
   /** Signs changes and comments while nobody is known. */
   someone: () => string
-  engine?: Engine
+  engine: Engine
 }
 
 const MAX_NAME = 60
@@ -54,7 +53,7 @@ export class DocsSession {
   constructor(options: SessionOptions) {
     this.#options = options
     const { api } = options
-    this.#engine = options.engine ?? withFontHeights(startEngine(), api.fontMetrics)
+    this.#engine = options.engine
     this.work = new DocumentWork({
       api,
       read: () => this.#editor?.read(),

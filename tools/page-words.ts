@@ -16,11 +16,13 @@ export function wordsInDocuments(): Plugin {
   return {
     name: 'words-in-documents',
     enforce: 'pre',
-    transform(code, id) {
-      if (!code.includes(LANGUAGE_FILES)) return undefined
-      const folder = relative(ROOT, dirname(id))
-      folders.add(folder)
-      return code.replace(LANGUAGE_FILES, JSON.stringify(folder))
+    transform: {
+      filter: { code: LANGUAGE_FILES },
+      handler(code, id) {
+        const folder = relative(ROOT, dirname(id))
+        folders.add(folder)
+        return code.replace(LANGUAGE_FILES, JSON.stringify(folder))
+      },
     },
     generateBundle: {
       order: 'post',

@@ -1,0 +1,8 @@
+import type { DocsApi } from '../../../bridge'
+import { startEditorPage } from '../../shared'
+import type { Engine } from '../engine/engine'
+import { DocsPage } from './DocsPage'
+
+export function showPage(api: DocsApi, engine: Engine): Promise<void> {
+  return startEditorPage(api, () => <DocsPage api={api} engine={engine} />)
+}
