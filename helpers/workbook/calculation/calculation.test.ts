@@ -69,12 +69,9 @@ test('formulas are written so that the engine knows them', () => {
     ['SUM(--(A1:A3=1),--B1)-A1--B1&"(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1&"(--"'],
     ['Round(ROUND(A1,1)*2,B1)&"ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)&"ROUND(1,2)"'],
     ['SHEETS()+SHEETS(A1)', '4+SHEETS(A1)'],
-    ['VLOOKUP(A1,Jan!B:D,2,FALSE)', 'XLOOKUP(A1,Jan!$B:$B,Jan!$C:$C,,2)'],
-    [
-      'VLOOKUP(A1,B:D,3)+VLOOKUP(A1,B:D,4,0)+VLOOKUP(A1,B1:D9,2,0)',
-      'XLOOKUP(A1,$B:$B,$D:$D,,-1)+VLOOKUP(A1,B:D,4,0)+VLOOKUP(A1,B1:D9,2,0)',
-    ],
-    ['INDEX(C:C,MATCH(A1,B:B,0))+MATCH(A1,B:B)+MATCH(A1,B:B,-1)', 'INDEX(C:C,XMATCH(A1,$B:$B,2))+XMATCH(A1,$B:$B,-1)+XMATCH(A1,$B:$B,1)'],
+    ['VLOOKUP(9,Jan!B:D,2,FALSE)', 'XLOOKUP(9,Jan!$B:$B,Jan!$C:$C,,2)'],
+    ['VLOOKUP(9,B:D,3)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)', 'XLOOKUP(9,$B:$B,$D:$D,,-1)+VLOOKUP(9,B:D,4,0)+VLOOKUP(9,B1:D9,2,0)'],
+    ['INDEX(C:C,MATCH(9,B:B,0))+MATCH(9,B:B)+MATCH(9,B:B,-1)', 'INDEX(C:C,XMATCH(9,$B:$B,2))+XMATCH(9,$B:$B,-1)+XMATCH(9,$B:$B,1)'],
     ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&MAX(1,2)', '((A1)&"(")&MAX(1,2)'],
   ] as const)
     expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
@@ -309,6 +306,7 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['AVERAGE(IF(C2:C7="open",B2:B7))', '407.815'],
     ['COUNT(FILTER(B2:B7,C2:C7="open"))', '2'],
     ['VLOOKUP("open",CHOOSE({1,2},C2:C7,A2:A7),2,0)', 'Costa'],
+    ['IFERROR(VLOOKUP(D6,A2:B7,2,FALSE),"none")&IFNA(MATCH(D6,A:A,0),0)', 'none0'],
     ['D2-D3-D4', '0'],
     ['"Share "&D2*3', 'Share 0.9'],
     ['YEAR(B6)&"-"&MONTH(B6)&"-"&DAY(B6)', '1900-1-0'],

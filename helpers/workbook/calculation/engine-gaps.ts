@@ -94,6 +94,9 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   XNPV: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
   INDEX: ({ given, isCorner }) => (isCorner ? cornerOf(given) : undefined),
   XLOOKUP: wholeLine,
+  VLOOKUP: call => withSomethingWanted(call, call.given[3]),
+  HLOOKUP: call => withSomethingWanted(call, call.given[3]),
+  MATCH: call => withSomethingWanted(call, call.given[2]),
   ANCHORARRAY: ({ given: [anchor = ''] }) => `${anchor}#`,
   SINGLE: ({ given: [cells = ''] }) => (parseFormula(cells).references.length === 1 ? `@${cells}` : undefined),
   CONVERT: ({ given: [number, from = '', to = ''] }) =>
@@ -187,6 +190,13 @@ function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: C
   const given = [`IFERROR(${values},"")`, ...rest]
   if (name === 'COUNT') return countOf({ name, given, isCorner: false })
   return name === 'COUNTA' ? undefined : `${name}(${given.join(',')})`
+}
+
+/** Nothing is found for an empty cell, but the engine finds other empty ones. */
+function withSomethingWanted({ name, given: [wanted = '', ...rest] }: Call, nearest: string | undefined): string | undefined {
+  const isExact = nearest !== undefined && /^\s*(?:0|FALSE)?\s*$/i.test(nearest)
+  if (!isExact || readReference(wanted)?.corners.length !== 1) return undefined
+  return `${name}(IF(${wanted}="",#N/A,${wanted}),${rest.join(',')})`
 }
 
 /** The engine answers one cell where a whole row or column of the result is meant. */
