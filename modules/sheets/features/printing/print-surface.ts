@@ -204,6 +204,12 @@ export class PrintSurface {
     }
     const pane: Pane = { cells, clip: { x: 0, y: 0, width, height } }
     paintCells(scene, pane)
+    if (scene.hasGridlines) {
+      // Cells have their lines behind and below them.
+      svg.fillStyle = PAPER.gridline
+      svg.fillRect(isMirrored ? width : -1, -1, 1, height + 1)
+      svg.fillRect(-1, -1, width + 1, 1)
+    }
     paintHeadings(scene, cells, headings, { width: HEADING.width * zoom, height: HEADING.height * zoom })
     svg.save()
     svg.beginPath()
