@@ -1,19 +1,16 @@
 // Everything that can be changed of the selected chart. What a chart of its kind cannot have is absent.
 
-import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartPie, Donut, Ellipsis, Plus } from 'lucide-react'
-import { useId, useState, type ReactNode } from 'react'
+import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartPie, Donut } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import {
   AppliedText,
-  Button,
   Checkbox,
-  ColourField,
   Dropdown,
   Field,
   FieldGroup,
-  IconButton,
   NumberField,
   Option,
   PanelGroup,
@@ -21,11 +18,9 @@ import {
   Segments,
 } from '../../../../page/ui'
 import { SHEETS_STRINGS } from '../../strings'
-import type { Desk } from '../../view/desk'
-import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
-import { RangeField } from '../RangeField'
-import { changeChart, referencesOf, setChartCells } from './chart-cells'
+import { changeChart } from './chart-cells'
+import { ChartDataGroup, SeriesColour, type ChartPartProps } from './ChartDataGroup'
 import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from './charts/chart-kind'
 import { accentColors } from '../../book/theme'
 import './chart-panel.css'
@@ -39,19 +34,12 @@ const KIND_ICONS: Record<ChangeableKind, ReactNode> = {
   doughnut: <Donut />,
 }
 const STACKINGS = ['clustered', 'stacked', 'percentStacked'] as const
-const MOST_SERIES = 24
 
-interface PartProps {
-  desk: Desk
-  chart: ChartInfo
-  change: (change: (chart: ChartInfo) => ChartInfo) => void
-}
-
-export function ChartPanel({ desk, id, chart }: Omit<PartProps, 'change'> & { id: string }) {
+export function ChartPanel({ desk, id, chart }: Omit<ChartPartProps, 'change'> & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
   const kind = kindOf(chart)
   const isChangeable = CHANGEABLE.some(one => one === kind)
-  const change: PartProps['change'] = how => {
+  const change: ChartPartProps['change'] = how => {
     if (mayChange(desk)) changeChart(desk.editor, id, how)
   }
   const part = { desk, chart, change }
@@ -70,7 +58,7 @@ export function ChartPanel({ desk, id, chart }: Omit<PartProps, 'change'> & { id
           <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => ({ ...now, title }))} />
         </Field>
       </PanelGroup>
-      {kind && <DataGroup {...part} id={id} />}
+      {kind && <ChartDataGroup {...part} id={id} />}
       {kind && <LookGroup {...part} />}
       {kind && !isRound(kind) && <AxesGroup {...part} />}
       {isRound(kind) && <SlicesGroup {...part} />}
@@ -78,143 +66,7 @@ export function ChartPanel({ desk, id, chart }: Omit<PartProps, 'change'> & { id
   )
 }
 
-function DataGroup({ desk, chart, change, id }: PartProps & { id: string }) {
-  const t = useStrings(SHEETS_STRINGS)
-  const { editor } = desk
-  const [open, setOpen] = useState<number>()
-  const [categories] = referencesOf(chart)
-  const kind = kindOf(chart)
-  const canAdd = kind !== 'combo' && chart.series.length < MOST_SERIES
-  const setCells = (place: number) => (text: string) => {
-    if (!mayChange(desk)) return true
-    void setChartCells(editor, id, place, text)
-    return true
-  }
-  const add = (): void => {
-    const last = chart.series.at(-1)
-    const series: ChartSeries = { name: `${t('series')} ${chart.series.length + 1}`, values: [], categories: last?.categories ?? [] }
-    change(now => ({ ...now, series: [...now.series, { ...series, ...(last?.categoriesRef && { categoriesRef: last.categoriesRef }) }] }))
-    setOpen(chart.series.length + 1)
-  }
-  const setSeries = (at: number, next: (series: ChartSeries) => ChartSeries): void =>
-    change(now => ({ ...now, series: now.series.map((series, place) => (place === at ? next(series) : series)) }))
-  return (
-    <PanelGroup title={t('data')} aside={canAdd && <IconButton size="small" icon={<Plus />} label={t('addSeries')} onClick={add} />}>
-      {chart.series.map((series, at) => (
-        <DataRow
-          key={at}
-          name={series.name}
-          color={series.color ?? accentColors(editor.book)[at % 6]!}
-          reference={series.valuesRef}
-          mark={at + 1}
-          isOpen={open === at + 1}
-          onToggle={() => setOpen(open === at + 1 ? undefined : at + 1)}
-        >
-          <Field label={t('name')}>
-            <AppliedText value={series.name} maxLength={255} onApply={name => setSeries(at, one => renamed(one, name))} />
-          </Field>
-          <RangeField desk={desk} label={t('values')} namesSheet value={series.valuesRef ?? ''} onApply={setCells(at + 1)} />
-          {!isRound(kind) && (
-            <PanelRow>
-              <SeriesColour
-                desk={desk}
-                color={series.color ?? accentColors(editor.book)[at % 6]!}
-                onPick={color => setSeries(at, one => ({ ...one, color, ...(one.lineColor && { lineColor: color }) }))}
-              />
-              {chart.series.length > 1 && canRemove(chart) && (
-                <Button size="small" onClick={() => (setOpen(undefined), change(now => ({ ...now, series: now.series.toSpliced(at, 1) })))}>
-                  {t('remove')}
-                </Button>
-              )}
-            </PanelRow>
-          )}
-        </DataRow>
-      ))}
-      <DataRow
-        name={t(kind === 'scatter' ? 'xValues' : 'categories')}
-        reference={categories}
-        mark={0}
-        isOpen={open === 0}
-        onToggle={() => setOpen(open === 0 ? undefined : 0)}
-      >
-        <RangeField desk={desk} label={t('cellRange')} namesSheet value={categories ?? ''} onApply={setCells(0)} />
-      </DataRow>
-      <Option>
-        <Checkbox
-          checked={chart.showsHidden ?? false}
-          onChange={({ target }) => change(now => ({ ...now, showsHidden: target.checked }))}
-        />
-        {t('showsHiddenCells')}
-      </Option>
-    </PanelGroup>
-  )
-}
-
-/** A name of its own takes the place of the cell that held it. */
-function renamed(series: ChartSeries, name: string): ChartSeries {
-  const { nameRef: _, ...rest } = series
-  return { ...rest, name }
-}
-
-function canRemove(chart: ChartInfo): boolean {
-  return kindOf(chart) !== 'combo'
-}
-
-interface DataRowProps {
-  name: string
-  color?: string
-  reference: string | undefined
-  /** Which of the colours of references its cells have on the sheet. */
-  mark: number
-  isOpen: boolean
-  onToggle: () => void
-  children: ReactNode
-}
-
-function DataRow({ name, color, reference = '', mark, isOpen, onToggle, children }: DataRowProps) {
-  const t = useStrings(SHEETS_STRINGS)
-  const id = useId()
-  const cells = reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', '')
-  return (
-    <div className="chart-data">
-      <div className="chart-data-head">
-        <span className="chart-data-colour" style={{ background: color }} aria-hidden />
-        <span className="chart-data-name" id={id}>
-          {name}
-        </span>
-        <span dir="ltr" style={{ color: `var(--color-reference-${(mark % 5) + 1})` }}>
-          {cells}
-        </span>
-        <IconButton
-          size="small"
-          icon={<Ellipsis />}
-          label={t('change')}
-          aria-describedby={id}
-          aria-expanded={isOpen}
-          onMouseDown={event => event.preventDefault()}
-          onClick={onToggle}
-        />
-      </div>
-      {isOpen && children}
-    </div>
-  )
-}
-
-function SeriesColour({ desk, color, onPick }: { desk: Desk; color: string; onPick: (color: string) => void }) {
-  const t = useStrings(SHEETS_STRINGS)
-  const palette = usePalette(desk.editor)
-  return (
-    <ColourField
-      label={t('colour')}
-      groups={palette}
-      current={color.toLowerCase()}
-      onPick={onPick}
-      onPickOther={hex => onPick(`#${hex.toLowerCase()}`)}
-    />
-  )
-}
-
-function LookGroup({ chart, change }: PartProps) {
+function LookGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const kind = kindOf(chart)
   const isSliced = isRound(kind)
@@ -288,7 +140,7 @@ function isStacked({ grouping }: ChartInfo): boolean {
   return grouping === 'stacked' || grouping === 'percentStacked'
 }
 
-function AxesGroup({ chart, change }: PartProps) {
+function AxesGroup({ chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { axisTitles = {}, valueAxis = {}, gridlines = false } = chart
   const isScatter = kindOf(chart) === 'scatter'
@@ -331,7 +183,7 @@ function AxesGroup({ chart, change }: PartProps) {
 }
 
 /** Slices are chosen here, so that each can be coloured and pulled out. */
-function SlicesGroup({ desk, chart, change }: PartProps) {
+function SlicesGroup({ desk, chart, change }: ChartPartProps) {
   const t = useStrings(SHEETS_STRINGS)
   const [at, setAt] = useState(0)
   const [first] = chart.series
