@@ -295,6 +295,7 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['SUMIFS(B2:B7,C2:C7,"<>paid")', '1715.63'],
     ['SUMIFS(B2:B7,C2:C7,"<>"&C2,A2:A7,"<>Silva")', '1175.63'],
     ['COUNTIF(C2:C7,"<>open")', '4'],
+    ['AVERAGEIF(C2:C7,"<>open",B2:B7)', '483.33'],
     ['COUNTIF(C2:C7,"<>o*")', '4'],
     ['COUNTIF(B2:B7,"<>open")', '6'],
     ['COUNTIF(C2:C7,">=open")', '4'],

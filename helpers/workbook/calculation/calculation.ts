@@ -161,7 +161,7 @@ export class Calculation {
 
   /** Whether the engine remembers so much that a fresh one takes less time than its memory is worth. */
   get isWornOut(): boolean {
-    return this.#engine.inputs > MOST_INPUTS
+    return this.#engine.inputs > MOST_INPUTS || this.#texts.isWornOut
   }
 
   close(): void {
@@ -239,6 +239,7 @@ export class Calculation {
     this.#constants.enterFor([...this.#engine.namedCells, ...entered.map(({ formula }) => formula)])
     const others = entered.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
     this.#engine.endFilling()
+    this.#texts.endFilling()
     for (const cell of others) enterFormula(this.#engine, cell)
     this.#formulas = formulas
     const arrays = formulas.filter(({ array }) => array)

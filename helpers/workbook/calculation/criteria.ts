@@ -21,20 +21,33 @@ const MOST_OTHERS = 3
 export function withCriteria({ name, given }: Call): string | undefined {
   if (given.length < 2) return undefined
   const takesMany = name.endsWith('S')
-  const values = name.startsWith('COUNT') ? [] : takesMany ? given.slice(0, 1) : given.slice(2, 3).filter(text => text.trim() !== '')
-  const pairs = takesMany ? given.slice(values.length) : given.slice(0, 2)
+  const summed = name.startsWith('COUNT') ? undefined : takesMany ? given[0] : given[2]?.trim() ? given[2] : undefined
+  const pairs = takesMany ? given.slice(summed === undefined ? 0 : 1) : given.slice(0, 2)
   const criteria: Criterion[] = []
   for (let at = 0; at + 1 < pairs.length; at += 2) {
     const criterion = pairs[at + 1]!.replace(ORDERED_TEXT, (_, start: string, sign: string) => start + (sign === '<' ? '>' : '<'))
     criteria.push({ range: asRange(pairs[at]!), criterion })
   }
-  const summed = values.map(text => (takesMany ? asRange(text) : withSizeOf(asRange(text), criteria[0]!.range)))
+  const range = summed === undefined ? undefined : takesMany ? asRange(summed) : withSizeOf(asRange(summed), criteria[0]!.range)
   const write = (all: readonly Criterion[]): string => {
-    const pieces = all.flatMap(({ range, criterion }) => [range, criterion])
-    return `${name}(${(takesMany ? [...summed, ...pieces] : [...pieces, ...summed]).join(',')})`
+    const pieces = piecesOf(all)
+    return `${name}(${(range === undefined ? pieces : takesMany ? [range, ...pieces] : [...pieces, range]).join(',')})`
   }
-  const written = name.startsWith('AVERAGE') ? write(criteria) : withAllOthers(criteria, write)
+  const written =
+    name.startsWith('AVERAGE') && criteria.some(({ criterion }) => othersOf(criterion))
+      ? averageOfOthers(range ?? criteria[0]!.range, criteria)
+      : withAllOthers(criteria, write)
   return written === `${name}(${given.join(',')})` ? undefined : written
+}
+
+function averageOfOthers(range: string, criteria: readonly Criterion[]): string {
+  const sum = withAllOthers(criteria, all => `SUMIFS(${[range, ...piecesOf(all)].join(',')})`)
+  const isNumber = { range, criterion: '">-1E+307"' }
+  return `(${sum}/${withAllOthers([...criteria, isNumber], all => `COUNTIFS(${piecesOf(all).join(',')})`)})`
+}
+
+function piecesOf(criteria: readonly Criterion[]): string[] {
+  return criteria.flatMap(({ range, criterion }) => [range, criterion])
 }
 
 /**

@@ -29,6 +29,8 @@ const LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 /** What depends on the formula's place, and functions with many results. */
 const BOUND =
   /\b(?:ROW|COLUMN|CELL|SHEET|INDIRECT|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT)\(|[@#[]/i
+/** Of formulas that were typed and are long gone. */
+const MOST_FORGOTTEN = 5000
 /** For texts that are made of texts. */
 const MOST_ROUNDS = 20
 
@@ -40,6 +42,7 @@ export class TextCalls {
   readonly #calls: TextCall[] = []
   readonly #rows = new Map<string, number>()
   #new: FormulaCell[] = []
+  #inFile = 0
   /** For the names of months and days. */
   language: string
 
@@ -66,6 +69,16 @@ export class TextCalls {
       }
     }
     return `'${CALLS_SHEET}'!$C$${row + 1}`
+  }
+
+  /** Those of the workbook itself are known by now. */
+  endFilling(): void {
+    this.#inFile = this.#calls.length
+  }
+
+  /** Whether there are so many that nobody needs any more. */
+  get isWornOut(): boolean {
+    return this.#calls.length > this.#inFile + MOST_FORGOTTEN
   }
 
   /** Cells that are still to be entered. */
