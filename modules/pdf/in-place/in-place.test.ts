@@ -53,11 +53,18 @@ test('lines that go on belong to one paragraph; numbers, short lines and other s
     [30, 24, 'The landlord sends a bill to'],
     [30, 36, 'the tenant'],
     [0, 80, 'Far below'],
+    [0, 120, 'him; and'],
+    [0, 132, 'The second party is the tenant'],
+    [0, 160, '1. The tenant pays what the'],
+    [15, 172, 'landlord asks.'],
   ])
   expect(textBlocks(page).map(({ lines }) => lines.map(({ text }) => text).join('|'))).toEqual([
     '3.1',
     'The tenant pays the rent in|four parts.',
     'The landlord sends a bill to|the tenant',
     'Far below',
+    'him; and',
+    'The second party is the tenant',
+    '1. The tenant pays what the|landlord asks.',
   ])
 })

@@ -22,12 +22,17 @@ const SAME_LEADING = 0.2
 const SAME_HEIGHT = 0.2
 const SAME_EDGE = 0.7
 const MOST_INDENT = 4
+const LEAST_FULL_LINES = 3
+/** Of an item, whose other lines begin further in. */
+const LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])\s/u
 
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
   const blocks: { lines: TextLine[]; box: Box }[] = []
-  for (const line of linesOf(page)) {
-    const block = blocks.findLast(({ lines }) => follows(lines, line))
+  const all = linesOf(page)
+  const edges = fullEdges(all)
+  for (const line of all) {
+    const block = blocks.findLast(({ lines }) => follows(lines, line, edges))
     if (!block) blocks.push({ lines: [line], box: line.box })
     else {
       block.lines.push(line)
@@ -41,10 +46,19 @@ export function blockAt(blocks: readonly TextBlock[], x: number, y: number): Tex
   return blocks.find(({ box: [left, top, right, bottom] }) => x >= left - 2 && x <= right + 2 && y >= top && y <= bottom)
 }
 
+/** Where stretched lines end: at one place, again and again. */
+function fullEdges(lines: readonly TextLine[]): number[] {
+  const counts = new Map<number, number>()
+  for (const { box } of lines) counts.set(Math.round(box[2]), (counts.get(Math.round(box[2])) ?? 0) + 1)
+  return [...counts].flatMap(([edge, count]) => (count >= LEAST_FULL_LINES ? edge : []))
+}
+
 /** Pieces without a wide gap. */
 function linesOf({ text, boxes }: PageText): TextLine[] {
   const lines: TextLine[] = []
   let line: { text: string; box: Box } | undefined
+  /** PDFium sees line ends behind raised numbers, too. */
+  let mayEnd = false
   const finish = (): void => {
     if (line && line.text.trim() !== '') lines.push({ ...line, text: line.text.trimEnd() })
     line = undefined
@@ -52,12 +66,14 @@ function linesOf({ text, boxes }: PageText): TextLine[] {
   for (let at = 0; at < text.length; at++) {
     const box = [...boxes.subarray(at * 4, at * 4 + 4)] as unknown as Box
     const [left, top, right, bottom] = box
-    if (LINE_END.test(text[at]!)) finish()
+    if (LINE_END.test(text[at]!)) mayEnd = true
     else if (right <= left || bottom <= top) {
       // A blank that only the gap between two words stands for.
       if (line) line.text += text[at]!
     } else {
       const gap = line ? left - line.box[2] : 0
+      if (mayEnd && line && (gap < 0 || Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) < (bottom - top) / 2)) finish()
+      mayEnd = false
       // After a divided word, the next line follows without a line end.
       if (gap > COLUMN_GAP * (bottom - top) || gap < top - bottom) finish()
       if (line) line = { text: line.text + text[at]!, box: around(line.box, box) }
@@ -69,7 +85,7 @@ function linesOf({ text, boxes }: PageText): TextLine[] {
 }
 
 /** Whether a paragraph goes on with this line. */
-function follows(lines: readonly TextLine[], { text, box }: TextLine): boolean {
+function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly number[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
@@ -79,10 +95,13 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine): boolean {
   if (leading < LEAST_LEADING * height || leading > MOST_LEADING * height) return false
   if (before && Math.abs(leading - (last.box[1] - before.box[1])) > SAME_LEADING * height) return false
   const indent = last.box[0] - left
-  const isAligned = Math.abs(indent) < SAME_EDGE * height || (!before && indent > 0 && indent < MOST_INDENT * height)
+  const isIndented = !before && Math.abs(indent) < MOST_INDENT * height && (indent > 0 || LABEL.test(last.text))
+  const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
   const firstWord = /^\S*/.exec(text)![0].length / text.length
-  return isAligned && last.box[2] + firstWord * (right - left) > Math.min(right, Math.max(...lines.map(line => line.box[2])))
+  const nextEdge = Math.min(...edges.filter(edge => edge > last.box[2] + 1))
+  const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
+  return isAligned && last.box[2] + firstWord * (right - left) > room - SAME_LEADING * height
 }
 
 function around(one: Box, other: Box): Box {

@@ -97,9 +97,11 @@ export function SignDialog({ desk }: { desk: PdfDesk }) {
         {way === 'type' && (
           <>
             <TextField
+              autoFocus
               aria-label={t('yourName')}
               placeholder={t('yourName')}
               value={name}
+              onFocus={event => event.target.select()}
               onChange={event => setName(event.target.value)}
             />
             <p className="pdf-typed-signature" style={{ fontFamily: SIGNATURE_FONT }}>
