@@ -27,6 +27,7 @@ export type {
   ShapeFill,
   ShapeStroke,
 } from './records'
+export { isNearWhite } from './backgrounds'
 export { drawPages } from './reading'
 export { isEastAsianScript, isNoSpaceScript, rectCenterX, rectHeight, rectUnionAll, rectWidth, type Rect, type Script } from './measures'
 export { rowBoundaries } from './panels'

@@ -1,10 +1,17 @@
 // A table with the column widths and row heights of the PDF. Rows may grow with their text.
 
-import { generateTableModelXml, type CellParagraph, type FinalBlock, type TableCellModel, type TableModel } from '../../docx'
-import { detectCellHAlign, rectHeight, rowBoundaries, type IrTable, type IrTableCell } from '../layout'
+import {
+  generateTableModelXml,
+  type CellParagraph,
+  type FinalBlock,
+  type ParagraphFormat,
+  type TableCellModel,
+  type TableModel,
+} from '../../docx'
+import { detectCellHAlign, rectHeight, rowBoundaries, type IrBorder, type IrTable, type IrTableCell } from '../layout'
 import { cellAt, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
-import { blockFormat } from './paragraphs'
+import { blockFormat, borderFormat } from './paragraphs'
 import { leadingPt, TIGHT_LINE_TWIPS } from './text-measures'
 import { paragraphRuns, withLabelTab } from './runs'
 import { TWIPS_PER_PT, twips } from './units'
@@ -54,7 +61,7 @@ export function tableToSave(table: IrTable, measure: Measurer, placement: Placem
     rowHeightsTwips: tableRowHeightsPt(table).map(height =>
       height === undefined ? null : Math.max(1, Math.round(Math.max(1, height * TWIPS_PER_PT) * rowScale) - lostTwips),
     ),
-    cellMarTwips: { top: twips(padding.top * rowScale), left: twips(padding.side), right: twips(padding.side) },
+    cellMarTwips: { top: twips(padding.top * rowScale), left: twips(padding.side), right: twips(padding.end) },
     ...(borders && { borders }),
     // It counts to the text of the first cell.
     ...(!floatPos && indentPt + padding.side >= MIN_INDENT_PT && { indentTwips: twips(indentPt + padding.side) }),
@@ -83,6 +90,8 @@ function rowHeightPt(row: readonly IrTableCell[]): number | undefined {
 
 interface CellPadding {
   side: number
+  /** Less, because programs set text a little wider, and in narrow columns the last letter of an amount would fall on a new line. */
+  end: number
   top: number
 }
 
@@ -95,14 +104,11 @@ function cellPaddingPt(table: IrTable): CellPadding {
     return [{ side, top: box.y1 - first.box.y1 - leadingPt(first).above }]
   })
   const least = (values: number[], mostPt: number): number => Math.max(0, Math.min(mostPt, ...values))
+  const sides = gaps.map(gap => gap.side)
+  const side = Math.max(CELL_MIN_SIDE_PT, least(sides, CELL_MAX_SIDE_PT))
   return {
-    side: Math.max(
-      CELL_MIN_SIDE_PT,
-      least(
-        gaps.map(gap => gap.side),
-        CELL_MAX_SIDE_PT,
-      ),
-    ),
+    side,
+    end: side / 2,
     top: isRuled(table)
       ? least(
           gaps.map(gap => gap.top),
@@ -162,7 +168,7 @@ function cellsOf(table: IrTable, row: readonly IrTableCell[], look: CellLook): T
   return row.map(cell => {
     const isRightAligned = look.isRightAligned[column]!
     const spannedPt = sum(look.colWidthsPt.slice(column, (column += Math.max(1, cell.gridSpan))))
-    const availPt = spannedPt - 2 * look.padding.side
+    const availPt = spannedPt - look.padding.side - look.padding.end
     for (const block of cell.blocks) preflightFitBlock(block, availPt, look.measure, { strict: table.sepRule !== undefined })
     return cellModel(cell, table, cellParagraphs(cell, table, look, isRightAligned))
   })
@@ -184,7 +190,7 @@ function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[
 
 /** An empty cell still holds a paragraph, which must not make its row taller. */
 function cellParagraphs(cell: IrTableCell, table: IrTable, { rowScale, padding }: CellLook, isRightAligned: boolean): CellParagraph[] {
-  const indents = indentsOf(cell.blocks, { leftPt: cell.box.x0 + padding.side, rightPt: cell.box.x1 - padding.side })
+  const indents = indentsOf(cell.blocks, { leftPt: cell.box.x0 + padding.side, rightPt: cell.box.x1 - padding.end })
   const paragraphs = cell.blocks.map((block, index): CellParagraph => {
     const found = isRuled(table) ? detectCellHAlign(cell.box, block.lines) : undefined
     const align = block.align === 'left' ? (found ?? (isRightAligned ? 'right' : undefined)) : undefined
@@ -194,6 +200,7 @@ function cellParagraphs(cell: IrTableCell, table: IrTable, { rowScale, padding }
     return {
       ...blockFormat(block, rowScale),
       ...(align ? { align } : indentFormat(own)),
+      ...(block.border && cellBorder(block.border)),
       ...(spaceBefore > 0 && { spaceBefore }),
       runs: own.hasLabel ? withLabelTab(paragraphRuns(block)) : paragraphRuns(block),
     }
@@ -203,6 +210,11 @@ function cellParagraphs(cell: IrTableCell, table: IrTable, { rowScale, padding }
   const last = paragraphs.at(-1)!.runs.at(-1)
   if (table.form && last && /\S$/.test(last.text)) last.text += ' '
   return paragraphs
+}
+
+/** Above a name, for a signature. */
+function cellBorder({ indentLeftPt = 0, indentRightPt = 0, ...border }: IrBorder): ParagraphFormat {
+  return { ...borderFormat(border, border.spacePt), indentLeft: twips(indentLeftPt), indentRight: twips(indentRightPt) }
 }
 
 /** Nothing for the usual thin lines. */

@@ -192,7 +192,7 @@ function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing)
 }
 
 /** A paragraph in a frame at its place. */
-function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage): FinalBlock {
+function canvasTextToSave(block: IrTextBlock, { heightPt, isDenseForm }: IrPage): FinalBlock {
   const { box, align, border } = block
   const widthPt = Math.max(1, rectWidth(box))
   const padPt = wrapPadding(box)
@@ -201,7 +201,12 @@ function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage): FinalBlock 
     ...blockFormat(block),
     ...indentFormat(indentsOf([block], { leftPt: box.x0, rightPt: box.x1 }).get(block)!),
     ...(border && borderFormat(border, border.spacePt)),
-    frame: { wTwips: twips(widthPt + padPt), xTwips: twips(box.x0 - outsidePt), yTwips: twips(heightPt - box.y1) },
+    frame: {
+      // The words of a form never wrap.
+      ...(!isDenseForm && { wTwips: twips(widthPt + padPt) }),
+      xTwips: twips(box.x0 - (isDenseForm ? 0 : outsidePt)),
+      yTwips: twips(heightPt - box.y1),
+    },
   }
   return generated('paragraph', { format, runs: markedRuns(block) })
 }

@@ -24,7 +24,7 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   const addImage = ({ data, mime }: Picture, offset: Offset) =>
     addPicture(opened, slide, { bytes: data, ext: mime === 'image/jpeg' ? 'jpg' : 'png', offset })
   const addText = (block: IrTextBlock, lead = '') => {
-    if (block.lines.length > 0) addElement(slide, textBox(block, lead, tools))
+    if (block.lines.length > 0) addElement(slide, textBox(block, lead, tools, page.isDenseForm ? 'none' : 'square'))
     if (block.border) addArea(block.border.color, tools.mapper.rect(ruleBox(block.box, block.border)))
   }
 
@@ -41,8 +41,14 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   }
   for (const block of page.blocks) {
     if (block.kind === 'text') addText(block)
-    else if (block.kind === 'table') addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
-    else if (!isBehind(block)) addImage(block, tools.mapper.rect(block.box))
+    else if (block.kind === 'table') {
+      addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
+      for (const { box, blocks } of block.rows.flat()) {
+        for (const { border, box: text } of blocks) {
+          if (border) addArea(border.color, tools.mapper.rect(ruleBox({ ...text, x0: box.x0, x1: box.x1 }, border)))
+        }
+      }
+    } else if (!isBehind(block)) addImage(block, tools.mapper.rect(block.box))
   }
   for (const { marker, blocks } of page.footnotes ?? []) {
     for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
@@ -63,7 +69,7 @@ function alphaOf({ alpha }: ShapeFill): string {
   return alpha === undefined ? '' : Math.round(alpha).toString(16).padStart(2, '0')
 }
 
-function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: PageTools): AddElementOptions {
+function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: PageTools, wrap: 'none' | 'square'): AddElementOptions {
   const { box, pitchPt } = textFrame(block)
   const padding = wrapPadding(box)
   const before = { left: 0, justify: 0, center: padding / 2, right: padding }[block.align]
@@ -72,7 +78,7 @@ function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: P
     kind: 'textbox',
     offset: mapper.rect({ ...box, x0: box.x0 - before, x1: box.x1 - before + padding }),
     paragraphs: [paragraphOf(block, { scale: mapper.scale, pitchPt, marks, lead })],
-    bodyPr: { wrap: 'square', anchor: 't', insetsEmu: NO_INSETS },
+    bodyPr: { wrap, anchor: 't', insetsEmu: NO_INSETS },
   }
 }
 

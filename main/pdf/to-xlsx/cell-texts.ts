@@ -1,7 +1,7 @@
 // What stands in a cell, and in which letters.
 
 import type { WorkbookStyleEdit } from '../../xlsx/contract'
-import type { IrTableCell, IrTextBlock } from '../layout'
+import { isNearWhite, type IrTableCell, type IrTextBlock } from '../layout'
 import { joinedSpans, type NoteMarks } from '../rebuild'
 
 const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹'
@@ -24,8 +24,8 @@ function raised(mark: string): string {
   return mark.replaceAll(/\d/g, digit => RAISED_DIGITS[Number(digit)]!)
 }
 
-/** In which most of the text is set. */
-export function fontOf(blocks: readonly IrTextBlock[]): WorkbookStyleEdit {
+/** In which most of the text is set. White letters are seen only where the cell itself has a colour. */
+export function fontOf(blocks: readonly IrTextBlock[], fill?: string): WorkbookStyleEdit {
   const weights = new Map<string, number>()
   for (const span of blocks.flatMap(block => block.lines).flatMap(line => line.spans)) {
     if (span.invisible || span.text === '') continue
@@ -33,7 +33,7 @@ export function fontOf(blocks: readonly IrTextBlock[]): WorkbookStyleEdit {
     const font: WorkbookStyleEdit = {
       ...(bold && { bold }),
       ...(italic && { italic }),
-      ...(color && color !== '000000' && { fontColor: `#${color}` }),
+      ...(color && color !== '000000' && (fill || !isNearWhite(color)) && { fontColor: `#${color}` }),
       ...(fontSize > 0 && { fontSize: Math.round(fontSize * 2) / 2 }),
       ...(fontFamily && { fontFamily }),
     }

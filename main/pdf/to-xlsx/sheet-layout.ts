@@ -128,7 +128,7 @@ class SheetWriter {
       const value = readers[start]!(text)
       const align = cell.blocks[0]?.align
       const style: WorkbookStyleEdit = {
-        ...fontOf(cell.blocks),
+        ...fontOf(cell.blocks, cell.fill),
         ...frame,
         ...lookOf(value),
         verticalAlignment: cell.vAlign ?? 'top',

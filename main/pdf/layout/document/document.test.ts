@@ -15,6 +15,17 @@ function pages(count: number, head: (page: number) => string, foot: (page: numbe
   return Array.from({ length: count }, (_, index) => text(50, 770, head(index + 1)) + text(50, 400, 'Body') + text(50, 30, foot(index + 1)))
 }
 
+test('a form whose cells hold many texts keeps each at its place, and in a workbook in its column', async () => {
+  const row = (index: number): string =>
+    [`${index + 1}`, 'Wages', `${index + 1}a`, 'Tax'].map((words, column) => text(60 + column * 110, 690 - index * 20, words)).join('')
+  const frame = [50, 550].map(x => rule(x, 480, x, 710)).concat([480, 710].map(y => rule(50, y, 550, y)))
+  const content = [...frame, rule(300, 480, 300, 520), rule(50, 520, 550, 520), ...Array.from({ length: 10 }, (_, at) => row(at))].join('')
+  const [page] = (await analysed([content])).irPages
+  expect([page!.canvas, page!.bgRender !== undefined, page!.blocks.length, shown(page!.blocks[1]!)]).toEqual([true, true, 40, 'Wages'])
+  const [sheet] = (await analysed([content], { cellData: true })).irPages
+  expect(sheet!.blocks.map(shown)[0]).toMatch(/^table: 1 \| Wages \| 1a \| Tax; 2 \| Wages \| 2a \| Tax; /)
+})
+
 test('what stands on nearly all pages becomes a header or footer, the rest stays where it is', async () => {
   for (const [what, document, headers, firstPage] of [
     [

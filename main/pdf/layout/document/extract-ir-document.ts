@@ -4,11 +4,13 @@ import { errorText } from '../../../../common'
 import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
-import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByIndex } from '../reading'
+import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByIndex, renderWithoutWords } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
+import { placedForm } from './dense-forms'
+import { joinNotes } from './join-notes'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
 import { pageFromOcr, type OcrEngine } from './recognise-scan'
@@ -56,6 +58,7 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
     return done
   })
   const irPages = pages.map(({ page }) => page)
+  joinNotes(irPages, { staysOnPage: options.keepRepeatedLines })
   classifyPages(irPages, readDocMetadata(pdfium, doc))
   setLinePitches(irPages)
   settleJustified(irPages)
@@ -91,7 +94,9 @@ function readPage(doc: number, open: OpenPages, index: number, running: readonly
   const extracted = open.use(index, page => extractPage(page, { renderScale, cellData }))
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
-  const page = recognised.page ?? analyzePage(extracted)
+  const analysed = recognised.page ?? analyzePage(extracted)
+  const form = analysed.isDenseForm && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index))
+  const page = form || analysed
   const reason = page.scanned || page.degraded ? undefined : degradedReasonOf(extracted, page)
   if (reason) {
     const render = renderPageByIndex(pdfium, doc, index, renderScale)

@@ -6,6 +6,8 @@ import { medianFontSize } from '../text'
 const EDGE_TOL_EMS = 0.3
 const FULL_SHARE = 0.75
 const SAME_SIZE_TOL = 1.05
+/** That fewer end at one place happens in ragged text too. */
+const TELLING_LINES = 5
 
 /** Where justified text of a size begins and ends. */
 interface Measure {
@@ -18,9 +20,10 @@ interface Measure {
 export function settleJustified(pages: readonly IrPage[]): void {
   for (const page of pages) {
     const texts = page.blocks.filter(block => block.kind === 'text').filter(block => block.lines.length > 0)
-    const measures = texts.filter(block => block.align === 'justify').map(measureOf)
-    if (measures.length === 0) continue
     const plain = texts.filter(block => block.align === 'left' && !block.tocEntry && !block.lines.some(line => line.hardBreakBefore))
+    const justified = texts.filter(block => block.align === 'justify')
+    const measures = justified.length > 0 ? justified.map(measureOf) : sharedMeasure(plain)
+    if (measures.length === 0) continue
     const ragged = plain.filter(block => block.lines.length > 1 && !measures.some(measure => isFull(block, measure)))
     for (const block of plain) {
       // A single line is stretched as soon as somebody types on, unless text of its kind is ragged too.
@@ -29,6 +32,16 @@ export function settleJustified(pages: readonly IrPage[]): void {
       if (isAlike) block.align = 'justify'
     }
   }
+}
+
+/** Of a page on which no paragraph is long enough to tell: all its lines that go on below end at one place. */
+function sharedMeasure(plain: readonly IrTextBlock[]): Measure[] {
+  const long = plain.filter(block => block.lines.length > 1)
+  if (long.length === 0) return []
+  const measures = long.map(measureOf)
+  const whole = { x0: Math.min(...measures.map(({ x0 }) => x0)), x1: Math.max(...measures.map(({ x1 }) => x1)), em: measures[0]!.em }
+  const goOn = long.reduce((sum, { lines }) => sum + lines.length - 1, 0)
+  return goOn >= TELLING_LINES && long.every(block => isFull(block, whole)) ? [whole] : []
 }
 
 function measureOf({ lines }: IrTextBlock): Measure {

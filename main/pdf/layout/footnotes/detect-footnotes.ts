@@ -1,7 +1,7 @@
 // Notes below a short rule at the foot of a page, and the small raised numbers in the text that refer to them.
 
 import { median, rectCenterY, rectWidth } from '../measures'
-import type { ExtractedChar, IrFootnote, PageShapes, RawLine, ShapeStroke } from '../records'
+import type { ExtractedChar, IrFootnote, IrTextBlock, PageShapes, RawLine, ShapeStroke } from '../records'
 import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
 import { isPrintable } from '../units'
 import { digitValue, isDigit, romanNumber } from './note-numbers'
@@ -18,6 +18,8 @@ const ANCHOR_FONT_RATIO = 0.85
 /** In font sizes of the text beside it. */
 const ANCHOR_RAISE_RATIO = 0.12
 const MARKER_MAX_START = 150
+const SAME_SIZE_TOL = 0.05
+const MAX_PITCH_EMS = 2
 const MARKER_MAX_NOTES = 30
 const MARKER_MAX_DIGITS = 3
 
@@ -25,6 +27,19 @@ interface Note {
   num: number
   /** Without the number. */
   chars: ExtractedChar[]
+}
+
+interface Notes {
+  notes: Note[]
+  /** Of the last note of the page before. */
+  rest: ExtractedChar[]
+}
+
+export interface FoundNotes {
+  bodyChars: ExtractedChar[]
+  footnotes: IrFootnote[]
+  /** What did not fit on the page before. */
+  noteRest: IrTextBlock[]
 }
 
 /**
@@ -37,8 +52,8 @@ export function detectFootnotes(
   pageIndex: number,
   widthPt: number,
   heightPt: number,
-): { bodyChars: ExtractedChar[]; footnotes: IrFootnote[] } {
-  const none = { bodyChars: chars, footnotes: [] }
+): FoundNotes {
+  const none = { bodyChars: chars, footnotes: [], noteRest: [] }
   if (!shapes.strokes.some(stroke => stroke.orientation === 'h')) return none
   const printable = chars.filter(isPrintable)
   const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
@@ -52,8 +67,11 @@ export function detectFootnotes(
     const body = chars.filter(char => !taken.has(char))
     // Some programs set the number as large as the note. Then the marks in the text must prove it.
     const isReferredTo = (note: Note) => findAnchor(body, note.num).length > 0
-    const notes = parseNotes(below, bodyFont, true) ?? parseNotes(below, bodyFont, false)?.filter((_, __, all) => all.every(isReferredTo))
-    if (!notes || notes.length === 0) continue
+    const isProven = ({ notes }: Notes) => notes.every(isReferredTo)
+    const small = parseNotes(below, bodyFont, true)
+    const found = small && (small.rest.length === 0 || isProven(small)) ? small : parseNotes(below, bodyFont, false)
+    if (!found || (found !== small && !isProven(found))) continue
+    const { notes, rest } = found
     if (!body.some(isPrintable)) return none
     shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
     const footnotes = notes.map((note, index): IrFootnote => ({
@@ -61,7 +79,7 @@ export function detectFootnotes(
       marker: String(note.num),
       blocks: groupIntoBlocks(analyzeChars(note.chars)),
     }))
-    return { bodyChars: withReferences(body, footnotes), footnotes }
+    return { bodyChars: withReferences(body, footnotes), footnotes, noteRest: groupIntoBlocks(analyzeChars(rest)) }
   }
   return none
 }
@@ -84,8 +102,9 @@ function separatorsOf(strokes: readonly ShapeStroke[], textLeft: number, widthPt
 }
 
 /** Nothing when the lines are no notes. */
-function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers: boolean): Note[] | undefined {
+function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers: boolean): Notes | undefined {
   const notes: Note[] = []
+  const rest: ExtractedChar[] = []
   for (const { chars } of lines) {
     const open = notes.at(-1)
     const alone = loneMarker(chars, bodyFont)
@@ -93,7 +112,7 @@ function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers
     if (alone !== undefined) notes.push({ num: alone, chars: [] })
     else if (inline && (!open || mayFollow(open.num, inline.num))) notes.push(inline)
     else if (open) open.chars.push(...chars)
-    else return undefined
+    else rest.push(...chars)
   }
   const isInOrder = notes.every((note, index) => index === 0 || mayFollow(notes[index - 1]!.num, note.num))
   const [first] = notes
@@ -103,8 +122,17 @@ function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers
     first.num >= 1 &&
     first.num <= MARKER_MAX_START &&
     isInOrder &&
-    notes.every(note => note.chars.some(isPrintable))
-  return isNotes ? notes : undefined
+    notes.every(note => note.chars.some(isPrintable)) &&
+    (rest.length === 0 || isNoteText(rest, first.chars, bodyFont))
+  return isNotes ? { notes, rest } : undefined
+}
+
+/** As small as the notes, and just above them. */
+function isNoteText(rest: readonly ExtractedChar[], note: readonly ExtractedChar[], bodyFont: number): boolean {
+  const size = median(note.filter(isPrintable).map(char => char.fontSize))
+  const isAlike = rest.every(char => !isPrintable(char) || Math.abs(char.fontSize - size) <= SAME_SIZE_TOL * size)
+  const gap = Math.min(...rest.map(char => char.originY)) - Math.max(...note.map(char => char.originY))
+  return isAlike && size < bodyFont && gap <= MAX_PITCH_EMS * size
 }
 
 /** Notes may begin anew, and one number may stand for several. */

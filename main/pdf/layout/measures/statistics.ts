@@ -2,9 +2,8 @@ import type { Rect } from './rect'
 
 /** The mean of the middle two for an even count; 0 for an empty list. */
 export function median(values: readonly number[]): number {
-  const [first = 0] = values
-  // Most lines have one baseline and one font size.
-  if (values.every(value => value === first)) return first
+  const usual = majorityOf(values)
+  if (usual !== undefined) return usual
   const sorted = new Float64Array(values).sort()
   const middle = sorted.length >> 1
   return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
@@ -12,7 +11,22 @@ export function median(values: readonly number[]): number {
 
 /** A value that occurs: for an even count the upper of the middle two; 0 for an empty list. */
 export function upperMedian(values: readonly number[]): number {
-  return new Float64Array(values).sort()[values.length >> 1] ?? 0
+  return majorityOf(values) ?? new Float64Array(values).sort()[values.length >> 1]!
+}
+
+/** What more than half of the values are, which makes it their median; 0 for none at all. Most lines have one baseline, and most pages one font size. */
+function majorityOf(values: readonly number[]): number | undefined {
+  if (values.length === 0) return 0
+  let candidate = 0
+  let votes = 0
+  for (const value of values) {
+    if (votes === 0) candidate = value
+    votes += value === candidate ? 1 : -1
+  }
+  if (votes === 0) return undefined
+  let count = 0
+  for (const value of values) if (value === candidate) count++
+  return 2 * count > values.length ? candidate : undefined
 }
 
 const COVERAGE_GRID = 48

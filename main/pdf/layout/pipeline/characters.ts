@@ -26,9 +26,10 @@ export function cleanCharacters({ chars }: PageWork): void {
 
 export function takeFootnotes(work: PageWork): void {
   const { index, widthPt, heightPt } = work.extracted
-  const { bodyChars, footnotes } = detectFootnotes(work.chars, work.shapes, index, widthPt, heightPt)
+  const { bodyChars, footnotes, noteRest } = detectFootnotes(work.chars, work.shapes, index, widthPt, heightPt)
   work.chars = bodyChars
   if (footnotes.length > 0) work.page.footnotes = footnotes
+  if (noteRest.length > 0) work.page.noteRest = noteRest
 }
 
 /** Highlights, and lines under and through words. */

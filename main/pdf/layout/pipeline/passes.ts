@@ -8,7 +8,7 @@ import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import type { PageWork } from './page-work'
 import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
-import { joinPanels, takeAlignedTables, takeContentsRows, takeForms, takeRuledTables, takeZones } from './tables'
+import { joinPanels, takeAlignedTables, takeContentsRows, takeForms, takeRuledTables, takeSignatures, takeZones } from './tables'
 
 export const PASSES: readonly ((work: PageWork) => void)[] = [
   cleanCharacters,
@@ -26,6 +26,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   splitIntoLines,
   takeForms,
   takeContentsRows,
+  takeSignatures,
   takeZones,
   // The most generous of all, so it gets what nobody else wanted.
   takeAlignedTables,

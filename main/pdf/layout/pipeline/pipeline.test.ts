@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
-import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
+import { analysed, shown, shownPage } from '../../../../test/fakes/pdf-layout'
 
 const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
 
@@ -48,6 +48,14 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(lines(50, 700, column) + lines(320, 700, column))).toHaveLength(2)
 })
 
+test('places to sign stay side by side, below rules and below underscores', async () => {
+  const names = text(80, 486, 'The seller') + text(390, 486, 'The buyer') + text(380, 472, 'Ana Reis')
+  for (const line of [rule(50, 498, 200, 498) + rule(350, 498, 500, 498), text(50, 500, '_'.repeat(20)) + text(350, 500, '_'.repeat(20))]) {
+    const found = await shownPage(lines(50, 700, [PROSE, PROSE]) + line + names)
+    expect(found.at(-1)!.replaceAll(/_+ ¶ |border top|center|[,:] /g, '')).toBe('tableThe seller | The buyer ¶ Ana Reis')
+  }
+})
+
 test('a table in one column takes nothing from the other', async () => {
   const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
   const rows = [0, 1, 2, 3].map(row =>
@@ -86,6 +94,21 @@ test('notes leave the page, and their marks refer to them', async () => {
   }
   // A number as large as the text, to which nothing refers, begins no note.
   expect(await shownPage(text(50, 700, 'as agreed') + note(8))).toHaveLength(2)
+})
+
+test('the end of a long note goes back to the note, and the notes after it keep their marks', async () => {
+  const page = (number: number, note: readonly string[]): string =>
+    lines(50, 700, [PROSE]) +
+    text(50, 688, 'as agreed') +
+    text(92, 692, `${number}`, 6) +
+    text(97, 688, 'before') +
+    rule(50, 120, 200, 120) +
+    note.map((line, row) => text(/^\d/.test(line) ? 50 : 56, 105 - row * 10, line, 8)).join('')
+  const { irPages } = await analysed([page(1, ['1 See the annex, which']), page(2, ['belongs to the lease.', '2 See the plan.'])])
+  expect(irPages.map(({ footnotes }) => footnotes!.map(({ marker, blocks }) => `${marker}: ${blocks.map(shown).join(' ¶ ')}`))).toEqual([
+    ['1: See the annex, which / belongs to the lease.'],
+    ['2: See the plan.'],
+  ])
 })
 
 test('boxes to tick keep what is in them', async () => {

@@ -5,9 +5,10 @@ import { detectStreamTables } from '../aligned-tables'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
 import { mergeSideBySidePanels } from '../panels'
-import { detectTables } from '../ruled-tables'
+import { areCrowded, detectTables } from '../ruled-tables'
 import { splitByProseColumns } from '../sections'
 import { clusterUnitRows } from '../units'
+import { detectSignatures } from '../signatures'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type PageWork } from './page-work'
 
@@ -15,6 +16,15 @@ export function takeRuledTables(work: PageWork): void {
   const { heightPt, widthPt } = work.extracted
   const { tables, remainingChars } = detectTables(work.shapes, work.chars, heightPt, widthPt)
   work.tables.ruled = tables
+  const left = new Set(remainingChars)
+  if (
+    tables.length > 0 &&
+    areCrowded(
+      tables,
+      work.chars.filter(char => !left.has(char)),
+    )
+  )
+    work.page.isDenseForm = true
   work.chars = remainingChars
 }
 
@@ -30,11 +40,18 @@ export function takeContentsRows(work: PageWork): void {
   work.units = remainingUnits
 }
 
+export function takeSignatures(work: PageWork): void {
+  const found = detectSignatures(work.units, work.shapes, boxesOfTables(work))
+  work.tables.zones = found.tables
+  work.units = found.remainingUnits
+  for (const stroke of found.consumedStrokes) work.consumedStrokes.add(stroke)
+}
+
 /** Texts on both sides of a rule. */
 export function takeZones(work: PageWork): void {
   const { widthPt: pageWidthPt, heightPt: pageHeightPt } = work.extracted
   const found = detectRuleSeparatedZones(work.units, work.shapes, boxesOfTables(work), { pageWidthPt, pageHeightPt })
-  work.tables.zones = found.tables
+  work.tables.zones.push(...found.tables)
   work.units = found.remainingUnits
   for (const stroke of found.consumedStrokes) work.consumedStrokes.add(stroke)
 }

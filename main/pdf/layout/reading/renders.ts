@@ -1,6 +1,15 @@
 // Pages as pictures.
 
-import { drawPage, withPdfDocument, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
+import {
+  FPDF_PAGEOBJ_TEXT,
+  drawPage,
+  readUtf16,
+  topObjects,
+  withPdfDocument,
+  type PageDrawing,
+  type Pdfium,
+  type RgbaImage,
+} from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
@@ -8,6 +17,8 @@ import type { PageRender } from '../records'
 /** Pixels per point. */
 const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
+/** Of the characters that PDFium counts, which has spaces of its own. */
+const LEAST_ON_TOP = 0.6
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
   return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
@@ -68,6 +79,27 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
     const object = stays(index) ? 0 : pdfium.FPDFPage_GetObject(page, index)
     if (object !== 0 && pdfium.FPDFPage_RemoveObject(page, object)) pdfium.FPDFPageObj_Destroy(object)
   }
+}
+
+const WORDS = /[\p{L}\p{N}]/u
+
+/** With what was filled in. Nothing when words stand deeper inside the page, where they cannot be taken out. */
+export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {
+  return withPageCopy(pdfium, doc, pageIndex, page => {
+    const textPage = pdfium.FPDFText_LoadPage(page)
+    const texts = topObjects(pdfium, page).map(object =>
+      pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_TEXT
+        ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(object, textPage, buffer, size))
+        : '',
+    )
+    const letters = texts.reduce((sum, text) => sum + text.length, 0)
+    const isOnTop = letters >= LEAST_ON_TOP * pdfium.FPDFText_CountChars(textPage)
+    pdfium.FPDFText_ClosePage(textPage)
+    if (!isOnTop) return undefined
+    keepObjects(pdfium, page, index => !WORDS.test(texts[index]!))
+    const image = renderPixels(pdfium, page, wholePage(pdfium, page), RENDER_SCALE, { hasAnnotations: true })
+    return image && pngOf(image)
+  })
 }
 
 export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number, scale?: number): PageRender | undefined {

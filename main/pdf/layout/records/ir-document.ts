@@ -73,12 +73,16 @@ export interface IrPage {
   bgRender?: PageRender
   decorImages?: IrImageBlock[]
   footnotes?: IrFootnote[]
+  /** The end of a note that begins on the page before, until the pages are joined. */
+  noteRest?: IrTextBlock[]
   cards?: IrCard[]
   warnings?: string[]
   ignoredVerticalDecor?: number
   /** From 0 to 1; below 0.5 a page is better shown as a picture. */
   confidence?: number
   ocrRecovered?: true
+  /** Its tables are none: each text stands at its place, and never wraps. */
+  isDenseForm?: true
   /** The page is rebuilt with everything at its place, not as flowing text. */
   canvas?: true
   /** Its first paragraph went to the page before, where it began. */

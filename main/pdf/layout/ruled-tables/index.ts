@@ -1,3 +1,4 @@
+export { areCrowded } from './crowded-cells'
 export { detectCellHAlign } from './cell-looks'
 export { detectTables } from './detect-tables'
 export { extractEmptyFrames, type EmptyFrame } from './empty-frames'

@@ -16,6 +16,7 @@ const LARGER_COPY_RATIO = 1.01
 /** A power of two. */
 const NEAR_CELLS = 128
 const NEAR_CELL_PT = 12
+const NEAR_PRIME = 7919
 
 /** Measured size to declared size. */
 const CALIBRATE_MIN_RATIO = 0.3
@@ -50,10 +51,10 @@ export function dedupeDoubleDrawnChars(chars: ExtractedChar[]): void {
 /** The same letters at nearly the same place, in their order. */
 function nearPairs(chars: readonly ExtractedChar[]): [number, number][] {
   const pairs: [number, number][] = []
-  // The last character in each square of the page, and before each character the one before it in its square. Far squares share a place.
+  // The last of each letter in each square of the page, and before each character the one before it there. Others may share a place.
   const last = new Int32Array(NEAR_CELLS ** 2).fill(-1)
   const previous = new Int32Array(chars.length)
-  const placeOf = (column: number, row: number) => (column & (NEAR_CELLS - 1)) * NEAR_CELLS + (row & (NEAR_CELLS - 1))
+  const placeOf = (column: number, row: number, code: number) => (column * NEAR_CELLS + row + code * NEAR_PRIME) & (NEAR_CELLS ** 2 - 1)
   for (let index = 0; index < chars.length; index++) {
     const char = chars[index]!
     if (char.isGenerated || isSpaceCode(char.code)) continue
@@ -63,14 +64,14 @@ function nearPairs(chars: readonly ExtractedChar[]): [number, number][] {
     const [bottom, top] = [Math.floor((y - reach) / NEAR_CELL_PT), Math.floor((y + reach) / NEAR_CELL_PT)]
     for (let column = left; column <= right; column++) {
       for (let row = bottom; row <= top; row++) {
-        for (let other = last[placeOf(column, row)]!; other >= 0; other = previous[other]!) {
+        for (let other = last[placeOf(column, row, char.code)]!; other >= 0; other = previous[other]!) {
           const { code, box } = chars[other]!
           if (code === char.code && Math.abs(rectCenterX(box) - x) < reach && Math.abs(rectCenterY(box) - y) < reach)
             pairs.push([other, index])
         }
       }
     }
-    const place = placeOf(Math.floor(x / NEAR_CELL_PT), Math.floor(y / NEAR_CELL_PT))
+    const place = placeOf(Math.floor(x / NEAR_CELL_PT), Math.floor(y / NEAR_CELL_PT), char.code)
     previous[index] = last[place]!
     last[place] = index
   }

@@ -77,6 +77,8 @@ interface OpenSpan {
 function buildSpans(words: readonly Word[]): IrSpan[] {
   const spans: IrSpan[] = []
   let open: OpenSpan | undefined
+  /** A space that no span has taken, because a reference to a note came before it. */
+  let hasSpace = false
   /** The character before, when nothing came between. */
   let tracked: ExtractedChar | undefined
   const close = () => {
@@ -87,6 +89,7 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
     if (word.spaceBefore) {
       const isAfterLabel = open !== undefined && spans.length === 0 && open.text.length <= LABEL_MAX_LENGTH && isFarFrom(open.last, word)
       if (open) addSpace(open, word)
+      else hasSpace = spans.length > 0
       if (isAfterLabel) close()
       tracked = undefined
     }
@@ -97,8 +100,12 @@ function buildSpans(words: readonly Word[]): IrSpan[] {
         continue
       }
       if (open && (!sameStyle(open.last, char) || isOtherScript(open.script, char.script))) close()
-      if (!open) open = openSpan(char)
-      else extendSpan(open, char)
+      if (open) extendSpan(open, char)
+      else {
+        open = openSpan(char)
+        if (hasSpace) open.text = ` ${open.text}`
+        hasSpace = false
+      }
       if (tracked) measureTracking(open, tracked, char)
       tracked = char
     }
@@ -183,6 +190,7 @@ function dirOf(script: Script): Direction {
 }
 
 function spacingOf(span: OpenSpan): number | undefined {
+  if (!span.trackings.some(tracking => Math.abs(tracking) >= CHAR_SPACING_MIN_PT)) return undefined
   const tracking = median(span.trackings)
   const isKept = span.trackings.length >= 2 && Math.abs(tracking) >= CHAR_SPACING_MIN_PT
   return isKept && !(tracking < 0 && isFaultOfFont(span, tracking)) ? tracking : undefined

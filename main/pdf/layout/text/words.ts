@@ -75,17 +75,22 @@ export function charGap(previous: ExtractedChar, char: ExtractedChar): number {
   return char.looseBox.x0 - previous.looseBox.x1
 }
 
-/** The letter spacing of a line; 0 without any. */
+/** The letter spacing of a line; 0 without any that counts. */
 export function medianCharGap(chars: readonly ExtractedChar[]): number {
   const gaps: number[] = []
+  let smallest = Infinity
   for (let index = 1; index < chars.length; index++) {
     const previous = chars[index - 1]!
     const char = chars[index]!
     if (isSpaceCode(previous.code) || isSpaceCode(char.code)) continue
     const gap = charGap(previous, char)
-    if (gap > 0 && gap <= TRACKING_MAX_EMS * Math.max(1, Math.min(previous.fontSize, char.fontSize))) gaps.push(gap)
+    const fontSize = Math.min(previous.fontSize, char.fontSize)
+    smallest = Math.min(smallest, fontSize)
+    if (gap > 0 && gap <= TRACKING_MAX_EMS * Math.max(1, fontSize)) gaps.push(gap)
   }
-  return median(gaps)
+  let tracked = 0
+  for (const gap of gaps) if (gap > TRACKED_GAP_EMS * smallest) tracked++
+  return 2 * tracked < gaps.length ? 0 : median(gaps)
 }
 
 /** The gap above which two characters stand apart as words do. */
@@ -126,6 +131,7 @@ function hasWideGaps(chars: readonly ExtractedChar[]): boolean {
 
 /** How far the pen goes for each character, on a line whose glyph boxes overlap so that gaps say nothing. */
 function trackedPitchOf(chars: readonly ExtractedChar[]): number | undefined {
+  if (!hasOverlaps(chars)) return undefined
   const steps: number[] = []
   let overlaps = 0
   let last: ExtractedChar | undefined
@@ -141,6 +147,17 @@ function trackedPitchOf(chars: readonly ExtractedChar[]): number | undefined {
   const pitch = median(steps)
   const isEven = (step: number) => Math.abs(step - pitch) <= TRACKED_PITCH_BAND * pitch
   return pitch > 0 && steps.filter(isEven).length >= TRACKED_PITCH_UNIFORM_MIN * steps.length ? pitch : undefined
+}
+
+/** Nearly all lines have none. */
+function hasOverlaps(chars: readonly ExtractedChar[]): boolean {
+  let last: ExtractedChar | undefined
+  for (const char of chars) {
+    if (!isVisibleCode(char.code)) continue
+    if (last && charGap(last, char) < -TRACKED_MIN_OVERLAP_EMS * char.fontSize) return true
+    last = char
+  }
+  return false
 }
 
 /** PDFium inserts spaces into text that has none, such as Chinese. They stay where such text meets other text across a wide gap. */

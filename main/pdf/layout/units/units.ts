@@ -1,6 +1,6 @@
 // Pieces of lines that column-sized gaps part: what detectors of columns and tables work with.
 
-import { approxEq, median, rectCenterX, rectUnion, rectUnionAll } from '../measures'
+import { approxEq, growRect, median, rectCenterX, rectUnion } from '../measures'
 import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
 import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
 
@@ -17,7 +17,8 @@ export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
 
 function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
   const sorted = fromLeft(line)
-  const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
+  const isWhole = !hasColumnGap(sorted) || isLetterSpacedLine(sorted)
+  const threshold = isWhole ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
   for (const char of sorted) {
@@ -30,6 +31,20 @@ function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
     last = char
   }
   return units
+}
+
+/** Nearly all lines are told apart by this alone. */
+function hasColumnGap(line: readonly ExtractedChar[]): boolean {
+  let last: ExtractedChar | undefined
+  let widest = 0
+  let smallest = Infinity
+  for (const char of line) {
+    if (!isPrintable(char)) continue
+    if (last) widest = Math.max(widest, charGap(last, char))
+    smallest = Math.min(smallest, char.fontSize)
+    last = char
+  }
+  return widest > COLUMN_GAP_MIN_EMS * smallest
 }
 
 function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
@@ -46,13 +61,9 @@ function columnGapThreshold(printable: readonly ExtractedChar[]): number {
 /** `chars` hold something printable. */
 export function makeUnit(chars: ExtractedChar[], lineIndex: number): TextUnit {
   const printable = chars.filter(isPrintable)
-  return {
-    chars,
-    box: rectUnionAll(printable.map(char => char.box)),
-    baseline: median(printable.map(char => char.originY)),
-    lineIndex,
-    fontSize: fontSizeOf(printable),
-  }
+  const box = { ...printable[0]!.box }
+  for (const char of printable) growRect(box, char.box)
+  return { chars, box, baseline: median(printable.map(char => char.originY)), lineIndex, fontSize: fontSizeOf(printable) }
 }
 
 export function wordCountOf({ chars }: TextUnit): number {

@@ -1,0 +1,112 @@
+// Places to sign that stand side by side: rules, or rows of underscores, with names below them. As text of one line they would run together.
+
+import { intersectArea, rectUnionAll, rectWidth, type Rect } from '../measures'
+import type { IrTable, IrTableCell, PageShapes, ShapeStroke, TextUnit, UnitRow } from '../records'
+import { analyzeChars, groupIntoBlocks } from '../text'
+import { clusterUnitRows } from '../units'
+
+const LEAST_LENGTH_PT = 60
+const MOST_THICK_PT = 2
+const SAME_HEIGHT_PT = 1.5
+const LEAST_GAP_PT = 12
+const UNDERSCORES = /^[_\s]{8,}$/
+/** How far a name may reach over its line. */
+const OVERHANG_PT = 12
+/** From one baseline to the next, and from the line to the first one, in font sizes. */
+const MOST_PITCH_EMS = 2
+const MOST_ROWS = 5
+const CONFIDENCE = 0.9
+
+/** Where somebody signs. */
+interface Line {
+  box: Rect
+  stroke?: ShapeStroke
+  unit?: TextUnit
+}
+
+export function detectSignatures(
+  units: TextUnit[],
+  shapes: PageShapes,
+  claimedBoxes: readonly Rect[],
+): { tables: IrTable[]; remainingUnits: TextUnit[]; consumedStrokes: ShapeStroke[] } {
+  const rows = clusterUnitRows(units)
+  const taken = new Set<TextUnit>()
+  const consumedStrokes: ShapeStroke[] = []
+  const tables: IrTable[] = []
+  for (const lines of [...linesOfStrokes(shapes.strokes), ...linesOfUnderscores(rows)]) {
+    const names = namesBelow(lines, rows)
+    const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
+    const box = rectUnionAll([...lines.map(line => line.box), ...own.map(unit => unit.box)])
+    if (names.some(column => column.length === 0) || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
+    tables.push(tableOf(lines, names, box))
+    for (const unit of own) taken.add(unit)
+    consumedStrokes.push(...lines.flatMap(line => line.stroke ?? []))
+  }
+  return { tables, remainingUnits: units.filter(unit => !taken.has(unit)), consumedStrokes }
+}
+
+/** Rules at one height that are parted. */
+function linesOfStrokes(strokes: readonly ShapeStroke[]): Line[][] {
+  const groups: Line[][] = []
+  const rules = strokes.filter(
+    ({ box, orientation, widthPt }) => orientation === 'h' && widthPt <= MOST_THICK_PT && rectWidth(box) >= LEAST_LENGTH_PT,
+  )
+  for (const stroke of rules.toSorted((a, b) => b.box.y0 - a.box.y0)) {
+    const group = groups.at(-1)
+    if (group && group[0]!.box.y0 - stroke.box.y0 <= SAME_HEIGHT_PT) group.push({ box: stroke.box, stroke })
+    else groups.push([{ box: stroke.box, stroke }])
+  }
+  return groups.map(fromLeft).filter(areParted)
+}
+
+function linesOfUnderscores(rows: readonly UnitRow[]): Line[][] {
+  return rows
+    .filter(row => row.units.every(unit => UNDERSCORES.test(unit.chars.map(char => char.text).join(''))))
+    .map(row => row.units.map(unit => ({ box: unit.box, unit })))
+    .filter(areParted)
+}
+
+function fromLeft(lines: readonly Line[]): Line[] {
+  return lines.toSorted((a, b) => a.box.x0 - b.box.x0)
+}
+
+function areParted(lines: readonly Line[]): boolean {
+  return lines.length > 1 && lines.slice(1).every((line, index) => line.box.x0 - lines[index]!.box.x1 >= LEAST_GAP_PT)
+}
+
+/** For each line what is written below it, row after row, as long as everything has its place there. */
+function namesBelow(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[][] {
+  const names: TextUnit[][] = lines.map(() => [])
+  let last = Math.min(...lines.map(line => line.unit?.baseline ?? line.box.y0))
+  for (const { units, baseline } of rows.filter(row => row.baseline < last).slice(0, MOST_ROWS)) {
+    const columns = units.map(unit => lines.findIndex(line => isBelow(unit, line)))
+    const isNear = last - baseline <= MOST_PITCH_EMS * Math.max(...units.map(unit => unit.fontSize))
+    if (!isNear || columns.includes(-1)) break
+    for (const [index, unit] of units.entries()) names[columns[index]!]!.push(unit)
+    last = baseline
+  }
+  return names
+}
+
+function isBelow({ box }: TextUnit, line: Line): boolean {
+  return box.x0 >= line.box.x0 - OVERHANG_PT && box.x1 <= line.box.x1 + OVERHANG_PT
+}
+
+function tableOf(lines: readonly Line[], names: readonly TextUnit[][], box: Rect): IrTable {
+  const between = lines.slice(1).map((line, index) => (lines[index]!.box.x1 + line.box.x0) / 2)
+  const xs = [box.x0, ...between, box.x1]
+  const cells = lines.map((line, column): IrTableCell => {
+    const units = [...(line.unit ? [line.unit] : []), ...names[column]!]
+    const edges = { bodyLeft: line.box.x0, bodyRight: line.box.x1 }
+    // A name and an office below it are no sentence.
+    const blocks = units.flatMap(unit => groupIntoBlocks(analyzeChars(unit.chars), edges))
+    const [first] = blocks
+    if (line.stroke && first) {
+      const { color, widthPt } = line.stroke
+      const [indentLeftPt, indentRightPt] = [line.box.x0 - xs[column]!, xs[column + 1]! - line.box.x1]
+      first.border = { side: 'top', color, widthPt, spacePt: Math.max(0, line.box.y0 - first.box.y1), indentLeftPt, indentRightPt }
+    }
+    return { box: { ...box, x0: xs[column]!, x1: xs[column + 1]! }, gridSpan: 1, blocks }
+  })
+  return { kind: 'table', box, colWidthsPt: cells.map(cell => rectWidth(cell.box)), rows: [cells], confidence: CONFIDENCE }
+}

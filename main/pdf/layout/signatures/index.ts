@@ -1,0 +1,1 @@
+export { detectSignatures } from './detect-signatures'
