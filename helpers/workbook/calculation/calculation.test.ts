@@ -66,6 +66,7 @@ test('formulas are written so that the engine knows them', () => {
     ['Twice+Left(B1,2)', '((A!D5*2)+(A!D5*2))+Left(B1,2)'],
     ['SUM(Jan:Feb!A1:B2)', 'SUM(Jan!A1:B2,Feb!A1:B2)'],
     ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
+    ['SUM(A1:B9 $B$2:C3 3:4)+A1:A2 B1', 'SUM(B3:B3)+#NULL!'],
     ['SUM(--(A1:A3=1),--B1)-A1--B1&"(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1&"(--"'],
     ['Round(ROUND(A1,1)*2,B1)&"ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)&"ROUND(1,2)"'],
     ['SHEETS()+SHEETS(A1)', '4+SHEETS(A1)'],
@@ -132,7 +133,7 @@ test('inputs lie over the workbook until they are gone', async () => {
 })
 
 test('what the engine cannot calculate keeps its result, and others are calculated from that', async () => {
-  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:B1 A1:A2)', 6)}${cell('F1', 'A1+1', 99)}</row>`
+  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:(B1))', 6)}${cell('F1', 'A1+1', 99)}</row>`
   expect(await show({ sheets: { A: sheet } }, [], [input('A1', '2')])).toEqual([
     { shown: ['1', '40', '41', '5', '6', '99'], cached: true },
     { shown: ['2', '40', '42', '5', '6', '99'], cached: true },

@@ -22,7 +22,7 @@ const SINGLE = new Map<string, Places>([
     REPT ISNUMBER ISTEXT ISNONTEXT ISBLANK ISERROR ISERR ISNA ISLOGICAL ISEVEN ISODD NOT WEEKNUM HOUR MINUTE SECOND EOMONTH EDATE
     DATE DATEVALUE TIMEVALUE LOG POWER CEILING FLOOR MROUND DAYS YEARFRAC TIME DATEDIF DAYS360 NUMBERVALUE
   `).map((name): [string, Places] => [name, all]),
-  ...words('MATCH XMATCH VLOOKUP HLOOKUP XLOOKUP RANK.EQ RANK').map((name): [string, Places] => [name, first]),
+  ...words('LOOKUP MATCH XMATCH VLOOKUP HLOOKUP XLOOKUP RANK.EQ RANK').map((name): [string, Places] => [name, first]),
   ...words('WORKDAY WORKDAY.INTL NETWORKDAYS NETWORKDAYS.INTL').map((name): [string, Places] => [name, firstTwo]),
   ...words('COUNTIF SUMIF AVERAGEIF LARGE SMALL').map((name): [string, Places] => [name, second]),
   ['COUNTIFS', secondOfEach],

@@ -1,5 +1,6 @@
 // Formulas as the engine takes them: without tables, without names that stand for more than cells, and without ranges of sheets.
 
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import {
   formatSheetQualifier,
   formulaWords,
@@ -51,7 +52,7 @@ export function prepareFormula(
   const named = withoutFutureFunctionMarkers(withoutNames(formula, names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
-  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(text, sheets.length))))
+  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(withoutCrossings(text), sheets.length))))
   const known = withoutGaps(plain, filteredSheets.has(sheet), (value, code) => texts?.refer(value, code, sheet))
   const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
   return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`
@@ -122,6 +123,29 @@ function withSheetCount(formula: string, count: number): string {
 /** 1.005 rounds to 1.01, though its last binary digits say a little less. The engine looks at fifteen digits, so it is told by the next. */
 function withDecimalRounding(formula: string): string {
   return rewriteCalls(formula, 'ROUND', ({ given: [number, ...places] }) => `ROUND((${number})*(1+1E-14),${places.join(',')})`)
+}
+
+/** "A1:B9 B2:C3" are the cells that both ranges have. The engine takes the first. */
+function withoutCrossings(formula: string): string {
+  if (!/\w\s+\$?\w/.test(formula)) return formula
+  const { references } = parseFormula(formula)
+  const at = references.findIndex(({ from, sheet }, index) => {
+    const before = references[index - 1]
+    return before && before.sheet === undefined && sheet === undefined && /^\s+$/.test(formula.slice(before.to, from))
+  })
+  if (at < 0) return formula
+  const [first, second] = [references[at - 1]!, references[at]!]
+  const [one, other] = [areaOf(first.corners), areaOf(second.corners)]
+  const [top, left] = [Math.max(one.startRow, other.startRow), Math.max(one.startColumn, other.startColumn)]
+  const [bottom, right] = [Math.min(one.endRow, other.endRow), Math.min(one.endColumn, other.endColumn)]
+  const common = top > bottom || left > right ? '#NULL!' : `${toA1Address(top, left)}:${toA1Address(bottom, right)}`
+  return withoutCrossings(formula.slice(0, first.from) + common + formula.slice(second.to))
+}
+
+function areaOf([start, end = start]: ParsedFormula['references'][number]['corners']): CellArea {
+  const rows = [start?.row ?? 0, end?.row ?? LAST_ROW]
+  const columns = [start?.column ?? 0, end?.column ?? LAST_COLUMN]
+  return { startRow: Math.min(...rows), endRow: Math.max(...rows), startColumn: Math.min(...columns), endColumn: Math.max(...columns) }
 }
 
 /** "Jan:Mar!A1" becomes a list of cells, which is the same to the functions that take it. */
