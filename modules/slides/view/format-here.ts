@@ -56,13 +56,14 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
   const layout = selection.map(({ node }) => firstText(node)).find(text => text !== undefined)
   const line = layout?.lines[0]
   const run = line?.runs.find(({ isBullet }) => !isBullet)
+  const marker = line?.runs.find(({ isBullet }) => isBullet)
   return {
     ...base,
     // The text of a layout changes only where it is written in.
     hasText: layout !== undefined && !view.parts,
-    look: run && shown ? paintedLook(run, layout!, shown.slide) : {},
+    look: run && shown ? paintedLook(run, shown.slide) : {},
     align: line && (line.align ?? 'left'),
-    bullet: line && (line.runs.some(({ isBullet }) => isBullet) ? 'char' : 'none'),
+    bullet: line && (marker ? (marker.isNumber ? 'number' : 'char') : 'none'),
   }
 }
 
@@ -72,16 +73,15 @@ function firstText(node: RenderNode): TextLayout | undefined {
   return node.type === 'group' ? node.children.map(firstText).find(text => text !== undefined) : undefined
 }
 
-function paintedLook(run: TextRun, { fontScale }: TextLayout, { scale }: RenderSlide): TextLook {
-  const { bold, italic, underline, strike = false, srcFontFamily, fontFamily, fontSizePx, color, baselinePct } = run
-  const fontSize = Math.round((fontSizePx / scale / fontScale) * PT_PER_PX * 10) / 10
+function paintedLook(run: TextRun, { scale }: RenderSlide): TextLook {
+  const { bold, italic, underline, strike = false, srcFontFamily, fontFamily, fontSizePx, srcFontSizePt, color, baselinePct } = run
   return {
     bold,
     italic,
     underline,
     strike,
     fontFamily: srcFontFamily ?? fontFamily,
-    fontSize,
+    fontSize: srcFontSizePt ?? Math.round((fontSizePx / scale) * PT_PER_PX * 10) / 10,
     color: color.slice(0, 7),
     baseline: baselinePct ?? 0,
   }

@@ -48,6 +48,8 @@ export interface TextRun {
   fontFamily: string
   srcFontFamily?: string
   fontSizePx: number
+  /** What its text asks for, where that was shrunk. */
+  srcFontSizePt?: number
   /** The size of its letters where they are smaller than their text: raised and lowered ones. */
   letterSizePx?: number
   color: string
@@ -78,7 +80,9 @@ export interface TextRun {
   ascentPx: number
   /** Space after each letter that justification adds. */
   justifyExtraPx?: number
+  /** The marker of a list: a sign or a number. */
   isBullet?: true
+  isNumber?: true
   /** Turned by so many degrees, clockwise, about the point that is 0.8 sizes above the start of the baseline. */
   rotate90?: true
   rotate270?: true

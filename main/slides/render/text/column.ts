@@ -151,7 +151,7 @@ export function alignOffset(align: TextParagraph['align'], available: number, wi
 }
 
 function markerRun(
-  { text, style, color }: ListMarker,
+  { text, style, color, isNumber }: ListMarker,
   x: number,
   baselineY: number,
   frame: ParagraphFrame,
@@ -169,6 +169,7 @@ function markerRun(
     underline: false,
     widthPx: frame.markerWidth,
     isBullet: true,
+    ...(isNumber && { isNumber }),
     ascentPx: metrics.metrics(style).ascent,
     ...(frame.isMirrored && { rtl: true }),
   }

@@ -11,6 +11,7 @@ export interface ListMarker {
   text: string
   style: TextStyle
   color: string
+  isNumber?: true
 }
 
 const DEFAULT_BULLET = '•'
@@ -43,7 +44,7 @@ export class ListCounter {
     const textStyle = runStyle(first, setting)
     const style = bullet.sizePct ? { ...textStyle, fontSizePx: (textStyle.fontSizePx * bullet.sizePct) / 100 } : textStyle
     const color = bullet.color ?? first?.color ?? '#000000'
-    if (bullet.type === 'number') return { text: formatAutoNum(count, bullet.numType), style, color }
+    if (bullet.type === 'number') return { text: formatAutoNum(count, bullet.numType), style, color, isNumber: true }
     return { ...bulletOf(bullet, style, setting), color }
   }
 

@@ -51,6 +51,7 @@ export function runLook(run: ModelRun, srcRunIdx: number, setting: TextSetting):
       widthPx: 0,
       srcFontFamily: run.fontFamily || undefined,
       fontSizePx: style.fontSizePx,
+      srcFontSizePt: fontScale === 1 ? undefined : (run.fontSize ?? DEFAULT_SIZE_PT),
       letterSizePx: baseline === 0 ? undefined : letters.fontSizePx,
       color: run.color ?? '#000000',
       bold: style.bold,

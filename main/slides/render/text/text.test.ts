@@ -196,6 +196,14 @@ test('text that is too long is shrunk in steps, never beyond what the file says'
   expect(shrunk(5, { autofit: 'none' })).toEqual([1, undefined])
 })
 
+test('runs tell toolbars what the drawing hides: the size before shrinking, and whether a marker is a number', () => {
+  const item = paragraph('x', { bullet: { type: 'number' } })
+  item.runs[0]!.fontSize = 28
+  const [marker, run] = layout([item], { body: { autofit: 'shrink', fontScale: 0.78 } }).lines[0]!.runs
+  expect(marker).toMatchObject({ text: '1.', isNumber: true })
+  expect(run!.srcFontSizePt).toBe(28)
+})
+
 test('text is anchored by its letters, and flows through columns', () => {
   const tops = (body: object) =>
     layout([paragraph('a'), paragraph('b', { spaceAfter: 30 })], { body }).lines.map(({ top }) => Math.round(top))

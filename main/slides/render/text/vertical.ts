@@ -85,7 +85,7 @@ class ColumnWriter {
     private readonly setting: TextSetting,
   ) {}
 
-  addMarker({ text, style, color }: ListMarker): void {
+  addMarker({ text, style, color, isNumber }: ListMarker): void {
     const { metrics } = this.setting
     const { ascent, descent } = metrics.metrics(style)
     const widthPx = metrics.measure(text, style)
@@ -101,6 +101,7 @@ class ColumnWriter {
       underline: false,
       widthPx,
       isBullet: true,
+      ...(isNumber && { isNumber }),
       ascentPx: ascent,
     }))
   }
