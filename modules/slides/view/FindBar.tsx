@@ -2,23 +2,19 @@
 
 import { useCallback, useState } from 'react'
 import { FindBar as SharedFindBar } from '../../shared'
+import { selectedText } from '../text/edited-text'
 import type { SlidesDesk } from './desk'
 import { DeckSearch } from './deck-search'
 
 export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => void }) {
   const [search] = useState(() => new DeckSearch(desk))
   const [found, setFound] = useState<{ current: number; total: number }>()
-  const run = (act: Promise<unknown>): void => void act.then(() => setFound(search.found))
+  const run = useCallback((act: Promise<unknown>): void => void act.then(() => setFound(search.found)), [search])
   return (
     <SharedFindBar
-      initialText=""
+      initialText={selectedWords(desk)}
       matches={found}
-      onQuery={useCallback(
-        next => {
-          void search.find(next).then(() => setFound(search.found))
-        },
-        [search],
-      )}
+      onQuery={useCallback(query => run(search.begin(query)), [run, search])}
       onNext={() => run(search.go(1))}
       onPrevious={() => run(search.go(-1))}
       onReplace={replacement => run(search.replace(replacement))}
@@ -26,4 +22,9 @@ export function FindBar({ desk, onClose }: { desk: SlidesDesk; onClose: () => vo
       onClose={onClose}
     />
   )
+}
+
+function selectedWords({ text: { text } }: SlidesDesk): string {
+  const words = text ? selectedText(text.paragraphs, text.range) : ''
+  return words.includes('\n') ? '' : words
 }

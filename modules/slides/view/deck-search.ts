@@ -28,7 +28,13 @@ export class DeckSearch {
     return { current: this.#at + 1, total: this.#matches.length }
   }
 
-  find(query: FindQuery): Promise<void> {
+  /** Shows the first match at once. */
+  async begin(query: FindQuery): Promise<void> {
+    await this.#start(query)
+    if (this.#query === query) await this.go(1)
+  }
+
+  #start(query: FindQuery): Promise<void> {
     this.#query = query
     this.#search = this.#find(query)
     return this.#search
@@ -61,7 +67,7 @@ export class DeckSearch {
     text.edit(typing(replacement))
     await text.settle()
     const at = this.#at
-    await this.find(this.#query)
+    await this.#start(this.#query)
     this.#at = Math.min(at, this.#matches.length) - 1
     await this.go(1)
   }
@@ -82,7 +88,7 @@ export class DeckSearch {
       await text.settle()
     }
     text.close()
-    await this.find(this.#query)
+    await this.#start(this.#query)
   }
 
   /** From the slide on which one is. */
