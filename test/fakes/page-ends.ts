@@ -42,20 +42,27 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
   marks.forEach((mark, index) => {
     const theirs = startOf(doc, mark)
     if (start) {
-      const from = start
-      const page = (frame = nextFrame(frame, paged.sections.at(doc, from.block)))
-      const { top, bottom } = paged.frames.textEdges(page)
-      const widthPx = textWidth(page.part.box)
-      const endWith = (more: number): PageStart =>
-        sheet.endOfPage({
+      let from = start
+      const endWith = (more: number): PageStart => {
+        const { top, bottom } = paged.frames.textEdges(frame!)
+        const widthPx = textWidth(frame!.part.box)
+        return sheet.endOfPage({
           doc,
           start: from,
-          end: page.part.end,
+          end: frame!.part.end,
           widthPx,
           heightPx: bottom - top + more,
           notesPx: (one, other) => paged.notes.height(doc, one, other, widthPx),
         }).next
-      const ours = endWith(0)
+      }
+      frame = nextFrame(frame, paged.sections.at(doc, from.block))
+      // Pages that begin with an empty paragraph or with contents have no mark, but the document's own breaks are known.
+      let ours = endWith(0)
+      while (ours.isForced && ours.block < mark.block) {
+        from = ours
+        frame = nextFrame(frame, paged.sections.at(doc, from.block))
+        ours = endWith(0)
+      }
       const isRight = isSame(doc, ours, mark)
       if (!ours.isForced || !isRight) {
         const step = isRight ? undefined : STEPS_PX.flatMap(px => [px, -px]).find(px => isSame(doc, endWith(px), mark))

@@ -243,8 +243,8 @@ export function documentLook(
       '--mark-ratio': format.emptyRunFontFamily && lineRatio(format.emptyRunFontFamily),
       direction: isRightToLeft && 'rtl',
       'text-align': format.frameXAlign === 'center' ? 'center' : textAlign(look.align),
-      // Blanks of justified lines may also shrink.
-      'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-0.04em',
+      // Blanks of justified lines may also shrink, by a quarter of what they are in most fonts. Per cent are those of the text's size.
+      'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-6.25%',
       // Blocks of a section with another page than the main one are moved to where their text stands.
       [`margin-${start}`]: `calc(${points(look.indentLeft - hanging - outsideTwips(lined, start))} + var(--shift-${start}, 0px))`,
       [`margin-${end}`]: `calc(${points(look.indentRight - outsideTwips(lined, end))} + var(--shift-${end}, 0px))`,
