@@ -61,14 +61,16 @@ export class Engine {
 
   constructor(sheetNames: readonly string[]) {
     if (!isLoaded) loadEngine()
+    const here = Intl.DateTimeFormat().resolvedOptions().timeZone
+    this.#model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
+    this.#model.pauseEvaluation()
+    for (let count = 1; count < sheetNames.length; count++) this.#model.newSheet()
     this.#trialSheet = sheetNames.length - 1
-    this.#cells = new EngineCells(storeNewSheets(sheetNames.length), sheetNames.length)
-    this.#model = newModel()
-    for (const [sheet, name] of sheetNames.entries()) {
-      if (sheet > 0) this.#model.newSheet()
-      // References to a sheet whose name the engine refuses fail later on.
-      succeeds(() => this.#model.renameSheet(sheet, name))
-    }
+    this.#cells = new EngineCells(this.#model.toBytes(), sheetNames.length)
+    // The name of one may be what another is called at first.
+    for (const sheet of sheetNames.keys()) this.#model.renameSheet(sheet, `Without name ${sheet}`)
+    // References to a sheet whose name the engine refuses fail later on.
+    for (const [sheet, name] of sheetNames.entries()) succeeds(() => this.#model.renameSheet(sheet, name))
   }
 
   /** False for a name that stands for more than cells. */
@@ -177,21 +179,6 @@ export class Engine {
   close(): void {
     this.#model.free()
   }
-}
-
-function newModel(): Model {
-  const here = Intl.DateTimeFormat().resolvedOptions().timeZone
-  const model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
-  model.pauseEvaluation()
-  return model
-}
-
-function storeNewSheets(count: number): Uint8Array {
-  const model = newModel()
-  for (let sheet = 1; sheet < count; sheet++) model.newSheet()
-  const stored = model.toBytes()
-  model.free()
-  return stored
 }
 
 /** An apostrophe keeps a text from being read as a number, a date or a formula. */
