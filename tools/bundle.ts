@@ -64,7 +64,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
     logLevel: 'warn',
     customLogger: PAGE_LOGGER,
     publicDir: false,
-    plugins: [wordsInDocuments(), ...plugins, preloadsPage()],
+    plugins: [wordsInDocuments(), inSmallLetters(), ...plugins, preloadsPage()],
     build: {
       outDir: folder,
       emptyOutDir: true,
@@ -76,6 +76,29 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       rolldownOptions: { checks: { moduleLevelDirective: false } },
     },
   })
+}
+
+/** Names of properties that the script could not have with escapes. */
+const RARE_NAMES = /[{,][\u{10000}-\u{10ffff}]+:/u
+
+/** The browser keeps the text of each script, and needs twice the memory when one letter is not among the first 256. */
+function inSmallLetters(): Plugin {
+  // A backslash that stands before such a letter already means nothing.
+  const escaped = (code: string): string =>
+    code.replace(
+      /(?<!\\)((?:\\\\)*)\\?([^\0-\xff])/g,
+      (_, before: string, letter: string) => `${before}\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
+    )
+  const inFew = (code: string): string => (RARE_NAMES.test(code) ? code : escaped(code))
+  return {
+    name: 'in-small-letters',
+    generateBundle(_, files) {
+      for (const file of Object.values(files)) {
+        if (file.type === 'chunk') file.code = inFew(file.code)
+        else if (file.fileName.endsWith('.js')) file.source = inFew(String(file.source))
+      }
+    },
+  }
 }
 
 /** Where the first script has something to begin, it imports the page itself as "show-page", which is on its way together with it. */
