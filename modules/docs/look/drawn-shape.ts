@@ -58,6 +58,8 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
     'min-height': box.minHeightPx && `${box.minHeightPx}px`,
     // What does not fit into a box of a fixed size is not seen.
     overflow: box.heightPx && 'clip',
+    // Lines that do not fit as a whole go into a column out of sight.
+    ...(box.heightPx && !box.vAlign && !hasPicture(box) && { columns: 1, 'column-fill': 'auto', 'column-gap': '40px' }),
     'overflow-clip-margin': '4px',
     // One that reaches over the end of the page stays on it, and its paragraph with it.
     contain: box.floating && box.heightPx !== undefined && 'size',
@@ -144,6 +146,10 @@ export function drawnDiagram(
     diagram.append(element)
   }
   return diagram
+}
+
+function hasPicture({ paras }: DocTextbox): boolean {
+  return paras.some(({ runs }) => runs.some(({ image }) => image))
 }
 
 /** Text flows beside the box, or above and below it. */
