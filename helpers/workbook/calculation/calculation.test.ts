@@ -60,6 +60,7 @@ test('formulas are written so that the engine knows them', () => {
     ["Sales[it''s '[x']]", "'My data'!$C$3:$C$9"],
     ['Sales[[#This Row],[Q1]]+Sales[@c]', "'My data'!$B$5+'My data'!$D$5"],
     ['Sales[#All]&"Sales[Q1]"', `'My data'!$B$2:$D$10&"Sales[Q1]"`],
+    ['SUM(INDIRECT("Sales[Q1]"))&INDIRECT("Left")&INDIRECT("A1")', `SUM('My data'!$B$3:$B$9)&(A!D5*2)&INDIRECT("A1")`],
     ['Sales[gone]+[1]Jan!A1', 'Sales[gone]+[1]Jan!A1'],
     ['Left', '(A!D5*2)'],
     ['Jan!Left', '(7)'],

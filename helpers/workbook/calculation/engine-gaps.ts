@@ -24,7 +24,9 @@ const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
 /** What a number format may say without quotes. */
 const FORMAT_PIECE = /"[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General|[#0?.,%/+\-:;()*_@ $€dmyhsaE]|./gi
 const LOCALE = /^\[\$-[0-9A-F]+\]$/i
-const NUMBERS_OF_TOTALS = 'AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SUM VAR.S VAR.P MEDIAN MODE.SNGL LARGE SMALL'.split(' ')
+const TOTALS = 'AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SUM VAR.S VAR.P MEDIAN MODE.SNGL'.split(' ')
+/** They are told which one of all. */
+const PLACES = 'LARGE SMALL PERCENTILE.INC QUARTILE.INC PERCENTILE.EXC QUARTILE.EXC'.split(' ')
 
 interface Surroundings {
   /** The formula's sheet has a filter. */
@@ -181,11 +183,11 @@ function plainFormat(code: string): string {
 
 /** Over values with errors, or all of them. */
 function aggregate({ given: [kind = '', options = '', values = '', ...rest] }: Call): string | undefined {
-  const name = NUMBERS_OF_TOTALS[Number(kind) - 1]
+  const name = [...TOTALS, ...PLACES][Number(kind) - 1]
   const leavesOut = options.trim() || '0'
   // Hidden rows are nothing to functions but one, which numbers the first eleven alike.
   if (['1', '5'].includes(leavesOut) && Number(kind) <= 11 && readReference(values)) return `SUBTOTAL(${100 + Number(kind)},${values})`
-  if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && name !== 'LARGE' && name !== 'SMALL')) return undefined
+  if (!name || !['0', '2', '4', '6'].includes(leavesOut) || (rest.length > 0 && !PLACES.includes(name))) return undefined
   if (leavesOut === '0' || leavesOut === '4') return `${name}(${[values, ...rest].join(',')})`
   const given = [`IFERROR(${values},"")`, ...rest]
   if (name === 'COUNT') return countOf({ name, given, isCorner: false })

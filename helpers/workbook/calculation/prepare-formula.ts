@@ -37,6 +37,7 @@ export interface TextWriter {
 const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
 /** Where older programs want one value, these take many, also from functions inside of them. */
 const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP|INDEX|AGGREGATE)\(/i
+const QUOTED_NAME = /^\s*"([\p{L}_][\p{L}\p{N}_.]*(?:\[[^"]*\])?)"\s*$/u
 const WHOLE_LINES = /(?<![\p{L}\p{N}_.])\$?(?:[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)(?![\p{L}\p{N}_.(])/iu
 const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 
@@ -49,7 +50,7 @@ export function prepareFormula(
   column: number,
   { isSingle = false, patience = { left: Infinity } } = {},
 ): string {
-  const named = withoutFutureFunctionMarkers(withoutNames(formula, names, sheet, row, column))
+  const named = withoutFutureFunctionMarkers(withoutNames(withoutQuotedNames(formula), names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(withoutCrossings(text), sheets.length))))
@@ -101,6 +102,14 @@ function cellOf(corners: ParsedFormula['references'][number]['corners'], row: nu
   const isLine = start.row === undefined || start.column === undefined || start.row === end.row || start.column === end.column
   const [atRow, atColumn] = [place(start.row, end.row, row), place(start.column, end.column, column)]
   return isLine && atRow !== undefined && atColumn !== undefined ? toA1Address(atRow, atColumn) : undefined
+}
+
+/** INDIRECT of a name or of a table's column is the same as those themselves. Of texts the engine knows addresses alone. */
+function withoutQuotedNames(formula: string): string {
+  return rewriteCalls(formula, 'INDIRECT', ({ given: [text = '', ...more] }) => {
+    const name = QUOTED_NAME.exec(text)?.[1]
+    return name !== undefined && more.length === 0 && parseFormula(name).references.length === 0 ? name : undefined
+  })
 }
 
 /** The engine takes "--" for nothing, though it makes numbers of truth values. Where it stands, multiplying by one does the same. */
