@@ -110,6 +110,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     async function visitFolder(folder: string, selectedName = ''): Promise<void> {
       const mine = ++visit
+      const pathBefore = path.value
       const timer = setTimeout(() => {
         rows = []
         files.show([], texts.loading)
@@ -119,7 +120,8 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (mine !== visit) return
       listing = found
       rows = found.entries.map(entry => ({ ...entry }))
-      path.value = found.path
+      // The user may already type where he wants to go.
+      if (path.value === pathBefore) path.value = found.path
       up.disabled = found.parent === undefined
       newFolder.disabled = found.failure !== undefined
       markPlace()

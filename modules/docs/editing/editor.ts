@@ -363,8 +363,9 @@ export class DocsEditor {
     this.#changed({ zoom })
   }
 
-  /** The document as it is now, and its bytes; what is typed later is not in them. */
+  /** The document as it is now, with styles that are just changing, and its bytes; what is typed later is not in them. */
   async read(): Promise<{ version: Node; content: Uint8Array }> {
+    await this.#restyling
     const { doc } = this.view.state
     return { version: doc, content: await this.#file.bytes(savedDocument(doc, { originals: this.#originals, lists: this.lists })) }
   }
