@@ -6,7 +6,7 @@ import { columnOf, type PageFrame } from './next-frame'
 
 const SHOWN = ['background-color', 'border-top', 'border-right', 'border-bottom', 'border-left'] as const
 
-/** `pages` tells where the text of each page stands that flows in one column (see paged-view.ts). Places count from `holder`. */
+/** `pages` tells where the text of each page stands that flows in one column (see placed-pages.ts). Places count from `holder`. */
 export function partedGrounds(
   text: HTMLElement,
   holder: HTMLElement,

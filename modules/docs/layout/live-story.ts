@@ -1,4 +1,4 @@
-// The header, footer or note with the cursor. It is part of the editor's text, and lies over its copy on the paper (see paged-view.ts).
+// The header, footer or note with the cursor. It is part of the editor's text, and lies over its copy on the paper (see live-place.ts).
 
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type SelectionBookmark, type Transaction } from 'prosemirror-state'

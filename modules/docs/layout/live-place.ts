@@ -1,0 +1,73 @@
+// Where the header, footer or note with the cursor is edited: on one of the pages that show it, over its copy on the paper.
+
+import type { EditorState } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { noteReferences, storyAt } from '../model/stories'
+import { liveStory } from './live-story'
+import { setPageCorner } from './page-anchors'
+import type { PageFrames } from './page-frames'
+import { pagesOf } from './pages'
+import { pageAt, type PlacedFrame, type PlacedPages } from './placed-pages'
+
+/** From the text to the line that parts it from the header or footer with the cursor. */
+const EDGE_PX = 4
+
+/** Nothing while the cursor is in the text. `inSight` is the first page that can be seen. */
+export function livePage(state: EditorState, pages: PlacedPages, frames: PageFrames, inSight: () => number): number | undefined {
+  const story = storyAt(state.selection.$head)
+  if (!story) return undefined
+  if (!story.key.startsWith('header:')) {
+    const { starts } = pagesOf(state)
+    const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
+    const first = reference && (story.key.startsWith('endnote:') ? starts.length - 1 : pageAt(starts, reference.at))
+    const here = pages.frames.findIndex(
+      (_, page) => page >= (first ?? Infinity) && pages.footOf(page).notes.some(({ key }) => key === story.key),
+    )
+    return here < 0 ? undefined : here
+  }
+  const isHere = (page: number): boolean => {
+    const frame = pages.frames[page]
+    return frame !== undefined && frames.headers(frame).includes(story.key)
+  }
+  const entered = liveStory(state).page
+  if (isHere(entered)) return entered
+  const from = inSight()
+  const others = pages.frames.map((_, page) => page).filter(isHere)
+  return others.toSorted((a, b) => Math.abs(a - from) - Math.abs(b - from))[0]
+}
+
+/** Over its copy, which hides meanwhile. Answers whether the copy is there. */
+export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFrame, zoom: number): boolean {
+  const story = storyAt(view.state.selection.$head)
+  const element = story && view.nodeDOM(story.at)
+  if (!(element instanceof HTMLElement)) return false
+  copy.dataset.live = ''
+  const shown = getComputedStyle(copy)
+  for (const name of ['--page-number', '--page-count']) element.style.setProperty(name, shown.getPropertyValue(name))
+  const [place, origin] = [copy.getBoundingClientRect(), view.dom.getBoundingClientRect()]
+  element.style.left = `${(place.left - origin.left) / zoom}px`
+  element.style.top = `${(place.top - origin.top) / zoom}px`
+  element.style.width = `${place.width / zoom}px`
+  // Of a note that goes on on the next page all is there, above the foot of its first.
+  const foot = copy.closest('.notes')?.getBoundingClientRect()
+  const isCut = foot !== undefined && (place.bottom > foot.bottom + 1 || place.top < foot.top - 1)
+  element.toggleAttribute('data-whole', isCut)
+  if (isCut) element.style.top = `${(foot.bottom - origin.top) / zoom - element.offsetHeight}px`
+  setPageCorner(element, frame.part.box)
+  return true
+}
+
+/** The line between the text and the header or footer, with what can be done there. */
+export function placeBar(
+  bar: HTMLElement,
+  { part, textTop, textBottom }: PlacedFrame,
+  isFooter: boolean,
+  maxWidth: number,
+  zoom: number,
+): void {
+  bar.toggleAttribute('data-footer', isFooter)
+  bar.style.top = `${(isFooter ? textBottom + EDGE_PX : textTop - EDGE_PX) * zoom}px`
+  bar.style.left = `${((maxWidth - part.box.width) / 2 + part.box.left) * zoom}px`
+  bar.style.setProperty('--line-start', `${part.box.left * zoom}px`)
+  bar.style.setProperty('--line-width', `${part.box.width * zoom}px`)
+}
