@@ -19,6 +19,9 @@ export const EXTERNAL = [
   'word-extractor',
 ]
 
+/** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
+const ONLY_WHAT_IS_USED = { moduleSideEffects: [{ test: /\/main\/xlsx\/contract\//, sideEffects: false }] }
+
 /** `input` tells the names of the programs and their files. */
 export async function buildForNode(input: Record<string, string>, folder: string): Promise<void> {
   await bundle({
@@ -73,7 +76,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4_000,
       // Of packages that are meant for servers as well: "use client" has no meaning here.
-      rolldownOptions: { checks: { moduleLevelDirective: false } },
+      rolldownOptions: { checks: { moduleLevelDirective: false }, treeshake: ONLY_WHAT_IS_USED },
     },
   })
 }
@@ -169,10 +172,12 @@ function inOneFile(): Plugin {
   }
 }
 
-/** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
-const WITHOUT_SIDE_EFFECTS = /\/main\/xlsx\/contract\//
-
 function common(input: Record<string, string>): InputOptions {
-  const treeshake = { moduleSideEffects: [{ test: WITHOUT_SIDE_EFFECTS, sideEffects: false }] }
-  return { cwd: ROOT, input, logLevel: 'warn', treeshake, transform: { define: { 'process.env.NODE_ENV': '"production"' } } }
+  return {
+    cwd: ROOT,
+    input,
+    logLevel: 'warn',
+    treeshake: ONLY_WHAT_IS_USED,
+    transform: { define: { 'process.env.NODE_ENV': '"production"' } },
+  }
 }

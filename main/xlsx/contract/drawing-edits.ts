@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
-import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './visuals'
+import { ADDABLE_SHAPE_TYPES, DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 
 const name = z.string().max(255)
 const reference = z.string().max(512).optional()
@@ -87,25 +87,6 @@ export const workbookVisualEditSchema = z
   })
   .refine(edit => edit.remove !== undefined || edit.anchor !== undefined, { message: 'A visual edit needs a removal or a new anchor.' })
 export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>
-
-const words = (text: string): string[] => text.trim().split(/\s+/)
-
-/** Preset geometries that a user can add: rectangles, basic shapes, arrows, stars and banners, flowchart symbols, callouts. */
-export const ADDABLE_SHAPE_TYPES: readonly string[] = words(`
-  rect roundRect snip1Rect snip2SameRect snip2DiagRect snipRoundRect round1Rect round2SameRect round2DiagRect
-  ellipse triangle rtTriangle parallelogram trapezoid diamond pentagon hexagon octagon plus mathPlus pie chord teardrop frame
-  halfFrame corner diagStripe donut noSmoking blockArc foldedCorner bevel cube can lightningBolt heart sun moon cloud arc plaque
-  smileyFace leftBracket rightBracket leftBrace rightBrace
-  rightArrow leftArrow upArrow downArrow leftRightArrow upDownArrow quadArrow bentArrow uturnArrow curvedRightArrow
-  stripedRightArrow notchedRightArrow chevron homePlate
-  star4 star5 star6 star7 star8 star10 star12 star16 star24 star32 irregularSeal1 irregularSeal2 ribbon ribbon2 wave doubleWave
-  flowChartProcess flowChartAlternateProcess flowChartDecision flowChartPredefinedProcess flowChartInternalStorage
-  flowChartDocument flowChartMultidocument flowChartTerminator flowChartPreparation flowChartManualInput
-  flowChartManualOperation flowChartConnector flowChartOffpageConnector flowChartMagneticDisk flowChartMagneticDrum
-  flowChartDisplay flowChartDelay flowChartOr flowChartCollate flowChartSort flowChartExtract flowChartMerge
-  flowChartSummingJunction flowChartPunchedTape
-  wedgeRectCallout wedgeRoundRectCallout wedgeEllipseCallout cloudCallout
-`)
 
 const newSeriesSchema = z.strictObject({
   name,

@@ -1,14 +1,16 @@
-export { LAST_ROW, LAST_COLUMN, MAX_RANGE_CELLS, MAX_PATCH_ENTRY_BYTES, SPARKLINE_TYPES } from './limits'
-export { type CellScalar, type CellArea, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
 export {
-  type ChartAxisInfo,
-  type ChartSeries,
+  LAST_ROW,
+  LAST_COLUMN,
+  MAX_RANGE_CELLS,
+  MAX_PATCH_ENTRY_BYTES,
+  SPARKLINE_TYPES,
   LEGEND_PLACES,
   DATA_LABELS,
   DATA_LABEL_POSITIONS,
-  type ChartInfo,
-  type VisualObject,
-} from './visuals'
+  ADDABLE_SHAPE_TYPES,
+} from './limits'
+export { type CellScalar, type CellArea, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
+export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
   type BorderEdge,
   type CellStyle,
@@ -82,7 +84,6 @@ export {
   type WorkbookChartEdit,
   workbookVisualEditSchema,
   type WorkbookVisualEdit,
-  ADDABLE_SHAPE_TYPES,
   type NewChart,
   type NewShape,
   type NewImage,

@@ -1,6 +1,7 @@
 // Charts, pictures and shapes as the helper reads them out of a workbook.
 
 import { z } from 'zod'
+import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './limits'
 import { drawingAnchorSchema, drawingPathSchema, index, nonEmptyText } from './values'
 
 const chartAxisInfoSchema = z.strictObject({
@@ -47,10 +48,6 @@ const chartSeriesSchema = z.strictObject({
   isOnSecondAxis: z.boolean().optional(),
 })
 export type ChartSeries = z.infer<typeof chartSeriesSchema>
-
-export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
-export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const
-export const DATA_LABEL_POSITIONS = ['center', 'inside-end', 'outside-end'] as const
 
 const chartInfoSchema = z.strictObject({
   chartTypes: z.array(z.string()),

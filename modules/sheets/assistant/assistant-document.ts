@@ -1,7 +1,7 @@
 // What the assistant knows of the workbook, and what it may do there: read any cells, write and format them as the user would, and add
 // pictures. Each change is a step that can be undone.
 
-import { workbookStyleEditSchema, type CellArea } from '../../../main/xlsx/contract'
+import type { CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { AssistantDocument, AssistantTool } from '../../assistant'
 import { readRows } from '../book/read-cells'
@@ -82,7 +82,8 @@ function assistantTools(desk: Desk): AssistantTool[] {
         required: ['cells', 'style'],
       },
       async run({ cells, style }) {
-        const edit = workbookStyleEditSchema.parse(style)
+        const { styleOf } = await import('./style-of')
+        const edit = styleOf(style)
         const { sheetId, area } = findCells(desk, cells)
         await selectToChange(desk, { sheetId, area })
         await applyStyle(editor, edit, [area])
