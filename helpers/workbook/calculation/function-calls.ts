@@ -1,6 +1,6 @@
 // Calls of functions in the text of a formula.
 
-import { formulaWords, type FormulaWord } from '../../../main/xlsx/package'
+import { formulaWords } from '../../../main/xlsx/package'
 
 export interface Call {
   /** In capital letters. */
@@ -11,42 +11,54 @@ export interface Call {
   isCorner: boolean
 }
 
+/** What stands between two parentheses or braces, as far as it is read. */
+interface Group {
+  /** As written, before a parenthesis that opens a call. */
+  name: string
+  open: string
+  given: string[]
+  text: string
+}
+
 /**
- * Puts what `write` answers in the place of each call of these functions; undefined leaves the call. From the last call to the first,
- * so that those inside of others come before them.
+ * Puts what `write` answers in the place of each call of these functions; undefined leaves the call. Those inside of others come before
+ * them.
  */
 export function rewriteCalls(formula: string, names: string | ReadonlySet<string>, write: (call: Call) => string | undefined): string {
   const isNamed = (name: string): boolean => (typeof names === 'string' ? name === names : names.has(name))
   if (typeof names === 'string' && !formula.toUpperCase().includes(`${names}(`)) return formula
-  let text = formula
-  for (let before = formula.length; ;) {
-    const words = [...formulaWords(text)]
-    const at = words.findLastIndex(({ from, to }) => from < before && text[to] === '(' && isNamed(text.slice(from, to).toUpperCase()))
-    if (at < 0) return text
-    const { from, to } = words[at]!
-    before = from
-    const call = readCall(text, to, words.slice(at + 1))
-    const name = text.slice(from, to).toUpperCase()
-    const isCorner = text[from - 1] === ':' || text[call?.to ?? -1] === ':'
-    const written = call && write({ name, given: call.given, isCorner })
-    if (written !== undefined) text = text.slice(0, from) + written + text.slice(call!.to)
-    if (typeof names === 'string' && !text.slice(0, from).toUpperCase().includes(`${names}(`)) return text
+  const groups: Group[] = [{ name: '', open: '', given: [], text: '' }]
+  let copiedTo = 0
+  let word = { from: 0, to: -1 }
+  for (const { from, to, kind } of formulaWords(formula)) {
+    if (kind !== 'mark') {
+      word = { from, to }
+      continue
+    }
+    const group = groups.at(-1)!
+    const mark = formula[from]!
+    group.text += formula.slice(copiedTo, from)
+    copiedTo = to
+    if (mark === ',') {
+      group.given.push(group.text)
+      group.text = ''
+    } else if (mark === '(' || mark === '{') {
+      groups.push({ name: mark === '(' && word.to === from ? formula.slice(word.from, from) : '', open: mark, given: [], text: '' })
+    } else if (groups.length === 1) group.text += mark
+    else {
+      groups.pop()
+      const around = groups.at(-1)!
+      const name = group.name.toUpperCase()
+      const before = around.text.slice(0, around.text.length - group.name.length)
+      const isCorner = before.endsWith(':') || formula[to] === ':'
+      const written = name !== '' && isNamed(name) ? write({ name, given: [...group.given, group.text], isCorner }) : undefined
+      around.text = written === undefined ? around.text + textOf(group) + mark : before + written
+    }
   }
+  // What is never closed is no call.
+  return groups.map(textOf).join('') + formula.slice(copiedTo)
 }
 
-/** What a function is given, and where its call ends. Undefined without a closing parenthesis. */
-function readCall(formula: string, open: number, words: readonly FormulaWord[]): { given: string[]; to: number } | undefined {
-  const given: string[] = []
-  let depth = 0
-  let start = open + 1
-  for (const { from, kind } of words) {
-    if (kind !== 'mark') continue
-    const mark = formula[from]!
-    if (mark === ',' && depth === 1) {
-      given.push(formula.slice(start, from))
-      start = from + 1
-    } else if (mark === '(' || mark === '{') depth++
-    else if (mark !== ',' && --depth === 0) return { given: [...given, formula.slice(start, from)], to: from + 1 }
-  }
-  return undefined
+function textOf({ open, given, text }: Group): string {
+  return open + [...given, text].join(',')
 }
