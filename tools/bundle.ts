@@ -114,7 +114,8 @@ function preloadsPage(): Plugin {
         const page = (chunk?.dynamicImports ?? []).map(name => bundle[name]).find(next => next?.name === 'show-page')
         if (page?.type !== 'chunk') return []
         const link = (rel: string, file: string) => ({ tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` } })
-        return [page, ...page.imports.map(name => bundle[name])].flatMap(part =>
+        // Of two equal rules that of the page counts, so its styles come last.
+        return [...page.imports.map(name => bundle[name]), page].flatMap(part =>
           part?.type === 'chunk'
             ? [link('modulepreload', part.fileName), ...[...(part.viteMetadata?.importedCss ?? [])].map(file => link('stylesheet', file))]
             : [],
