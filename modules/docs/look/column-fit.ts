@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { CharacterFormat } from '../../../main/docx'
+import type { Source } from '../engine/messages'
 import type { PieceFields } from '../model/runs'
 import type { DocumentLook, ParagraphAttrs } from './paragraph-look'
 import { CELL_MARGIN, hasOwnWidth, type CellFields, type TableFields } from './table-css'
@@ -17,7 +18,7 @@ const LINES = 20
 
 /** In twips. */
 export function shownColumns(table: Node, look: DocumentLook): readonly number[] {
-  const { columns: wanted, model } = table.attrs as { columns: number[]; model: TableFields }
+  const { columns: wanted, model, source } = table.attrs as { columns: number[]; model: TableFields; source: Source | null }
   if (model.isFixedLayout || wanted.length < 2) return wanted
   const { width, height, map } = TableMap.get(table)
   if (width !== wanted.length) return wanted
@@ -27,7 +28,9 @@ export function shownColumns(table: Node, look: DocumentLook): readonly number[]
     const cell = table.nodeAt(map[place]!)
     if (cell?.attrs.colspan === 1) least[column] = Math.max(least[column]!, leastWidth(cell, model.cellMarTwips, look))
   }
-  return fitColumns(wanted, least, hasOwnWidth(model) ? 0 : look.textTwips)
+  // One inside a cell has no room to grow.
+  const isInCell = source?.includes('/') === true
+  return fitColumns(wanted, least, hasOwnWidth(model) || isInCell ? 0 : look.textTwips)
 }
 
 /** Some rows of a table, with the columns that all of it has. */

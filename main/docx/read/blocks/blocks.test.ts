@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
-import type { DocBlock, ParsedDocx } from '../../model'
+import type { DocBlock, DrawnRun, ParagraphBlock, ParsedDocx } from '../../model'
 import { parseDocx } from '../parse-docx'
 
 const text = (content: string): string => `<w:r><w:t>${content}</w:t></w:r>`
@@ -163,4 +163,23 @@ test('files that are no DOCX say what they are', async () => {
     code: 'open-document',
     message: 'OpenDocument file (application/vnd.oasis.opendocument.text), not OOXML — save as .docx to open',
   })
+})
+
+test('text beside shapes and pictures is there once, and so is each shape', async () => {
+  const older = `<w:r><w:pict><v:rect style="width:9pt;height:9pt"><v:textbox><w:txbxContent>${paragraph(text('old'))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`
+  const rule = '<w:r><w:pict><v:line style="position:absolute" from="0,0" to="9pt,0"/></w:pict></w:r>'
+  for (const [body, expected] of [
+    [text('Dear') + older, ['Dear', 'box: old']],
+    [text('Dear') + rule, ['Dear', 'box: ']],
+    // A picture that floats is a box without text.
+    [text('Dear') + picture('p1', 'anchor') + textbox('new'), ['Dear', 'box: ', 'box: new']],
+  ] as const) {
+    const block = await firstBlock(paragraph(body))
+    const { runs = [] } = block.type === 'passthrough' ? (block.asText ?? {}) : (block as Partial<ParagraphBlock>)
+    const shown = (runs as DrawnRun[]).map(run => {
+      const boxes = run.drawing?.textboxes?.map(({ paras }) => `box: ${paras.flatMap(para => para.runs.map(one => one.text)).join()}`)
+      return boxes?.join() ?? run.text
+    })
+    expect(shown).toEqual(expected)
+  }
 })

@@ -48,9 +48,14 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
 /** Text beside drawings can be edited: they are then pieces of it. */
 async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<DocBlock> {
   const { base, xml, ownText, context } = reading
+  // Shapes beside pictures.
+  if ('runs' in block) return { ...block, runs: await withDrawings(block.runs, reading) }
   if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
   const asText = editableFieldParagraph(base, xml, context, true)
-  return asText ? { ...block, asText: { ...asText, runs: await withDrawings(asText.runs, reading, block) } } : block
+  if (!asText) return block
+  // Among the boxes of older drawings stands the paragraph's own text, too.
+  const whole = hasTag(reading.shownXml, 'w:pict') ? undefined : block
+  return { ...block, asText: { ...asText, runs: await withDrawings(asText.runs, reading, whole) } }
 }
 
 /** Nothing for paragraphs without fields, and for those whose fields are shown as text. */
