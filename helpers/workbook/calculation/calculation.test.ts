@@ -133,6 +133,11 @@ test('inputs lie over the workbook until they are gone', async () => {
   ])
 })
 
+test('a sum with a date that was typed is shown as one', async () => {
+  const typed = [input('A1', '1/2/2024'), input('B1', '30'), input('C1', '=A1+B1')]
+  expect((await show({ sheets: { A: '' } }, typed))[0]!.shown).toEqual(['1/2/2024', '30', '2/1/2024'])
+})
+
 test('what the engine cannot calculate keeps its result, and others are calculated from that', async () => {
   const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:(B1))', 6)}${cell('F1', 'A1+1', 99)}</row>`
   expect(await show({ sheets: { A: sheet } }, [], [input('A1', '2')])).toEqual([

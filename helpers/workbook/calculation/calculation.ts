@@ -196,11 +196,13 @@ export class Calculation {
     this.#engine.clear(sheet, cellAt(row, column))
     if (input === '') return
     const time = readTypedTime(input)
-    if (input.startsWith('=')) {
-      typed.formula = this.#prepare(input.slice(1), sheet, row, column, {})
-    }
-    this.#engine.setInput(sheet, row, column, typed.formula ?? String(time?.days ?? input))
+    const formula = input.startsWith('=') ? this.#prepare(input.slice(1), sheet, row, column) : undefined
+    this.#engine.setInput(sheet, row, column, formula ?? String(time?.days ?? input))
     typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
+    if (formula === undefined) return
+    // Only now: the engine tells sums of dates and money from others by how they are written.
+    typed.formula = withExactZero(formula)
+    if (typed.formula !== formula) this.#engine.setInput(sheet, row, column, typed.formula)
   }
 
   /** Constants that were entered late lie over what was typed before. */
@@ -293,7 +295,7 @@ export class Calculation {
             sheet,
             row,
             column,
-            formula: this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience }),
+            formula: withExactZero(this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience })),
             stored: value,
             array,
             spills,
@@ -303,8 +305,8 @@ export class Calculation {
     }
   }
 
-  #prepare(formula: string, sheet: number, row: number, column: number, options: Parameters<typeof prepareFormula>[5]): string {
-    return withExactZero(prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, options))
+  #prepare(formula: string, sheet: number, row: number, column: number, options?: Parameters<typeof prepareFormula>[5]): string {
+    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column, options)
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */
