@@ -32,6 +32,8 @@ export interface DeckState {
   /** In the order of the deck. */
   slides: SlideEntry[]
   sections: DeckSection[]
+  /** Another number after every change, and the old one again when that is undone. */
+  state: number
   canUndo: boolean
   canRedo: boolean
   isUnsaved: boolean

@@ -84,6 +84,18 @@ test('only slides that look different have another version, and are drawn again'
   expect(await tab.ask('readNotes', 's_3')).toBe('Slowly')
 })
 
+test('what no drawing shows is a change of the deck as well, until it is undone', async () => {
+  const tab = await openDeck(await deckFile())
+  await tab.edit(write('One'))
+  await vi.waitFor(() => expect(tab.deck()?.canUndo).toBe(true))
+  const { slides, state } = tab.deck()!
+  await tab.edit({ op: 'setNotes', target: { slide: 's_1' }, text: 'Slowly' })
+  await vi.waitFor(() => expect(tab.deck()!.state).not.toBe(state))
+  expect(tab.deck()!.slides).toEqual(slides)
+  await tab.ask('undo')
+  await vi.waitFor(() => expect(tab.deck()!.state).toBe(state))
+})
+
 test('edits of one step are undone together, and a step can be taken back after others', async () => {
   const tab = await openDeck(await deckFile())
   for (const text of ['O', 'Of', 'Off']) await tab.ask('edit', { ops: [write(text)], step: 'typing' })

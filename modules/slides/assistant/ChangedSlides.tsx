@@ -7,7 +7,6 @@ import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
-import { lookOfDeck } from '../deck/slide-edits'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import type { DeckChange } from './deck-answer'
@@ -19,7 +18,7 @@ const MOST_PICTURES = 6
 export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: DeckChange }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
-  const { step, slideIds, deletedCount, version } = change
+  const { step, slideIds, deletedCount, deckState } = change
   const [isAsking, setAsking] = useState(false)
   const [state, setState] = useState<'undone' | 'forgotten'>()
   const count = slideIds.length + deletedCount
@@ -41,7 +40,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
       {state ? (
         <p>{t(state === 'undone' ? 'answerUndone' : 'answerForgotten')}</p>
       ) : (
-        <Button size="small" onClick={() => (lookOfDeck(editor.snapshot.deck) === version ? void undo() : setAsking(true))}>
+        <Button size="small" onClick={() => (editor.snapshot.deck.state === deckState ? void undo() : setAsking(true))}>
           {t('undoAnswer')}
         </Button>
       )}

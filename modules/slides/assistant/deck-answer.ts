@@ -4,7 +4,6 @@ import type { EditOp } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import type { RunningAnswer } from '../../assistant'
 import { finishWork } from '../deck/open-deck'
-import { lookOfDeck } from '../deck/slide-edits'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 
@@ -13,8 +12,8 @@ export interface DeckChange {
   /** Those that are still there, in the order of the deck. */
   slideIds: readonly string[]
   deletedCount: number
-  /** Of the whole deck, after the answer. */
-  version: string
+  /** The number of the deck's state after the answer. */
+  deckState: number
 }
 
 export class DeckAnswer {
@@ -65,10 +64,10 @@ export class DeckAnswer {
     this.#step = undefined
     editor.free()
     view.change({ stopAssistant: undefined })
-    const { slides } = editor.snapshot.deck
+    const { slides, state: deckState } = editor.snapshot.deck
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
     const deletedCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
-    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, version: lookOfDeck(editor.snapshot.deck) }
+    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, deckState }
   }
 }

@@ -1,6 +1,6 @@
 // New, copied, moved and deleted slides.
 
-import type { DeckState, EditOp, SlideBundle } from '../../../main/slides/host/channels'
+import type { EditOp, SlideBundle } from '../../../main/slides/host/channels'
 import { dataUrlOf } from '../../shared'
 import type { DeckEditor } from './deck-editor'
 import { isUnfilled, nameOf, ownNodes } from './nodes'
@@ -96,8 +96,8 @@ export interface PastedSlides {
   /** The slide behind which they came. */
   behind: string | undefined
   mode: PasteMode
-  /** The deck right after that. */
-  look: string
+  /** That of the deck right after it. */
+  state: number
 }
 
 /** Behind the slide that is shown. Answers what `pasteAgain` takes. */
@@ -121,7 +121,7 @@ export async function pasteSlides(
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
   if (mode === 'picture') editor.selectCreated(result)
   else if (pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
-  return { bundles, behind, mode, look: lookOfDeck(editor.snapshot.deck) }
+  return { bundles, behind, mode, state: editor.snapshot.deck.state }
 }
 
 /** Takes the paste back, which has to be the last change. */
@@ -133,11 +133,6 @@ export async function pasteAgain(
   await editor.undo()
   if (behind !== undefined) editor.showSlide(behind)
   return pasteSlides(editor, bundles, mode)
-}
-
-/** Another one after every change that can be seen. */
-export function lookOfDeck({ slides }: DeckState): string {
-  return slides.map(({ id, version }) => `${id} ${version}`).join()
 }
 
 /** It begins with the first of the selected slides. */

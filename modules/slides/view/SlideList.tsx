@@ -11,7 +11,7 @@ import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
 import { useSettled } from '../deck/use-settled'
-import { addSection, addSlide, lookOfDeck, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
+import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
@@ -90,9 +90,9 @@ const PASTE_MODES: [PasteMode, SlidesKey][] = [
 function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const pasted = useStore(view, snapshot => snapshot.pasted)
-  const look = useStore(editor.store, ({ deck }) => lookOfDeck(deck))
+  const state = useStore(editor.store, ({ deck }) => deck.state)
   const [isBusy, setBusy] = useState(false)
-  if (!pasted || (pasted.look !== look && !isBusy)) return null
+  if (!pasted || (pasted.state !== state && !isBusy)) return null
   const change = async (mode: PasteMode): Promise<void> => {
     setBusy(true)
     view.change({ pasted: await pasteAgain(editor, pasted, mode) })

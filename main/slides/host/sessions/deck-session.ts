@@ -100,7 +100,7 @@ export class DeckSession {
   }
 
   describe(): DeckState {
-    const { opened, path, isUnsaved } = this
+    const { opened, path, state, isUnsaved } = this
     const { canUndo, canRedo } = this.#history
     const { slides, size } = opened.deck
     const slideIds = (indices: readonly number[]): string[] => indices.map(index => slideDurableId(slides[index]!))
@@ -109,6 +109,7 @@ export class DeckSession {
       size,
       slides: slides.map(slide => this.#entryOf(slide)),
       sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
+      state,
       canUndo,
       canRedo,
       isUnsaved,
