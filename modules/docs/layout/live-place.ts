@@ -60,13 +60,15 @@ export function placeStory(view: EditorView, copy: HTMLElement, frame: PlacedFra
 /** The line between the text and the header or footer, with what can be done there. */
 export function placeBar(
   bar: HTMLElement,
-  { part, textTop, textBottom }: PlacedFrame,
+  { part, top, textTop, textBottom }: PlacedFrame,
   isFooter: boolean,
   maxWidth: number,
   zoom: number,
 ): void {
   bar.toggleAttribute('data-footer', isFooter)
-  bar.style.top = `${(isFooter ? textBottom + EDGE_PX : textTop - EDGE_PX) * zoom}px`
+  // Above a footer that is higher than the margin there is no room.
+  const isHigh = Math.round(textBottom) < Math.round(top + part.box.height - part.box.bottom)
+  bar.style.top = `${(isFooter ? textBottom + (isHigh ? 0 : EDGE_PX) : textTop - EDGE_PX) * zoom}px`
   bar.style.left = `${((maxWidth - part.box.width) / 2 + part.box.left) * zoom}px`
   bar.style.setProperty('--line-start', `${part.box.left * zoom}px`)
   bar.style.setProperty('--line-width', `${part.box.width * zoom}px`)

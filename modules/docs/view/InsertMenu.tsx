@@ -16,7 +16,7 @@ const PLACES: readonly (readonly (readonly (keyof DocsCommands)[])[])[] = [
   ],
   [
     ['insert-image', 'insert-text-box', 'insert-chart', 'insert-equation', 'draw-ink'],
-    ['edit-header', 'edit-footer', 'insert-page-number'],
+    ['edit-header', 'edit-footer', 'insert-page-number', 'insert-page-of-pages'],
     ['insert-page-break', 'insert-column-break', 'insert-section-break'],
   ],
 ]
