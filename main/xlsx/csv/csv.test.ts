@@ -75,6 +75,7 @@ test('only what was changed differs in the file', () => {
     // A German file writes numbers with commas, and dates with points.
     ['1.234,50;x\n', '99.5,12.05', { cells: [cell(0, 0, false), cell(0, 1)] }, '99,5;12.05\n'],
     ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],
+    ['a;1\nb;2\nb;2\n', 'a,1\nb,2\n', { cells: [cell(2, 0), cell(2, 1)] }, 'a;1\nb;2\n'],
     // Rows and columns take their fields along.
     [
       '"1";2\n"3";4\n',

@@ -41,11 +41,11 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
 
   const usualEnd = stored[0]?.lineEnd || '\r\n'
   const lastEnd = stored.at(-1)?.lineEnd === '' ? '' : usualEnd
-  const lines = Array.from(rows, (_, row) => {
-    const { fields, lineEnd } = rowAt(row)
-    const texts = Array.from(fields, (field, column) => field ?? write(values[row]?.[column] ?? ''))
-    return texts.join(delimiter) + (row === rows.length - 1 ? lastEnd : lineEnd || usualEnd)
-  })
+  const texts = Array.from(rows, (_, row) => Array.from(rowAt(row).fields, (field, column) => field ?? write(values[row]?.[column] ?? '')))
+  // Rows that were emptied at the end are no rows any more.
+  const changed = new Set(changes.cells.map(({ row }) => row))
+  while (texts.length > 1 && changed.has(texts.length - 1) && texts.at(-1)!.every(text => text === '')) texts.pop()
+  const lines = texts.map((fields, row) => fields.join(delimiter) + (row === texts.length - 1 ? lastEnd : rowAt(row).lineEnd || usualEnd))
   return encodeCsv(lines.join(''), writing)
 }
 

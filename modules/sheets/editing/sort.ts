@@ -104,8 +104,9 @@ function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: r
   }
   if (edits.length === 0) return
   const { active } = snapshot.selection
+  const filled = next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area
   // Who sorts by the button of a header stays there.
-  const selection = contains(area, active) ? { active, ranges: [area] } : snapshot.selection
+  const selection = contains(filled, active) ? { active, ranges: [filled] } : snapshot.selection
   editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits), { selection })
 }
 

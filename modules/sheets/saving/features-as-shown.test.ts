@@ -12,7 +12,7 @@ import { toggleMerge } from '../editing/contents'
 import { clearContents } from '../editing/contents'
 import { figuresOf } from '../editing/figures'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
-import { sortSelection } from '../editing/sort'
+import { removeDuplicates, sortSelection } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
 import { readSeriesData } from '../features/drawings/chart-data'
@@ -184,6 +184,21 @@ test('cells come into mails and documents with their widths, borders and merged 
     '<table style="border-collapse:collapse"><colgroup><col><col></colgroup>' +
       '<tr><td colspan="2" style="font-weight:700;border-bottom:1px solid #ff0000">a&lt;b</td></tr><tr><td></td><td></td></tr></table>',
   )
+})
+
+test('of repeated rows the first stays, below the header, and the others close up', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('repeated.xlsx', await startBook()))
+  const changes = [
+    { row: 2, column: 1, content: { value: 'BERN' } },
+    { row: 2, column: 2, content: { value: 10 } },
+    { row: 4, column: 1, content: { value: 'Genf' }, style: { bold: true } },
+  ]
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, changes))
+  editor.select({ active: { row: 1, column: 1 }, ranges: [{ startRow: 1, endRow: 1, startColumn: 1, endColumn: 1 }] })
+  expect(await removeDuplicates(editor)).toEqual({ left: 3, removed: 1 })
+  expect(await csvText(editor.book, editor.sheet)).toBe('Month,Office,Amount\nMay,Bern,10\nJune,Bern,35\nJune,Genf,7\n')
+  expect([3, 4].map(row => editor.book.cell(editor.sheet, { row, column: 1 }).style.bold)).toEqual([true, false])
+  expect(await removeDuplicates(editor)).toEqual({ left: 3, removed: 0 })
 })
 
 test('a sheet becomes a text as other programs of the same language read it', async () => {

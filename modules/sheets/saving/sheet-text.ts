@@ -17,6 +17,7 @@ export async function csvText(book: Book, sheet: Sheet, decimal = '.'): Promise<
       fields[column] = quoted(plainText(cell, { date1904: book.file.record.date1904 }, decimal), separator)
     lines.push(Array.from(fields, field => field ?? '').join(separator))
   }
+  while (lines.length > 0 && /^[,;]*$/.test(lines.at(-1)!)) lines.pop()
   return lines.map(line => `${line}\n`).join('')
 }
 
