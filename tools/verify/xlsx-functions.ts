@@ -1,12 +1,7 @@
 // The helper calculates functions of every kind as an office program of others does.
 
-import { readFileSync } from 'node:fs'
-import { escapeXmlText } from '../../main/office-graphics/xml'
-import { XlsxSidecarClient } from '../../main/xlsx/host'
-import { withFutureFunctionMarkers } from '../../main/xlsx/package'
-import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
-import { withXlsxFile } from '../../test/fakes/xlsx'
 import type { Office } from '../readers/office'
+import { differentResults, formulaCell } from '../readers/calculated'
 
 /** Numbers, their multiples, regions, payments and their days: columns A, B, C, E and F. */
 const REGIONS = ['north', 'south', 'north', 'east', 'south', 'north', 'west', 'north', 'south', 'east']
@@ -57,32 +52,8 @@ const FORMULAS = String.raw`
   .trim()
   .split(/\s*\|\s*/)
 
-export async function verify(office: Office): Promise<string[]> {
-  const client = new XlsxSidecarClient(await buildWorkbookHelper())
-  try {
-    return await withXlsxFile({ sheets: { A: rows() } }, path => problemsOf(path, client, office))
-  } finally {
-    client.stop()
-  }
-}
-
-async function problemsOf(path: string, client: XlsxSidecarClient, office: Office): Promise<string[]> {
-  const expected = (await office.cellsOf(readFileSync(path), 'xlsx'))['A']!
-  const range = { startRow: 0, endRow: FORMULAS.length - 1, startColumn: 7, endColumn: 7 }
-  const { cells } = await client.request('recalc_cells', { path, edits: [], reads: [{ sheet: 'A', range }] })
-  return FORMULAS.flatMap((formula, row) => {
-    const cell = cells.find(one => one.row === row)
-    const truth = ['FALSE', 'TRUE'].indexOf(cell?.formatted ?? '')
-    const found = cell?.number ?? (truth >= 0 ? truth : (cell?.formatted ?? ''))
-    return isSame(expected[row]![7]!, found) ? [] : [`${formula}: ${found} instead of ${expected[row]![7]}`]
-  })
-}
-
-/** Errors are null to the office program. */
-function isSame(expected: string | number | null, found: string | number): boolean {
-  if (expected === null) return String(found).startsWith('#')
-  if (typeof expected !== 'number' || typeof found !== 'number') return expected === found
-  return Math.abs(expected - found) <= Math.abs(expected) * 1e-7 + 1e-9
+export function verify(office: Office): Promise<string[]> {
+  return differentResults({ sheets: { A: rows() } }, 'A', 7, FORMULAS, office)
 }
 
 function rows(): string {
@@ -93,8 +64,7 @@ function rows(): string {
     const region = REGIONS[at]
     const text = region ? `<c r="C${row}" t="inlineStr"><is><t>${region}</t></is></c>` : ''
     const data = region ? `${number('A', row, row)}${number('B', row, row * 10 + (at % 3))}${text}` : ''
-    const stored = escapeXmlText(withFutureFunctionMarkers(formula))
-    return `<row r="${row}">${data}${number('E', row, PAYMENTS[at])}${number('F', row, DAYS[at])}<c r="H${row}"><f>${stored}</f></c></row>`
+    return `<row r="${row}">${data}${number('E', row, PAYMENTS[at])}${number('F', row, DAYS[at])}${formulaCell(at, 7, formula)}</row>`
   })
   return texts.join('')
 }
