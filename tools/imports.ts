@@ -175,6 +175,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/pptx/reader/charts',
     'main/service/records',
     'main/slides/render/charts',
+    'main/slides/render/geometry',
     'modules/slides/painting',
   ],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],

@@ -35,6 +35,10 @@ export interface DocTextbox {
   borderDash?: 'dotted' | 'dashed'
   textColor?: string
   prst?: string
+  /** How the handles of its outline stand, by their names. */
+  adjust?: Record<string, number>
+  /** Of a connector that goes round corners. */
+  bend?: { preset: string; flipH: boolean; flipV: boolean; hasHead: boolean; hasTail: boolean }
   pathData?: CustGeomPaths
   rotDeg?: number
   widthPx?: number

@@ -2,6 +2,8 @@
 
 import type { DiagramDisplay, DocTextbox, DrawingDisplay } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import { connectorBezier, connectorPoints, isCurvedPreset, textMargins } from '../../../main/slides/render/geometry'
+import { outlineOf as presetOutline, type ShapeOutline } from '../../shared'
 import { colour, cssText, type Css } from './css'
 import { drawnPicture } from './drawn-picture'
 import { drawnParagraph, plainFont } from './drawn-text'
@@ -14,23 +16,8 @@ const TOP_LAYER = 2 ** 31 - 1
 /** Between a box and the text beside it. */
 const DISTANCE = '12px'
 
-/** Corners of the boxes whose outline CSS can draw. */
-const ROUNDED: Record<string, string> = { ellipse: '50%', roundRect: '8px', flowChartTerminator: '999px' }
-/** Outlines in a box of 100 by 100. */
-const POLYGONS: Record<string, string> = {
-  triangle: '50,0 100,100 0,100',
-  rtTriangle: '0,0 100,100 0,100',
-  diamond: '50,0 100,50 50,100 0,50',
-  flowChartDecision: '50,0 100,50 50,100 0,50',
-  parallelogram: '25,0 100,0 75,100 0,100',
-  hexagon: '25,0 75,0 100,50 75,100 25,100 0,50',
-  rightArrow: '0,25 60,25 60,0 100,50 60,100 60,75 0,75',
-  leftArrow: '100,25 40,25 40,0 0,50 40,100 40,75 100,75',
-  downArrow: '25,0 25,60 0,60 50,100 100,60 75,60 75,0',
-  upArrow: '25,100 25,40 0,40 50,0 100,40 75,40 75,100',
-  chevron: '0,0 70,0 100,50 70,100 0,100 30,50',
-  homePlate: '0,0 70,0 100,50 70,100 0,100',
-}
+/** Of its shorter side, in hundred-thousandths. */
+const ROUND_CORNER = 16_667
 
 /** `align` is that of a box which has its lines to itself. */
 export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement[] {
@@ -46,8 +33,8 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook, align?: Drawin
 function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay['boxAlign']): HTMLElement {
   const element = document.createElement('div')
   element.className = 'text-box'
-  const outline = outlineOf(box)
   const isLine = /^line|Connector/.test(box.prst ?? '')
+  const outline = isLine ? undefined : outlineOf(box)
   const line =
     box.borderColor || box.borderWidthPx
       ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}`
@@ -59,20 +46,21 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
     // What does not fit into a box of a fixed size is not seen.
     overflow: box.heightPx && 'clip',
     // Lines that do not fit as a whole go into a column out of sight.
-    ...(box.heightPx && !box.vAlign && !hasPicture(box) && { columns: 1, 'column-fill': 'auto', 'column-gap': '40px' }),
-    'overflow-clip-margin': '4px',
+    ...(box.heightPx && !box.vAlign && !hasPicture(box) && { columns: 1, 'column-fill': 'auto', 'column-gap': '100px' }),
+    // Parts of its outline may lie outside the box.
+    'overflow-clip-margin': outline ? '60px' : '4px',
     // One that reaches over the end of the page stays on it, and its paragraph with it.
     contain: box.floating && box.heightPx !== undefined && 'size',
-    padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9]
-      .map(inset => `${inset}px`)
-      .join(' '),
+    padding: paddingOf(box),
     'background-color': outline || isLine ? undefined : colour(box.fill),
     'background-image': !outline && !isLine && box.gradient && gradientCss(box.gradient),
     border: outline || isLine ? undefined : line,
-    'border-radius': ROUNDED[box.prst ?? ''],
+    'border-radius': cornerOf(box),
     color: colour(box.textColor),
     'align-content': box.vAlign === 'center' ? 'center' : box.vAlign === 'bottom' ? 'end' : undefined,
     rotate: box.rotDeg ? `${box.rotDeg}deg` : undefined,
+    // The box of a flat line is higher than the line.
+    'transform-origin': isLine && box.rotDeg && `50% ${(box.minHeightPx ?? 0) / 2}px`,
     'white-space': box.nowrap && 'pre',
     ...(align && !box.floating && { 'margin-left': 'auto', 'margin-right': align === 'center' && 'auto' }),
     ...placeOf(box),
@@ -135,7 +123,7 @@ export function drawnDiagram(
       height: `${shape.hPx}px`,
       'background-color': outline ? undefined : colour(shape.fillHex),
       border: !outline && shape.lnHex && `${shape.lnWPx ?? 1}px solid ${colour(shape.lnHex)}`,
-      'border-radius': ROUNDED[shape.prst ?? ''],
+      'border-radius': cornerOf(box),
       color: colour(shape.textColorHex),
       'font-size': shape.fontSizePt && `${shape.fontSizePt}pt`,
       rotate: shape.rotDeg && `${shape.rotDeg}deg`,
@@ -211,42 +199,75 @@ function pixels(emu: number): string {
   return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
-type Shape = Pick<DocTextbox, 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx'>
+type Shape = Pick<DocTextbox, 'adjust' | 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx'>
 
-function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: Shape): string | undefined {
-  const path = pathData?.path ?? pathData?.fillPath ?? pathData?.strokePath
-  if (path) {
-    let isX = false
-    return path.replace(/-?\d+(?:\.\d+)?(?:e-?\d+)?/gi, number => {
-      isX = !isX
-      return String(Math.round(Number(number) * (isX ? widthPx : heightPx) * 100) / 100)
-    })
-  }
-  const polygon = POLYGONS[prst ?? '']
-  if (!polygon) return undefined
-  const points = polygon.split(' ').map(point => point.split(',').map(Number) as [number, number])
-  return `M${points.map(([x, y]) => `${(x * widthPx) / 100} ${(y * heightPx) / 100}`).join('L')}Z`
+/** Of a box whose outline CSS can draw. */
+function cornerOf({ prst, widthPx = 0, heightPx = 0, adjust }: Shape): string | undefined {
+  if (prst === 'ellipse') return '50%'
+  if (prst === 'flowChartTerminator') return '999px'
+  return prst === 'roundRect'
+    ? `${Math.round((Math.min(widthPx, heightPx) * Math.min(50_000, adjust?.['adj'] ?? ROUND_CORNER)) / 100_000)}px`
+    : undefined
 }
 
-function drawnOutline(box: Shape, outline: string): SVGElement {
-  const { widthPx = 100, heightPx = 100 } = box
-  return drawnPath(widthPx, heightPx, {
-    d: outline,
-    fill: colour(box.fill) ?? 'none',
-    stroke: colour(box.borderColor) ?? 'none',
-    'stroke-width': box.borderWidthPx ?? 1,
+/** Text stays inside of the outline. */
+function paddingOf(box: DocTextbox): string {
+  const { t = 0, r = 0, b = 0, l = 0 } = textMargins(box.prst, box.widthPx ?? 0, box.heightPx ?? 0, box.adjust) ?? {}
+  return [(box.insetTopPx ?? 4) + t, (box.insetRightPx ?? 9) + r, (box.insetBottomPx ?? 4) + b, (box.insetLeftPx ?? 9) + l]
+    .map(inset => `${Math.round(inset * 10) / 10}px`)
+    .join(' ')
+}
+
+/** Nothing for what CSS can draw: rectangles, and those with round corners. */
+function outlineOf({ prst = 'rect', adjust, pathData, widthPx = 100, heightPx = 100 }: Shape): ShapeOutline | undefined {
+  if (pathData) {
+    const { path = '', fillPath = '', strokePath = '' } = pathData
+    return { fill: stretched(path + fillPath, widthPx, heightPx), stroke: stretched(path + strokePath, widthPx, heightPx) }
+  }
+  return prst === 'rect' || cornerOf({ prst }) ? undefined : presetOutline(prst, widthPx, heightPx, adjust)
+}
+
+/** The coordinates of the file's own outlines are shares of their box. */
+function stretched(path: string, width: number, height: number): string {
+  let isX = false
+  return path.replace(/-?\d+(?:\.\d+)?(?:e-?\d+)?/gi, number => {
+    isX = !isX
+    return String(Math.round(Number(number) * (isX ? width : height) * 100) / 100)
   })
 }
 
+function drawnOutline(box: Shape, { fill, stroke }: ShapeOutline): SVGElement {
+  const { widthPx = 100, heightPx = 100, borderColor, borderWidthPx = 1 } = box
+  const drawing = drawnPath(widthPx, heightPx, { d: fill, fill: colour(box.fill) ?? 'none' })
+  drawing.append(svgElement('path', { d: stroke, fill: 'none', stroke: colour(borderColor) ?? 'none', 'stroke-width': borderWidthPx }))
+  return drawing
+}
+
+/** Round its corners, or through them in one curve. */
+function drawnBend({ bend, adjust, widthPx: width = 0, minHeightPx: height = 0, borderColor, borderWidthPx = 1 }: DocTextbox): SVGElement {
+  const { preset, flipH, flipV, hasHead, hasTail } = bend!
+  const places = connectorPoints(preset, width, height, flipH, flipV, adjust)
+  const corners = Array.from({ length: places.length / 2 }, (_, at): Point => [places[2 * at]!, places[2 * at + 1]!])
+  const stroke = colour(borderColor) ?? '#000000'
+  const way = isCurvedPreset(preset) ? `C${connectorBezier(places).join(' ')}` : `L${places.slice(2).join(' ')}`
+  const line = drawnPath(width, height, { d: `M${corners[0]!.join(' ')}${way}`, fill: 'none', stroke, 'stroke-width': borderWidthPx })
+  if (hasTail) line.append(drawnHead(corners.at(-2)!, corners.at(-1)!, borderWidthPx, stroke))
+  if (hasHead) line.append(drawnHead(corners[1]!, corners[0]!, borderWidthPx, stroke))
+  return line
+}
+
 /** From corner to corner, with an arrow where it ends. The box of a flat line is higher than the line. */
-function drawnLine({ prst = '', widthPx: width = 0, minHeightPx, heightPx = 0, flipH, flipV, ...box }: DocTextbox): SVGElement {
+function drawnLine(line: DocTextbox): SVGElement {
+  return line.bend ? drawnBend(line) : drawnStraight(line)
+}
+
+function drawnStraight({ prst = '', widthPx: width = 0, minHeightPx, heightPx = 0, flipH, flipV, ...box }: DocTextbox): SVGElement {
   const height = minHeightPx ?? (box.lineDiag ? heightPx : 0)
   const start: Point = [flipH ? width : 0, flipV ? height : 0]
   const end: Point = [width - start[0], height - start[1]]
   const stroke = colour(box.borderColor) ?? '#000000'
   const thickness = box.borderWidthPx ?? 1
-  const way = prst === 'lineBent' ? `H${width / 2}V${end[1]}H${end[0]}` : `L${end.join(' ')}`
-  const line = drawnPath(width, height, { d: `M${start.join(' ')}${way}`, fill: 'none', stroke, 'stroke-width': thickness })
+  const line = drawnPath(width, height, { d: `M${start.join(' ')}L${end.join(' ')}`, fill: 'none', stroke, 'stroke-width': thickness })
   if (prst.startsWith('lineArrow')) line.append(drawnHead(start, end, thickness, stroke))
   if (prst === 'lineArrowDouble') line.append(drawnHead(end, start, thickness, stroke))
   return line

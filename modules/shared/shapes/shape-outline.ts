@@ -7,15 +7,19 @@ export interface ShapeOutline {
   stroke: string
 }
 
-/** A shape that nobody knows is shown by its frame. */
-export function outlineOf(type: string, width: number, height: number): ShapeOutline {
+/** A shape that nobody knows is shown by its frame. `adjust` tells how its handles stand, where they are not as usual. */
+export function outlineOf(type: string, width: number, height: number, adjust?: Record<string, number>): ShapeOutline {
   if (/line|straightConnector/i.test(type)) return same(`M0 0L${width} ${height}`)
   if (type === 'ellipse' || type === 'flowChartConnector') return same(roundedRect(width, height, width / 2, height / 2))
   const corner = isPillPreset(type) ? Math.min(width, height) / 2 : type === 'roundRect' ? Math.min(width, height) / 6 : 0
   if (corner > 0) return same(roundedRect(width, height, corner, corner))
-  const points = presetPolygon(type, width, height)
+  const points = presetPolygon(type, width, height, adjust)
   if (points) return same(`M${points.join(' ')}Z`)
-  const { path = '', fillPath = '', strokePath = '' } = presetPath(type, width, height) ?? { path: roundedRect(width, height, 0, 0) }
+  const {
+    path = '',
+    fillPath = '',
+    strokePath = '',
+  } = presetPath(type, width, height, adjust) ?? { path: roundedRect(width, height, 0, 0) }
   return { fill: path + fillPath, stroke: path + strokePath }
 }
 

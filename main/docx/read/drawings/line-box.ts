@@ -1,8 +1,8 @@
 // Lines and connectors as boxes that hold nothing but a line.
 
-import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocTextbox, type ThemeColors } from '../../model'
-import { sizePx } from '../pictures/units'
+import { rotationDeg, sizePx } from '../pictures/units'
 import { colorNodeHex } from './drawing-colors'
 
 /** Flatter lines are drawn as rules, and a box for them is as high as this. */
@@ -51,8 +51,21 @@ export function lineBoxOf(shape: XNode, themeColors: ThemeColors | undefined): D
     lineDiag: isDiagonal || undefined,
     flipH: flips.flipH !== isTurned || undefined,
     flipV: flips.flipV !== isTurned || undefined,
+    rotDeg: rotationDeg(integerOf(attrsOf(transform)['rot'])),
+    adjust: isStraight ? undefined : adjustOf(properties),
+    bend: isStraight ? undefined : { preset, ...flipsOf(shape), hasHead: head, hasTail: tail },
     ...NO_INSETS,
   })
+}
+
+/** Nothing where all handles stand as usual. */
+export function adjustOf(properties: XNode): DocTextbox['adjust'] {
+  const handles = findChildren(findChild(findChild(properties, 'a:prstGeom') ?? {}, 'a:avLst') ?? {}, 'a:gd').flatMap(handle => {
+    const { name, fmla = '' } = attrsOf(handle)
+    const value = /^val (-?\d+)$/.exec(fmla.trim())?.[1]
+    return name && value ? [[name, Number(value)] as const] : []
+  })
+  return handles.length > 0 ? Object.fromEntries(handles) : undefined
 }
 
 export function flipsOf(shape: XNode): { flipH: boolean; flipV: boolean } {

@@ -17,7 +17,7 @@ import { finePx, rotationDeg, sizePx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex, gradientOf } from './drawing-colors'
-import { LINE_PRSTS, NO_INSETS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
+import { LINE_PRSTS, NO_INSETS, adjustOf, arrowsOf, flipsOf, lineBoxOf } from './line-box'
 
 /** Lower shapes without text are rules, and shown as such. */
 const MIN_SHAPE_EMU = 130_000
@@ -67,6 +67,7 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
       undefined,
     ...lookOf(shape, properties, groupFill, context),
     prst: preset === 'rect' ? undefined : preset,
+    adjust: adjustOf(properties),
     ...sizeOf(properties, body),
     ...bodyLookOf(body),
   })

@@ -123,7 +123,19 @@ test('lines and their arrows', () => {
     ['straightConnector1', 0, '', head, { prst: 'lineArrow', heightPx: 12, flipH: true, flipV: true }],
     ['straightConnector1', 0, 'flipH="1"', head, { prst: 'lineArrow', heightPx: 12, flipV: true }],
     ['line', 0, '', head + tail, { prst: 'lineArrowDouble', heightPx: 12 }],
-    ['bentConnector3', 200_000, 'flipH="1"', head, { prst: 'lineBent', heightPx: 21, minHeightPx: 21 }],
+    [
+      'bentConnector3',
+      200_000,
+      'flipH="1" rot="5400000"',
+      head,
+      {
+        prst: 'lineBent',
+        heightPx: 21,
+        minHeightPx: 21,
+        rotDeg: 90,
+        bend: { preset: 'bentConnector3', flipH: true, flipV: false, hasHead: true, hasTail: false },
+      },
+    ],
   ] as [string, number, string, string, Box | undefined][]) {
     const common = {
       text: '',
