@@ -61,6 +61,13 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
   useLayoutEffect(() => {
     list.current!.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
   }, [current])
+  // It stays here when the picture that has it is deleted. React tells of no blur then.
+  const hasFocus = useRef(false)
+  useLayoutEffect(() => {
+    if (hasFocus.current && !list.current!.contains(document.activeElement)) {
+      list.current!.querySelector<HTMLElement>('[data-current]')?.focus()
+    }
+  })
 
   const select = (index: number, { shiftKey, ctrlKey, metaKey }: Modifiers): void => {
     const key = keys[index]!
@@ -124,6 +131,8 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
       aria-multiselectable
       aria-label={label}
       onKeyDown={onKeyDown}
+      onFocus={() => void (hasFocus.current = true)}
+      onBlur={() => void (hasFocus.current = false)}
     >
       {items.map((item, index) => {
         const key = keys[index]!

@@ -80,6 +80,32 @@ test('a colour comes back from hue, saturation and brightness as it went', () =>
   expect(all.map(hex => hexOf(hsvOf(hex)))).toEqual(all)
 })
 
+test('the focus stays in the list when its thumbnail is deleted, and nobody else loses it to the list', () => {
+  const list = (pages: readonly string[]) => (
+    <>
+      <ThumbnailList
+        label="Pages"
+        items={pages}
+        keyOf={page => page}
+        nameOf={page => page}
+        selected={[pages[0]!]}
+        current={pages[0]}
+        onSelect={() => undefined}
+      >
+        {page => page}
+      </ThumbnailList>
+      <input />
+    </>
+  )
+  const { rerender } = render(list(['1', '2', '3']))
+  screen.getByRole('option', { name: '1' }).focus()
+  rerender(list(['2', '3']))
+  expect(document.activeElement).toBe(screen.getByRole('option', { name: '2' }))
+  screen.getByRole('textbox').focus()
+  rerender(list(['3']))
+  expect(document.activeElement).toBe(screen.getByRole('textbox'))
+})
+
 test('thumbnails are selected as files are, and moved by keys or mouse', () => {
   const moves: unknown[] = []
   function Pages() {
