@@ -1,25 +1,20 @@
 // The menu of what is selected, or of the slide.
 
 import { useStrings } from '../../../page/strings'
-import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
+import { MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
+import { CutAndCopy, Paste } from './ClipboardItems'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
 
 export function ElementMenu({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const hasSelection = useStore(desk.editor.store, ({ selected }) => selected.length > 0)
-  const clipboard = (name: 'cut' | 'copy') => () => document.execCommand(name)
-  const paste = (
-    <MenuItem shortcut="Control+V" onPick={() => void desk.api.pressPaste()}>
-      {t('paste')}
-    </MenuItem>
-  )
   if (!hasSelection) {
     return (
       <>
-        {paste}
+        <Paste desk={desk} />
         <MenuLine />
         <CommandItem command={commands['new-slide']} />
         <CommandItem command={commands['duplicate-slide']} />
@@ -29,13 +24,8 @@ export function ElementMenu({ desk, commands }: { desk: SlidesDesk; commands: Sl
   }
   return (
     <>
-      <MenuItem shortcut="Control+X" onPick={clipboard('cut')}>
-        {t('cut')}
-      </MenuItem>
-      <MenuItem shortcut="Control+C" onPick={clipboard('copy')}>
-        {t('copy')}
-      </MenuItem>
-      {paste}
+      <CutAndCopy />
+      <Paste desk={desk} />
       <CommandItem command={commands.duplicate} />
       <CommandItem command={commands.delete} />
       <MenuLine />

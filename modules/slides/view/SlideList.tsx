@@ -13,6 +13,7 @@ import { titleOf } from '../deck/nodes'
 import { useSettled } from '../deck/use-settled'
 import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import { CutAndCopy, Paste } from './ClipboardItems'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
 import './slide-list.css'
@@ -69,6 +70,9 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CommandItem command={commands['new-slide']} />
+          <MenuLine />
+          <CutAndCopy />
+          <Paste desk={desk} />
           <CommandItem command={commands['duplicate-slide']} />
           <CommandItem command={commands['hide-slide']} />
           <CommandItem command={commands['delete-slide']} />
