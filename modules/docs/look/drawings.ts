@@ -113,7 +113,8 @@ function wrapCss(wrap: PictureFields['imageWrap'], offsetXEmu = 0, offsetYEmu = 
   if (!wrap || wrap === 'topBottom') return wrap ? { display: 'block' } : {}
   const [x, y] = [offsetXEmu, offsetYEmu].map(offset => `${Math.round(offset / EMU_PER_PX)}px`)
   if (wrap === 'behind' || wrap === 'front') {
-    return { position: 'absolute', 'margin-left': x, 'margin-top': y, 'z-index': wrap === 'behind' ? -1 : 1 }
+    // Its upper margin is the space between paragraphs.
+    return { position: 'absolute', 'margin-left': x, translate: `0 ${y}`, 'z-index': wrap === 'behind' ? -1 : 1 }
   }
   return wrap.endsWith('-left')
     ? { float: 'left', margin: '0 12px 4px 0', 'margin-left': offsetXEmu > 0 && x }
