@@ -7,8 +7,8 @@ import { join } from 'node:path'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { SystemFonts, fontFolders } from '../../main/fonts/system'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
-import { extractIrDocument, type IrDocument } from '../../main/pdf/layout'
-import type { Pdfium } from '../../main/pdf/pdfium'
+import { extractIrDocument } from '../../main/pdf/layout'
+import { withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
 import { rebuildDocx } from '../../main/pdf/to-docx'
 import { rebuildPptx } from '../../main/pdf/to-pptx'
 import { rebuildXlsx } from '../../main/pdf/to-xlsx'
@@ -109,18 +109,49 @@ function sharedWords(expected: string, found: string): Pick<Share, 'found' | 'al
 
 /** Whether paragraphs begin where they did. */
 function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Pick<Share, 'found' | 'all'> {
-  const startsOf = ({ irPages }: IrDocument) =>
-    irPages.map(({ blocks }) =>
+  const [before, after] = [pdf, printed].map(bytes =>
+    extractIrDocument(bytes, { pdfium, keepRepeatedLines: true }).irPages.map(({ blocks }) =>
       blocks.flatMap(block => {
         const [line] = block.kind === 'text' ? block.lines : []
         return line ? { word: line.spans[0]?.text.trim().split(/\s/)[0], x: line.box.x0, y: line.baseline } : []
       }),
-    )
-  const [before, after] = [pdf, printed].map(bytes => startsOf(extractIrDocument(bytes, { pdfium, keepRepeatedLines: true })))
-  const starts = before!.flatMap((page, index) => page.map(start => ({ start, others: after![index] ?? [] })))
+    ),
+  )
+  // Texts of a form are paragraphs of their own, which nobody can see afterwards.
+  const words = placedWords(pdfium, printed)
+  const starts = before!.flatMap((page, index) =>
+    page.map(start => ({ start, others: [...(after![index] ?? []), ...(words[index] ?? [])] })),
+  )
   const isKept = ({ start, others }: (typeof starts)[number]): boolean =>
     others.some(({ word, x, y }) => word === start.word && Math.hypot(x - start.x, y - start.y) <= SAME_PLACE_PT)
   return { found: starts.filter(isKept).length, all: starts.length }
+}
+
+/** What follows white space, page by page. */
+function placedWords(pdfium: Pdfium, pdf: Uint8Array): { word: string; x: number; y: number }[][] {
+  return withPdfDocument(pdfium, pdf, doc =>
+    Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => {
+      const page = pdfium.FPDF_LoadPage(doc, index)
+      const textPage = pdfium.FPDFText_LoadPage(page)
+      const words: { word: string; x: number; y: number }[] = []
+      let isOpen = false
+      withAlloc(pdfium, 16, place => {
+        for (let at = 0; at < pdfium.FPDFText_CountChars(textPage); at++) {
+          const letter = String.fromCodePoint(pdfium.FPDFText_GetUnicode(textPage, at) >>> 0)
+          if (letter.trim() === '') isOpen = false
+          else if (isOpen) words.at(-1)!.word += letter
+          else {
+            pdfium.FPDFText_GetCharOrigin(textPage, at, place, place + 8)
+            words.push({ word: letter, x: pdfium.memory.HEAPF64[place / 8]!, y: pdfium.memory.HEAPF64[place / 8 + 1]! })
+            isOpen = true
+          }
+        }
+      })
+      pdfium.FPDFText_ClosePage(textPage)
+      pdfium.FPDF_ClosePage(page)
+      return words
+    }),
+  )
 }
 
 async function drawPairs(path: string, pdf: Uint8Array, printed: Uint8Array): Promise<void> {

@@ -15,7 +15,9 @@ export interface PageContentStart {
 
 const start = workerData as PageContentStart
 const fonts = installedEditFonts(start.fontCache)
-let opening: Promise<PdfTools & { file: PdfFile }> | undefined
+// Whoever asks for the fonts is about to edit.
+const opening = open()
+opening.catch(() => undefined)
 
 const jobs = {
   checkTextEdits: (edits: readonly PdfTextEdit[]) => inDocument(document => checkTextEdits(document, edits)),
@@ -29,7 +31,6 @@ const jobs = {
 
 /** The document is opened anew for each question, which takes a moment: most of them change what they look at. */
 async function inDocument<Result>(use: (document: OpenDocument, fonts: PdfTools['fonts']) => Result): Promise<Result> {
-  opening ??= open()
   const { pdfium, file, fonts: pageFonts } = await opening
   return file.use(doc => use({ pdfium, doc }, pageFonts))
 }

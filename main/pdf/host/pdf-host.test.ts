@@ -10,7 +10,7 @@ import { protectedPdf } from '../../../test/fakes/protected-pdf'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { startShell } from '../../../test/fakes/shell'
 import type { Shell } from '../../shell'
-import type { PdfSaveRequest } from '../edit/channels'
+import type { PdfSaveRequest, PdfTextEditCheck } from '../edit/channels'
 import { PDF, type SavedSignature } from './channels'
 
 type Operations = OperationsOf<typeof PDF>
@@ -140,9 +140,19 @@ test('pages of another file are inserted together with what was not saved yet', 
   writeFileSync(other, pdfBytes([text(60, 700, 'Annex'), text(60, 700, 'Plan')]))
   runtime.answers.open.push([], [other])
   const insert = (): Promise<unknown> => ask(page, 'changePages', marked(), { do: 'insert-file', after: 0 })
+  const edit = {
+    pageIndex: 1,
+    oldText: 'Annex',
+    newText: 'Annexe',
+    rect: [60, 695, 100, 712] as [number, number, number, number],
+    fontSize: 10,
+  }
+  const reasonNow = async (): Promise<unknown> => ((await ask(page, 'checkTextEdits', [edit])) as PdfTextEditCheck[])[0]!.reason
+  expect(await reasonNow()).toBe('page does not exist')
   expect(await insert()).toEqual({ ok: false })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
   expect(await insert()).toEqual({ ok: true, inserted: 2, formFills: [] })
+  expect(await reasonNow()).toBeNull()
   const changed = (await ask(page, 'readChanged')) as Uint8Array
   expect(changed).toEqual(new Uint8Array(readFileSync(path)))
   expect([linesOfPdf(await testPdfium(), changed), readFileSync(path, 'latin1').includes('/Highlight')]).toEqual([

@@ -4,11 +4,13 @@ import type { FinalBlock } from '../../docx'
 import { toBase64 } from '../../office-graphics/base64'
 import { rectCenterX, rectHeight, rectWidth, type ImageFloat, type IrImageBlock, type IrPage, type PageRender, type Rect } from '../layout'
 import type { ColumnEdges } from './indents'
+import type { PageGeometry } from './page-geometry'
 import { TIGHT_LINE_TWIPS } from './text-measures'
 import { emu, twips } from './units'
 
 type SavedImage = Extract<FinalBlock, { kind: 'image' }>['image']
 type Size = Pick<SavedImage, 'widthPx' | 'heightPx'>
+type Margins = Pick<PageGeometry, 'marginLeftPt' | 'marginTopPt'>
 
 const PT_TO_PX = 96 / 72
 /** Text has no room beside a taller one. */
@@ -43,16 +45,15 @@ export function shownSizePt(box: Rect, columnWidthPt: number, heightScale: numbe
 }
 
 /** Pictures of one page with a higher `zOrder` cover those with a lower. */
-export function floatImageToSave(block: IrImageBlock, page: IrPage, zOrder?: number): FinalBlock {
+export function floatImageToSave(block: IrImageBlock, page: IrPage, margins: Margins, zOrder?: number): FinalBlock {
   const { box } = block
-  const posOffsetEmu = { x: emu(box.x0), y: emu(page.heightPt - box.y1), relativeTo: 'page' }
   return {
     kind: 'image',
     image: {
       ...fileOf(block),
       ...sizePx(Math.max(1, rectWidth(box)), Math.max(1, rectHeight(box))),
       wrap: floatWrapOf(block, page),
-      posOffsetEmu,
+      posOffsetEmu: fromMargins(box.x0, page.heightPt - box.y1, margins),
       paraSpacing: HOLDER_SPACING,
       ...(zOrder !== undefined && { zOrder }),
     },
@@ -69,12 +70,17 @@ export function floatWrapOf(block: IrImageBlock, { widthPt, heightPt, sections =
 }
 
 /** A picture of the page, beneath everything else. */
-export function bgRenderToSave(render: PageRender, { widthPt, heightPt }: IrPage): FinalBlock {
-  const posOffsetEmu = { x: 0, y: 0, relativeTo: 'page' }
+export function bgRenderToSave(render: PageRender, { widthPt, heightPt }: IrPage, margins: Margins): FinalBlock {
+  const posOffsetEmu = fromMargins(0, 0, margins)
   return {
     kind: 'image',
     image: { ...fileOf(render), ...sizePx(widthPt, heightPt), wrap: 'behind', posOffsetEmu, paraSpacing: HOLDER_SPACING },
   }
+}
+
+/** From the page's corner to that of its text: there our own editor counts from. */
+function fromMargins(xPt: number, yPt: number, { marginLeftPt, marginTopPt }: Margins): NonNullable<SavedImage['posOffsetEmu']> {
+  return { x: emu(xPt - marginLeftPt), y: emu(yPt - marginTopPt), relativeTo: 'margin' }
 }
 
 function imageAlign(box: Rect, { leftPt, rightPt }: ColumnEdges): 'left' | 'center' | 'right' {

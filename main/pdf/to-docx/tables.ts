@@ -175,7 +175,7 @@ function cellsOf(table: IrTable, row: readonly IrTableCell[], look: CellLook): T
 }
 
 function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[]): TableCellModel {
-  const { gridSpan, vMerge, fill, vAlign, softEdges } = cell
+  const { gridSpan, vMerge, fill, vAlign, softEdges, ruleBelow } = cell
   const soft = isRuled(table) ? Object.keys(softEdges ?? {}) : []
   return {
     paras: paragraphs.map(({ runs }) => runs.map(run => run.text).join('')),
@@ -185,6 +185,7 @@ function cellModel(cell: IrTableCell, table: IrTable, paragraphs: CellParagraph[
     ...(fill && { fill }),
     ...(vAlign && { vAlign }),
     ...(soft.length > 0 && { borders: Object.fromEntries(soft.map(side => [side, NO_BORDER])) }),
+    ...(ruleBelow && { borders: { bottom: { style: 'single', szEighths: RULE_EIGHTHS, color: ruleBelow } } }),
   }
 }
 

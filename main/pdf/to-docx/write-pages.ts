@@ -1,6 +1,6 @@
 // Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
 
-import type { DocxSaveOptions, FinalBlock, ParagraphFormat } from '../../docx'
+import { buildAnchoredTextboxParagraphXml, type DocxSaveOptions, type FinalBlock, type ParagraphFormat } from '../../docx'
 import { rectHeight, rectWidth, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
 import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { Body } from './body'
@@ -13,13 +13,14 @@ import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
 import { ListNumbering } from './list-numbering'
 import { notesToSave } from './notes'
 import { DEFAULT_PAGE, computeGeometry, geometryOf, type PageGeometry } from './page-geometry'
-import { blockFormat, borderFormat, generated, textBlockToSave } from './paragraphs'
+import { blockFormat, borderFormat, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
 import { runningLinesToSave } from './running-lines'
 import { signatureOf, singleColumnSig } from './sections'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
-import { twips } from './units'
+import { TIGHT_LINE_TWIPS } from './text-measures'
+import { emu, twips } from './units'
 
 /** What the writers of single pages share. */
 interface Writing {
@@ -36,6 +37,10 @@ const FIRST_CARD_ID = 1_000_000
 /** A table as tall as the page would push its last row off it. */
 const FULL_PAGE_TABLE_RATIO = 0.93
 const FULL_PAGE_TABLE_SHAVE_PT = 12
+/** Of its width, beside a line in a text box. */
+const LINE_ROOM = 0.15
+/** Letters that lie lower are cut off. */
+const TEXT_ROOM = 1.6
 
 export function pagesToSaveBlocks(
   pages: readonly IrPage[],
@@ -78,11 +83,11 @@ export function pagesToSaveBlocks(
   }
 }
 
-function writePicturePage(page: IrPage, { body }: Writing): void {
+function writePicturePage(page: IrPage, { body, geo }: Writing): void {
   if (!page.render) return
   body.openSection(singleColumnSig(page))
   body.writePageBreak()
-  body.write(bgRenderToSave(page.render, page))
+  body.write(bgRenderToSave(page.render, page, geo))
 }
 
 function writeFlowingPage(page: IrPage, writing: Writing): void {
@@ -159,14 +164,14 @@ function writeItem(
 }
 
 /** The page's own picture, then what is pinned to it, in the order in which it was painted. */
-function writePinned(page: IrPage, { body }: Writing): void {
+function writePinned(page: IrPage, { body, geo }: Writing): void {
   if (page.bgRender) {
     body.writePageBreak()
-    body.write(bgRenderToSave(page.bgRender, page))
+    body.write(bgRenderToSave(page.bgRender, page, geo))
   }
   for (const [rank, image] of pinnedImagesOf(page).entries()) {
     body.writePageBreak()
-    body.write(floatImageToSave(image, page, rank + 1))
+    body.write(floatImageToSave(image, page, geo, rank + 1))
   }
 }
 
@@ -180,7 +185,9 @@ function writeCanvasPage(page: IrPage, writing: Writing): void {
     if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0, { floats: true })
     else if (block.kind === 'image' || block.lines.length > 0 || block.border) {
       body.writePageBreak()
-      body.write(block.kind === 'image' ? floatImageToSave(block, page) : canvasTextToSave(block, page))
+      body.write(
+        block.kind === 'image' ? floatImageToSave(block, page, writing.geo) : canvasTextToSave(block, page, writing.nextDrawingId()),
+      )
     }
   }
   body.endSection()
@@ -191,22 +198,27 @@ function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing)
   return tableToSave(table, measure, { heightScale: 1, floatPos })
 }
 
-/** A paragraph in a frame at its place. */
-function canvasTextToSave(block: IrTextBlock, { heightPt, isDenseForm }: IrPage): FinalBlock {
-  const { box, align, border } = block
+/** A text box at its place. A single line never wraps, whatever letters draw it. */
+function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage, id: number): FinalBlock {
+  const { box, align, border, lines } = block
   const widthPt = Math.max(1, rectWidth(box))
-  const padPt = wrapPadding(box)
+  const padPt = lines.length === 1 ? LINE_ROOM * widthPt + wrapPadding(box) : wrapPadding(box)
   const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
   const format: ParagraphFormat = {
     ...blockFormat(block),
     ...indentFormat(indentsOf([block], { leftPt: box.x0, rightPt: box.x1 }).get(block)!),
     ...(border && borderFormat(border, border.spacePt)),
-    frame: {
-      // The words of a form never wrap.
-      ...(!isDenseForm && { wTwips: twips(widthPt + padPt) }),
-      xTwips: twips(box.x0 - (isDenseForm ? 0 : outsidePt)),
-      yTwips: twips(heightPt - box.y1),
-    },
   }
-  return generated('paragraph', { format, runs: markedRuns(block) })
+  const xml = buildAnchoredTextboxParagraphXml({
+    anchor: 'page',
+    xEmu: emu(box.x0 - outsidePt),
+    yEmu: emu(heightPt - box.y1),
+    widthEmu: emu(widthPt + padPt),
+    heightEmu: emu(TEXT_ROOM * rectHeight(box)),
+    insetsEmu: { l: 0, t: 0, r: 0, b: 0 },
+    id,
+    paragraphs: [{ runs: markedRuns(block), format }],
+    holderLineTwips: TIGHT_LINE_TWIPS,
+  })
+  return { kind: 'xml', xml }
 }

@@ -8,6 +8,7 @@ import { pageMapper, type PageTools } from './page-mapper'
 import { paragraphOf, textFrame } from './paragraphs'
 import { tableGrid } from './tables'
 
+const RULE_PT = 0.5
 const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }
 
 interface Deck {
@@ -43,7 +44,8 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
     if (block.kind === 'text') addText(block)
     else if (block.kind === 'table') {
       addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
-      for (const { box, blocks } of block.rows.flat()) {
+      for (const { box, blocks, ruleBelow } of block.rows.flat()) {
+        if (ruleBelow) addArea(ruleBelow, tools.mapper.rect({ ...box, y1: box.y0 + RULE_PT }))
         for (const { border, box: text } of blocks) {
           if (border) addArea(border.color, tools.mapper.rect(ruleBox({ ...text, x0: box.x0, x1: box.x1 }, border)))
         }

@@ -186,6 +186,7 @@ function bordersOf(
       ...(!softEdges.left && { borderLeft: line }),
     }
   }
+  if (cell.ruleBelow) return { borderBottom: { style: 'thin', color: `#${cell.ruleBelow}` } }
   if (!sepRule) return {}
   const isLast = start + Math.max(1, cell.gridSpan) >= colWidthsPt.length
   return { ...(start > 0 && { borderLeft: line }), ...(!isLast && { borderRight: line }) }

@@ -7,18 +7,26 @@ import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
 import { clusterUnitRows, splitIntoUnits } from '../units'
 
 const SAME_COLUMN_PT = 4
+const LEAST_FIELDS = 4
+const LETTERS_PER_FIELD = 50
 const CONFIDENCE = 0.9
 const LINE_EMS = 1.25
 /** Leaders and the like belong to the picture. */
+const EMPTY_BOXES = /[☐○]/u
 const WORDS = /[\p{L}\p{N}]/u
+
+/** Hardly more than names of what is to be filled in. */
+export function isMostlyFields({ fieldCount = 0, chars }: ExtractedPage): boolean {
+  return fieldCount >= LEAST_FIELDS && chars.filter(char => WORDS.test(char.text)).length <= LETTERS_PER_FIELD * fieldCount
+}
 
 /** `ground` is the page without its words. */
 export function placedForm(
   { index, widthPt, heightPt, chars, cellData }: ExtractedPage,
   ground: PageRender | undefined,
 ): IrPage | undefined {
-  // The picture shows the boxes to tick already, of which the analysis has made signs.
-  const written = cellData ? chars : chars.filter(char => char.pdfCharIndex !== undefined)
+  // The picture shows the boxes to tick, but not what was ticked.
+  const written = cellData ? chars : chars.filter(char => !EMPTY_BOXES.test(char.text))
   const units = splitIntoUnits(groupIntoLines(written)).filter(unit => WORDS.test(unit.chars.map(char => char.text).join('')))
   const page = { index, widthPt, heightPt, scanned: false, degraded: false, confidence: CONFIDENCE }
   if (cellData) return { ...page, blocks: [tableOf(units)] }

@@ -9,7 +9,7 @@ import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
 import { hasLostContent, warningsOf } from './page-warnings'
-import { placedForm } from './dense-forms'
+import { isMostlyFields, placedForm } from './dense-forms'
 import { joinNotes } from './join-notes'
 import { settleJustified } from './justified-texts'
 import { setLinePitches } from './line-pitches'
@@ -95,7 +95,8 @@ function readPage(doc: number, open: OpenPages, index: number, running: readonly
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)
-  const form = analysed.isDenseForm && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index))
+  const isForm = analysed.isDenseForm || (!analysed.scanned && !analysed.degraded && isMostlyFields(extracted))
+  const form = isForm && placedForm(extracted, cellData ? undefined : renderWithoutWords(pdfium, doc, index))
   const page = form || analysed
   const reason = page.scanned || page.degraded ? undefined : degradedReasonOf(extracted, page)
   if (reason) {

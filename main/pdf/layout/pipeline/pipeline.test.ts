@@ -40,6 +40,11 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(aligned.join(''))).toEqual([
     'table: Chair | oak | 10.00; Table | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  // Rules below two of its rows, one of them drawn cell by cell.
+  const ruled = `${aligned.join('')}1 0 0 RG ${rule(50, 695, 330, 695)}${rule(50, 679, 170, 679)}${rule(170, 679, 330, 679)}`
+  const [table] = (await analysed([ruled])).irPages[0]!.blocks
+  const colours = table?.kind === 'table' && table.rows.map(row => row.map(cell => cell.ruleBelow ?? '').join(' '))
+  expect(colours).toEqual(['FF0000 FF0000 FF0000', 'FF0000 FF0000 FF0000', '  ', '  '])
   const items = ['Purchase price', 'Delivery', 'Warranty'].map(
     (item, row) => text(50, 700 - row * 16, `${row + 1}.`) + text(80, 700 - row * 16, item),
   )

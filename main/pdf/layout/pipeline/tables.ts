@@ -1,6 +1,7 @@
 // Passes that take text out of the flow and into tables.
 
-import type { Rect } from '../measures'
+import { rectCenterY, type Rect } from '../measures'
+import type { IrTable } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
@@ -11,6 +12,9 @@ import { clusterUnitRows } from '../units'
 import { detectSignatures } from '../signatures'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type PageWork } from './page-work'
+
+/** Of a cell's width. */
+const ROW_RULE_COVER = 0.8
 
 export function takeRuledTables(work: PageWork): void {
   const { heightPt, widthPt } = work.extracted
@@ -67,7 +71,22 @@ export function takeAlignedTables(work: PageWork): void {
   )
   const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
   work.tables.aligned = found.flatMap(({ tables }) => tables)
+  for (const table of work.tables.aligned) takeRowRules(table, work)
   work.units = work.units.filter(unit => left.has(unit))
+}
+
+/** Of tables whose rows are parted by rules, and whose columns are not. Some programs draw them cell by cell. */
+function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork): void {
+  for (const cell of rows.flat()) {
+    const { x0, x1, y0, y1 } = cell.box
+    const below = shapes.strokes.filter(
+      ({ box, orientation }) => orientation === 'h' && Math.abs(rectCenterY(box) - y0) <= (y1 - y0) / 2 && box.x1 > x0 && box.x0 < x1,
+    )
+    const covered = below.reduce((sum, { box }) => sum + Math.min(box.x1, x1) - Math.max(box.x0, x0), 0)
+    if (covered < ROW_RULE_COVER * (x1 - x0)) continue
+    cell.ruleBelow = below[0]!.color
+    for (const rule of below) consumedStrokes.add(rule)
+  }
 }
 
 export function joinPanels(work: PageWork): void {

@@ -6,7 +6,7 @@ import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageR
 import { turnChars, type PageTurn } from '../text'
 import { detectVectorRegions } from '../vector-art'
 import { detectBackgroundStack, renderPageBackground } from './background-stack'
-import { placeCheckbox, readWidgetCheckboxChars } from './checkboxes'
+import { placeCheckbox, placeValue, readFields } from './form-fields'
 import { markInklessChars } from './inkless'
 import { paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
@@ -89,6 +89,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
     ...(text.isGraphicsScan && { ocrImageKept: true }),
     ...(rotatedDropped > 0 && { rotatedDropped }),
     ...(cellData && { cellData }),
+    fieldCount: text.fieldCount,
   }
   // A page that is given as a picture needs nothing else, and what a scan holds would fill the memory.
   if (quality.scanned || quality.degraded) {
@@ -119,6 +120,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
 interface PageText {
   chars: ExtractedChar[]
   textObjects: number[]
+  fieldCount: number
   /** Its hidden text was made visible. */
   isRevivedScan: boolean
   /** It shows more than text, so it stays a picture. */
@@ -131,11 +133,12 @@ function readText(open: OpenPage): PageText {
   turnChars(toDisplay, chars)
   const covering = coveringImages(open)
   if (covering === 0) markInklessChars(pdfium, page, chars)
-  const marks = readWidgetCheckboxChars(pdfium, doc, page)
-  turnChars({ ...toDisplay, angle: 0 }, marks)
+  const { count: fieldCount, marks, texts } = readFields(pdfium, doc, page)
+  turnChars({ ...toDisplay, angle: 0 }, [...marks, ...texts.flat()])
+  for (const value of texts) placeValue(chars, value)
   for (const mark of marks) placeCheckbox(chars, mark)
   const isRevivedScan = recoverOcrOverlay(chars, () => covering)
-  return { chars, textObjects, isRevivedScan, isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES }
+  return { chars, textObjects, fieldCount, isRevivedScan, isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES }
 }
 
 /** How many of the page's own pictures cover nearly all of it; one for a scan in strips. */
@@ -163,7 +166,8 @@ interface Ground {
 const NO_GROUND: Ground = { stackCount: 0, hides: () => false, render: () => undefined }
 
 function findGround({ pdfium, doc, page, index, toDisplay }: OpenPage, text: PageText): Ground {
-  if (text.isGraphicsScan || !hasRealText(text.chars)) return NO_GROUND
+  // What lies under the text of a searchable scan is the same text.
+  if (text.isRevivedScan || text.isGraphicsScan || !hasRealText(text.chars)) return NO_GROUND
   const stack = detectBackgroundStack(pdfium, doc, page, toDisplay.matrix)
   if (!stack.isPainted) return NO_GROUND
   const draw = () => renderPageBackground(pdfium, doc, index, stack.count)

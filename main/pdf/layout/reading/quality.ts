@@ -12,6 +12,8 @@ const OCR_BOX_MIN_H_RATIO = 0.3
 const OCR_DESCENT_RATIO = 0.2
 const OCR_ASCENT_RATIO = 0.8
 
+const GLYPHLESS = /glyph[ -]?less/i
+
 const SCANNED_MAX_CHARS = 2
 const SCANNED_IMAGE_COVER = 0.8
 export const BAD_UNICODE_MIN_CHARS = 10
@@ -52,7 +54,29 @@ export function recoverOcrOverlay(chars: readonly ExtractedChar[], coveringImage
     delete char.invisible
     if (!isWhitespaceCode(char.code)) mendHiddenChar(char)
   }
+  spreadWords(chars.filter(char => GLYPHLESS.test(char.fontFamily)))
   return true
+}
+
+/**
+ * Of a font without letters, which nobody has ever seen. Its words are squeezed, because each is as wide as it was in the scan together with
+ * the space behind it.
+ */
+function spreadWords(chars: readonly ExtractedChar[]): void {
+  const words = new Map<number | undefined, ExtractedChar[]>()
+  for (const char of chars) words.set(char.textObjId, [...(words.get(char.textObjId) ?? []), char])
+  for (const word of words.values()) {
+    const letters = word.filter(char => !isWhitespaceCode(char.code))
+    const [x0, x1] = [Math.min(...word.map(char => char.box.x0)), Math.max(...word.map(char => char.box.x1))]
+    const width = (x1 - x0) / letters.length
+    for (const char of word) {
+      const at = letters.indexOf(char)
+      const [left, right] = at < 0 ? [x1, x1] : [x0 + at * width, x0 + (at + 1) * width]
+      Object.assign(char.box, { x0: left, x1: right })
+      Object.assign(char.looseBox, { x0: left, x1: right })
+      Object.assign(char, { originX: left, hscale: 1, fontFamily: '' })
+    }
+  }
 }
 
 function mendHiddenChar(char: ExtractedChar): void {

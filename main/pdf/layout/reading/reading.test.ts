@@ -5,6 +5,7 @@ import { testPdfium } from '../../../../test/fakes/pdfium'
 import { withPdfDocument } from '../../pdfium'
 import type { ExtractedImage } from '../records'
 import { OpenPages, extractPage, type ExtractOptions } from '.'
+import { recoverOcrOverlay } from './quality'
 import { familyFromPsName, italicFromPsName, stripTrailingStyleWords, weightFromPsName } from './font-names'
 
 const pdfium = await testPdfium()
@@ -102,6 +103,22 @@ test('a scan is given as a picture of its page and holds no other, and its hidde
   const hidden = read(`${scan} 3 Tr ${lines(50, 700, ['hidden words that were recognised'])}`, withPicture)
   expect([hidden.scanned, hidden.ocrTextRecovered, hidden.chars.some(char => char.invisible)]).toEqual([false, true, false])
   expect(hidden.images).toEqual([])
+})
+
+test('words of a font without letters get the width that the space behind them took', () => {
+  const { chars } = read(text(50, 700, 'tenants ') + text(100, 700, 'pay the rent in four parts'))
+  const hidden = chars.filter(char => !char.isGenerated).map(char => ({ ...char, invisible: true as const, fontFamily: 'Glyph Less Font' }))
+  const end = hidden[7]!.box.x1
+  expect(recoverOcrOverlay(hidden, () => 1)).toBe(true)
+  expect([hidden[6]!.box.x1, hidden[7]!.box.x0, hidden[7]!.box.x1].map(x => x.toFixed(3))).toEqual(Array(3).fill(end.toFixed(3)))
+  expect(hidden.some(char => char.fontFamily !== '')).toBe(false)
+})
+
+test('what was written into fields is text of the page, behind the words that say what it is', () => {
+  const field = '<</Type/Annot/Subtype/Widget/FT/Tx/T(Name)/V(Ana Reis)/F 4/Rect[100 696 200 710]>>'
+  const page = { content: text(50, 700, 'Name') + text(50, 680, 'Date'), entries: '/Annots[6 0 R]' }
+  const found = read(page, { objects: [field], catalog: '/AcroForm<</Fields[6 0 R]>>' })
+  expect([found.fieldCount, found.chars.map(char => char.text.trim()).join('')]).toEqual([1, 'NameAnaReisDate'])
 })
 
 test('a page cannot take more memory for its picture than others', () => {

@@ -36,6 +36,8 @@ export interface ExtractedPage {
   rotatedDropped?: number
   /** The page was read for the cells of a workbook. */
   cellData?: true
+  /** Places to fill in. */
+  fieldCount?: number
 }
 
 export interface ExtractedChar {

@@ -222,6 +222,8 @@ export interface IrTableCell {
   vMerge?: 'restart' | 'continue'
   vAlign?: 'center' | 'bottom'
   fill?: string
+  /** The colour of the rule below it, in a table that has no others. */
+  ruleBelow?: string
   /** Sides without a border. */
   softEdges?: { left?: true; right?: true; top?: true; bottom?: true }
 }

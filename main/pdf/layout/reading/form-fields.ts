@@ -21,40 +21,86 @@ const WIDGET_TEXT_GAP_PT = 2
 const MIN_FONT_SIZE = 6
 const MAX_FONT_SIZE = 14
 
+/** Text, and a choice of a list. */
+const WRITTEN_FIELDS = [4, 6]
+const FIELD_MARGIN_PT = 2
+const MAX_ROW_PT = 14
+const MAX_VALUE_SIZE = 11
+/** Of the row's height. */
+const VALUE_SHARE = 0.75
+const LETTER_EMS = 0.5
+const DESCENT_EMS = 0.2
+
 const MARKS = {
   [FPDF_FORMFIELD_CHECKBOX]: { checked: '☒', unchecked: '☐' },
   [FPDF_FORMFIELD_RADIOBUTTON]: { checked: '◉', unchecked: '○' },
 } as const
 
+export interface PageFields {
+  count: number
+  /** Of boxes and buttons to tick. */
+  marks: ExtractedChar[]
+  /** What was written into other fields. */
+  texts: ExtractedChar[][]
+}
+
 /** In the page's own coordinates. */
-export function readWidgetCheckboxChars(pdfium: Pdfium, doc: number, page: number): ExtractedChar[] {
+export function readFields(pdfium: Pdfium, doc: number, page: number): PageFields {
+  const fields: PageFields = { count: 0, marks: [], texts: [] }
   const count = pdfium.FPDFPage_GetAnnotCount(page)
-  if (count <= 0) return []
+  if (count <= 0) return fields
   const formInfo = pdfium.PDFiumExt_OpenFormFillInfo()
   const form = formInfo === 0 ? 0 : pdfium.PDFiumExt_InitFormFillEnvironment(doc, formInfo)
   try {
-    return form === 0 ? [] : Array.from({ length: count }, (_, index) => readWidget(pdfium, form, page, index)).flatMap(char => char ?? [])
+    if (form !== 0) for (let index = 0; index < count; index++) readWidget(pdfium, form, page, index, fields)
+    return fields
   } finally {
     if (form !== 0) pdfium.PDFiumExt_ExitFormFillEnvironment(form)
     if (formInfo !== 0) pdfium.PDFiumExt_CloseFormFillInfo(formInfo)
   }
 }
 
-function readWidget(pdfium: Pdfium, form: number, page: number, index: number): ExtractedChar | undefined {
+function readWidget(pdfium: Pdfium, form: number, page: number, index: number, fields: PageFields): void {
   const annotation = pdfium.FPDFPage_GetAnnot(page, index)
-  if (annotation === 0) return undefined
+  if (annotation === 0) return
   try {
-    if (pdfium.FPDFAnnot_GetSubtype(annotation) !== FPDF_ANNOT_WIDGET) return undefined
-    const marks = MARKS[pdfium.FPDFAnnot_GetFormFieldType(form, annotation) as keyof typeof MARKS]
-    const box = marks && annotationBox(pdfium, annotation)
-    const side = box ? Math.max(rectWidth(box), rectHeight(box)) : 0
-    if (!box || side < WIDGET_BOX_MIN_PT || side > WIDGET_BOX_MAX_PT) return undefined
+    if (pdfium.FPDFAnnot_GetSubtype(annotation) !== FPDF_ANNOT_WIDGET) return
+    fields.count++
+    const type = pdfium.FPDFAnnot_GetFormFieldType(form, annotation)
+    const marks = MARKS[type as keyof typeof MARKS]
+    const box = annotationBox(pdfium, annotation)
+    if (!box) return
+    if (WRITTEN_FIELDS.includes(type)) {
+      const value = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size))
+      if (value.trim() !== '') fields.texts.push(valueChars(value, box))
+    }
+    const side = Math.max(rectWidth(box), rectHeight(box))
+    if (!marks || side < WIDGET_BOX_MIN_PT || side > WIDGET_BOX_MAX_PT) return
     const state = annotationText(pdfium, annotation, 'AS')
     const isChecked = pdfium.FPDFAnnot_IsChecked(form, annotation) === 1 || (state !== '' && state !== 'Off')
-    return markChar(isChecked ? marks.checked : marks.unchecked, box, Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, side)))
+    fields.marks.push(
+      signChar(isChecked ? marks.checked : marks.unchecked, box, Math.min(MAX_FONT_SIZE, Math.max(MIN_FONT_SIZE, side)), 'Segoe UI Symbol'),
+    )
   } finally {
     pdfium.FPDFPage_CloseAnnot(annotation)
   }
+}
+
+/** The letters lie over each other's places evenly: how the field draws them is its reader's affair. */
+function valueChars(value: string, box: Rect): ExtractedChar[] {
+  const rows = value.trim().split(/\r\n?|\n/)
+  const height = Math.min(rectHeight(box) / rows.length, MAX_ROW_PT)
+  const fontSize = Math.min(MAX_VALUE_SIZE, Math.max(MIN_FONT_SIZE, VALUE_SHARE * height))
+  return rows.flatMap((row, line) => {
+    const letters = Array.from(row)
+    const width = Math.min(LETTER_EMS * fontSize, (rectWidth(box) - 2 * FIELD_MARGIN_PT) / letters.length)
+    const y0 = box.y1 - (line + 1) * height + (height - fontSize) / 2
+    return letters.map((letter, at) => {
+      const x0 = box.x0 + FIELD_MARGIN_PT + at * width
+      const char = signChar(letter, { x0, y0, x1: x0 + width, y1: y0 + fontSize }, fontSize, '')
+      return { ...char, originY: y0 + DESCENT_EMS * fontSize }
+    })
+  })
 }
 
 function annotationBox(pdfium: Pdfium, annotation: number): Rect | undefined {
@@ -74,7 +120,7 @@ function annotationText(pdfium: Pdfium, annotation: number, key: string): string
   return withText(pdfium, key, name => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, name, buffer, size)))
 }
 
-function markChar(text: string, box: Rect, fontSize: number): ExtractedChar {
+function signChar(text: string, box: Rect, fontSize: number, fontFamily: string): ExtractedChar {
   const code = text.codePointAt(0)!
   return {
     code,
@@ -87,7 +133,7 @@ function markChar(text: string, box: Rect, fontSize: number): ExtractedChar {
     hscale: 1,
     fontSize,
     fontWeight: 400,
-    fontFamily: 'Segoe UI Symbol',
+    fontFamily,
     italic: false,
     color: '000000',
     isGenerated: true,
@@ -116,4 +162,17 @@ export function placeCheckbox(chars: ExtractedChar[], mark: ExtractedChar): void
   const box = { x0, y0: originY, x1: x0 + side, y1: originY + side }
   Object.assign(mark, { originX: x0, originY, fontSize, fontFamily, box, looseBox: { ...box } })
   chars.splice(chars.indexOf(mate) + (x0 <= mate.box.x0 ? 0 : 1), 0, mark)
+}
+
+/** Puts what was written behind the words to its left, which say what it is. Changes the list. */
+export function placeValue(chars: ExtractedChar[], value: readonly ExtractedChar[]): void {
+  const [first] = value
+  const y = rectCenterY(first!.box)
+  const before = chars.findLastIndex(char => isTextChar(char) && char.box.y0 <= y && y <= char.box.y1 && char.box.x1 <= first!.box.x0 + 1)
+  const line = chars[before]
+  // One baseline, or it would be a line of its own.
+  const drop = line ? line.originY - first!.originY : 0
+  const isOfLine = line !== undefined && Math.abs(drop) < first!.fontSize / 2
+  const placed = isOfLine ? value.map(char => ({ ...char, originY: char.originY + drop })) : value
+  chars.splice(isOfLine ? before + 1 : chars.length, 0, ...placed)
 }
