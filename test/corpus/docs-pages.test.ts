@@ -170,6 +170,25 @@ test('rows are as high as their text, or as the file wants, and the widest line 
   expect(heights).toEqual([0.7, 2, 1])
 })
 
+test('a merged cell takes the room that its text needs from its last row, and its line below from there', async () => {
+  const cell = (text: string, properties = ''): string =>
+    `<w:tc><w:tcPr>${properties}</w:tcPr>${`<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`.repeat(text === 'high' ? 9 : 1)}</w:tc>`
+  const open = '<w:vMerge w:val="restart"/><w:tcBorders><w:bottom w:val="nil"/></w:tcBorders>'
+  const end = '<w:vMerge/><w:tcBorders><w:bottom w:val="single" w:sz="24"/></w:tcBorders>'
+  const rows = `<w:tr>${cell('a') + cell('high', open)}</w:tr><w:tr>${cell('b') + cell('', end)}</w:tr>`
+  const bytes = await docxBytes(`<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(2)}</w:tblGrid>${rows}</w:tbl><w:p/>`)
+  const found = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const [first, last] = editor.view.dom.querySelector('table')!.rows
+      const line = first!.querySelector('p')!.offsetHeight
+      const lines = [first!, last!].map(row => Math.round(row.offsetHeight / line))
+      return [...lines, getComputedStyle(first!.cells[1]!).borderBottomWidth]
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(found).toEqual([1, 8, '4px'])
+})
+
 test('titles in the middle of the page are all as far from their numbers', async () => {
   const title = (words: string): string =>
     `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="567"/></w:tabs><w:jc w:val="center"/></w:pPr><w:r><w:t>1.</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`

@@ -6,12 +6,14 @@ import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
+import { type CellFields, topLineCss } from '../look/table-css'
 import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { Notes, PageNotes } from './notes'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
+import { cellsIn, type RowCell } from './table-rows'
 import { layOutTabs } from './tabs'
 import { columnOf, nextFrame, type PageFrame } from './next-frame'
 import { beginsPage, isInCells, type PagePlace } from './page-places'
@@ -222,11 +224,19 @@ function borderElement({ settings }: DocSection, { top, right, bottom, left }: P
 
 /** The line that closes a table on a page where one of its rows goes on. */
 function tableEdge(doc: Node, at: number): HTMLElement {
-  const table = doc.resolve(at).node(1)
+  const place = doc.resolve(at)
+  const [table, row] = [place.node(1), place.index(1)]
   const { dom } = DOMSerializer.renderSpec(document, table.type.spec.toDOM!(table)) as { dom: HTMLTableElement }
-  const cell = dom.createTBody().insertRow().insertCell()
-  cell.colSpan = dom.querySelectorAll('col').length || 1
-  cell.style.cssText = 'padding:0;border:0;border-top:var(--bottom)'
+  const element = dom.createTBody().insertRow()
+  const cells = cellsIn(table, row)
+  const lineAbove = ({ cell }: RowCell): string => (cell.attrs.isGap ? '0' : topLineCss(cell.attrs.model as CellFields))
+  // Merged cells from above are open where the row itself has no line.
+  const isClosed = cells.every(cell => cell.row < row || lineAbove(cell) !== '0')
+  for (const cell of cells) {
+    const edge = element.insertCell()
+    edge.colSpan = cell.cell.attrs.colspan
+    edge.style.cssText = `padding:0;border:0;border-top:${isClosed || cell.row === row ? lineAbove(cell) : '0'}`
+  }
   const edge = document.createElement('div')
   edge.className = 'table-edge'
   edge.append(dom)

@@ -12,7 +12,7 @@ export interface PagedText {
   hasColumns: boolean
 }
 
-const MAX_ROUNDS = 3
+const MAX_ROUNDS = 6
 /** Less is no change. */
 const LEAST_PX = 0.02
 
@@ -26,12 +26,14 @@ function settle(text: PagedText): boolean {
   const { element, pages, zoom } = text
   const found = [...element.querySelectorAll<HTMLElement>('.page-gap')]
   if (found.length === 0) return false
-  // Gaps in merged cells come last and without height: the browser would make the rows above the page's end higher for them.
+  // Gaps in merged cells come last. The browser also makes the rows above the page's end a little higher for them, and so much more when
+  // the others have no height yet that these find no room.
   const isMerged = (gap: HTMLElement): boolean => (cellOf(gap)?.rowSpan ?? 1) > 1
   const [own, merged] = [found.filter(gap => !isMerged(gap)), found.filter(isMerged)]
   const gaps = [...own, ...merged]
-  const heights = new Map(merged.map(gap => [gap, gap.style.height]))
-  for (const gap of merged) gap.style.height = ''
+  const isPressed = own.some(gap => cellOf(gap) !== null && gap.dataset.over !== undefined)
+  const heights = new Map(isPressed ? merged.map(gap => [gap, gap.style.height]) : [])
+  for (const gap of heights.keys()) gap.style.height = ''
   const origin = element.getBoundingClientRect().top
   for (const fence of element.querySelectorAll<HTMLElement>('.fence')) settleFence(fence, text, origin)
   const boxes = gaps.map(gap => gap.getBoundingClientRect())

@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { BorderLine } from '../../../main/docx'
 import { round } from '../look/css'
 import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../look/table-css'
+import { isCrossed } from './table-rows'
 
 export interface RowLines {
   abovePx: number
@@ -48,7 +49,9 @@ export function rowLines(table: Node): readonly RowLines[] {
     const most = mostFrequent(rooms)
     const others = rooms.flatMap((room, cell) => (room === most ? [] : [[cell, room] as const]))
     const [abovePx, belowPx] = [widest[row]!, widest[row + 1]!]
-    return { abovePx, belowPx, css: `--lines:${round((abovePx + belowPx) / 2)}px;${most}`, cells: new Map(others) }
+    // What a merged cell needs beyond its rows, the last of them gives: the browser takes it from those without a height.
+    const height = isCrossed(table, row + 1) && !table.child(row).attrs.heightTwips ? 'height:1px;' : ''
+    return { abovePx, belowPx, css: `${height}--lines:${round((abovePx + belowPx) / 2)}px;${most}`, cells: new Map(others) }
   })
   known.set(table, lines)
   return lines

@@ -106,6 +106,12 @@ function lineWidthPt(line: BorderLine | undefined): number {
   return !line || line.style === 'none' || line.style === 'nil' ? 0 : Math.max(0.5, (line.szEighths ?? 4) / 8)
 }
 
+/** Above a cell that is not in the table's first row; '0' for none. */
+export function topLineCss({ borders }: CellFields): string {
+  const line = borders?.top
+  return !line ? 'var(--inside-h)' : lineWidthPt(line) === 0 ? '0' : lineCss(line)
+}
+
 function lineCss(line: BorderLine | undefined): string {
   if (!line || lineWidthPt(line) === 0) return '0 none'
   return `${lineWidthPt(line)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`

@@ -108,7 +108,12 @@ class BlockReader {
       const sourceOf = (at: CellPlace): Source => `${source}/${at.row}/${places[at.row]![at.index]}`
       const shown = cells.flatMap((cell, index) => {
         const below = covered[row]![index]
-        return below ? [this.#cell(cell, cell.gridGap ? null : sourceOf({ row, index }), below.map(sourceOf), change)] : []
+        if (!below) return []
+        // The line below a merged cell is that of the last one which it covers.
+        const last = below.at(-1)
+        const bottom = last && rows[last.row]![last.index]!.borders?.bottom
+        const shownCell = bottom ? { ...cell, borders: { ...cell.borders, bottom } } : cell
+        return [this.#cell(shownCell, cell.gridGap ? null : sourceOf({ row, index }), below.map(sourceOf), change)]
       })
       const attrs = {
         source: rowSource,
