@@ -1,13 +1,15 @@
 // From the start of the program to its first painted page, beside what an empty page of the same browser takes from the browser's
-// start. The smallest program shows how much of that the runtime needs. In a real window where there is a display.
+// start. The smallest program shows how much of that the runtime needs; a document named at the start, when its text can be read. In a
+// real window where there is a display.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type Session, startBrowser } from '../runtime/protocol'
+import { docxBytes } from '../test/fakes/docx'
 import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/program'
 import { buildTestProgram } from '../test/runtime/harness'
 import { median, row } from '../tools/measure'
@@ -23,24 +25,34 @@ const PAINT_MS = 1_500
 /** By the clock that all processes share. */
 const PAINTED_AT = `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime`
 
+/** The text of a document is the largest thing on its page. */
+const READABLE_AT = `new Promise(resolve =>
+  new PerformanceObserver(list => resolve(performance.timeOrigin + list.getEntries().at(-1).startTime))
+    .observe({ type: 'largest-contentful-paint', buffered: true }))`
+
 export async function bench(): Promise<void> {
   buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-start-'))
   const smallest = await buildTestProgram()
-  const times: [empty: number, smallest: number, program: number][] = []
+  const main = join(ROOT, 'build/main/start.js')
+  const lease = join(folder, 'lease.docx')
+  writeFileSync(lease, await docxBytes(`<w:p><w:r><w:t>${'The rent is due. '.repeat(100)}</w:t></w:r></w:p><w:sectPr/>`))
+  const times: [empty: number, smallest: number, program: number, document: number][] = []
   // In turns, so that a busy machine slows all.
   for (let run = 0; run < RUNS; run++) {
     times.push([
       await paintEmptyPage(join(folder, 'empty')),
       await paintProgram(join(folder, 'smallest'), join(smallest, 'build/main/start.js'), 'own'),
-      await paintProgram(join(folder, 'program'), join(ROOT, 'build/main/start.js'), 'shell'),
+      await paintProgram(join(folder, 'program'), main, 'shell'),
+      await paintProgram(join(folder, 'document'), main, 'docs', lease),
     ])
   }
   for (const used of [folder, smallest]) rmSync(used, { recursive: true, force: true, maxRetries: 5 })
-  const [empty, least, program] = [0, 1, 2].map(index => median(times.map(run => run[index]!))) as [number, number, number]
+  const [empty, least, program, document] = ([0, 1, 2, 3] as const).map(index => median(times.map(run => run[index]))) as (typeof times)[0]
   row('an empty page of the browser is painted', empty)
   row('the smallest program has painted its page', least, empty)
-  row('the program has painted its first page', program, empty, 1.5)
+  row('the program has painted its first page', program, empty, 1.2)
+  row('a document named at the start can be read', document, empty)
 }
 
 async function paintEmptyPage(profileFolder: string): Promise<number> {
@@ -60,14 +72,14 @@ async function firstPage(browser: Session): Promise<Session> {
   return browser.child(sessionId)
 }
 
-async function paintProgram(home: string, main: string, kind: string): Promise<number> {
+async function paintProgram(home: string, main: string, kind: string, document?: string): Promise<number> {
   const config = join(home, 'config')
   const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: HAS_DISPLAY ? 'window' : '1' }
   const started = Date.now()
-  const program = spawn(process.execPath, [main], { env, stdio: 'ignore' })
-  await setTimeout(PAINT_MS)
+  const program = spawn(process.execPath, [main, ...(document ? [document] : [])], { env, stdio: 'ignore' })
+  await setTimeout(document ? 2 * PAINT_MS : PAINT_MS)
   const browser = await attach(readPort(runningProfile(config)!)!)
-  const painted = await (await pageOf(browser, kind)).evaluate<number>(PAINTED_AT)
+  const painted = await (await pageOf(browser, kind)).evaluate<number>(document ? READABLE_AT : PAINTED_AT)
   await browser.close()
   program.kill()
   await once(program, 'exit')
