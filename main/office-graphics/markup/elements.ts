@@ -54,6 +54,14 @@ export class ElementFinder {
     for (let found = this.next(name, from, before); found; found = this.next(name, found.to, before)) yield found
   }
 
+  /** Where their start tags stand. Elements must not lie inside others of the same name: their ends are not looked for. */
+  *startsOf(name: string, from = 0, before = this.#xml.length): Generator<Pick<MarkupElement, 'from' | 'contentFrom'>> {
+    const start = needle(`<${name}`)
+    for (let at = this.#tag(start, from, before); at >= 0; at = this.#tag(start, at + 1, before)) {
+      yield { from: at, contentFrom: tagEnd(this.#xml, at) }
+    }
+  }
+
   /**
    * The element that holds all others, with its children. Its end is where they are through: to search for it, the whole text would
    * have to be read again. Nothing where the elements do not close one another.

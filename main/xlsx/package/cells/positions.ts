@@ -10,7 +10,7 @@ const USUAL_CELL = '<c r="'
 const USUAL_START = /<sheetData>\s*<row\s[^<>]*\br="\d+"[^<>]*>\s*<c\s[^<>]*\br="[A-Z]+\d+"/
 
 /** Undefined for a row without a number. */
-export function rowIndexOf(xml: string, row: MarkupElement): number | undefined {
+export function rowIndexOf(xml: string, row: Pick<MarkupElement, 'from' | 'contentFrom'>): number | undefined {
   const number = indexAttr(xml.slice(row.from, row.contentFrom), 'r')
   return number === undefined || number === 0 ? undefined : number - 1
 }

@@ -65,7 +65,7 @@ function writeAttributes(xml: string, spans: readonly ValueSpan<AttributeChanges
     for (; !next.done && next.value.row < end; next = created.next()) text += next.value.text
     return text
   }
-  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+  for (const element of finder.startsOf('row', data.contentFrom, data.contentTo)) {
     const row = rowIndexOf(xml, element)
     if (row === undefined) continue
     splicer.replace(element.from, element.from, newRowsBefore(row))
