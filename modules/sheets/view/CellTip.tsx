@@ -55,7 +55,7 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
   return [
     // Many programs begin a note with the name of its author.
     ...notes.map(({ author, text }) => (text.startsWith(author) ? { text } : { title: author, text })),
-    ...(link === undefined ? [] : [{ ...(link && { title: link }), text: t('followLink') }]),
+    ...(link === undefined ? [] : [{ ...(link && { title: link.replace(/^#/, '') }), text: t('followLink') }]),
     ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
   ]
