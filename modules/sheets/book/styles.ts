@@ -57,8 +57,16 @@ function edgeOf(edge: StyleEditBorder): BorderEdge | null {
   return edge
 }
 
-/** What makes the default format look like this one: for cells whose format is copied. */
+const editsOfStyles = new WeakMap<CellStyle, WorkbookStyleEdit>()
+
+/** What makes the default format look like this one: for cells whose format is copied. Thousands of cells share it. */
 export function styleEditOf(style: CellStyle): WorkbookStyleEdit {
+  const known = editsOfStyles.get(style) ?? readStyleEdit(style)
+  editsOfStyles.set(style, known)
+  return known
+}
+
+function readStyleEdit(style: CellStyle): WorkbookStyleEdit {
   const { bold, italic, underline, strikethrough, wrapText, doubleUnderline } = style
   const edge = (one: BorderEdge | undefined): StyleEditBorder | undefined => one && ({ ...one } as StyleEditBorder)
   const edit: WorkbookStyleEdit = {
