@@ -20,15 +20,11 @@ export function takeRuledTables(work: PageWork): void {
   const { heightPt, widthPt } = work.extracted
   const { tables, remainingChars } = detectTables(work.shapes, work.chars, heightPt, widthPt)
   work.tables.ruled = tables
-  const left = new Set(remainingChars)
-  if (
-    tables.length > 0 &&
-    areCrowded(
-      tables,
-      work.chars.filter(char => !left.has(char)),
-    )
-  )
-    work.page.isDenseForm = true
+  if (tables.length > 0) {
+    const left = new Set(remainingChars)
+    const inTables = work.chars.filter(char => !left.has(char))
+    if (areCrowded(tables, inTables)) work.page.isDenseForm = true
+  }
   work.chars = remainingChars
 }
 

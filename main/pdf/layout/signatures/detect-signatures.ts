@@ -29,11 +29,14 @@ export function detectSignatures(
   shapes: PageShapes,
   claimedBoxes: readonly Rect[],
 ): { tables: IrTable[]; remainingUnits: TextUnit[]; consumedStrokes: ShapeStroke[] } {
+  const hasUnderscores = units.some(unit => unit.chars[0]?.text === '_')
+  const strokes = linesOfStrokes(shapes.strokes)
+  if (!hasUnderscores && strokes.length === 0) return { tables: [], remainingUnits: units, consumedStrokes: [] }
   const rows = clusterUnitRows(units)
   const taken = new Set<TextUnit>()
   const consumedStrokes: ShapeStroke[] = []
   const tables: IrTable[] = []
-  for (const lines of [...linesOfStrokes(shapes.strokes), ...linesOfUnderscores(rows)]) {
+  for (const lines of [...strokes, ...linesOfUnderscores(rows)]) {
     const names = namesBelow(lines, rows)
     const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
     const box = rectUnionAll([...lines.map(line => line.box), ...own.map(unit => unit.box)])

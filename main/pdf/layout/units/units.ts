@@ -17,8 +17,8 @@ export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
 
 function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
   const sorted = fromLeft(line)
-  const isWhole = !hasColumnGap(sorted) || isLetterSpacedLine(sorted)
-  const threshold = isWhole ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
+  if (isPlainLine(sorted)) return [[...sorted]]
+  const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
   for (const char of sorted) {
@@ -33,18 +33,21 @@ function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
   return units
 }
 
-/** Nearly all lines are told apart by this alone. */
-function hasColumnGap(line: readonly ExtractedChar[]): boolean {
+/** Without a gap that may part columns, and with its spaces between its words: nearly all lines are told apart by this alone. */
+function isPlainLine(line: readonly ExtractedChar[]): boolean {
   let last: ExtractedChar | undefined
   let widest = 0
   let smallest = Infinity
   for (const char of line) {
-    if (!isPrintable(char)) continue
+    if (!isPrintable(char)) {
+      if (!last || rectCenterX(char.box) <= last.box.x1 - SPACE_OVERLAP_TOL_PT) return false
+      continue
+    }
     if (last) widest = Math.max(widest, charGap(last, char))
     smallest = Math.min(smallest, char.fontSize)
     last = char
   }
-  return widest > COLUMN_GAP_MIN_EMS * smallest
+  return widest <= COLUMN_GAP_MIN_EMS * smallest
 }
 
 function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
@@ -60,9 +63,17 @@ function columnGapThreshold(printable: readonly ExtractedChar[]): number {
 
 /** `chars` hold something printable. */
 export function makeUnit(chars: ExtractedChar[], lineIndex: number): TextUnit {
+  const first = chars.find(isPrintable)!
+  const box = { ...first.box }
+  // Most have one baseline and one size.
+  let isEven = first.fontSize > 0
+  for (const char of chars) {
+    if (!isPrintable(char)) continue
+    growRect(box, char.box)
+    isEven &&= char.originY === first.originY && char.fontSize === first.fontSize
+  }
+  if (isEven) return { chars, box, baseline: first.originY, lineIndex, fontSize: first.fontSize }
   const printable = chars.filter(isPrintable)
-  const box = { ...printable[0]!.box }
-  for (const char of printable) growRect(box, char.box)
   return { chars, box, baseline: median(printable.map(char => char.originY)), lineIndex, fontSize: fontSizeOf(printable) }
 }
 
