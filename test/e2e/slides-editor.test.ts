@@ -100,6 +100,13 @@ test('what is typed after Tab in a table belongs to the next cell, however fast'
     await press('Tab')
   }
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due'])
+  // Behind the last cell a row begins, and another one behind that.
+  const more = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '10', '11', '12', '13']
+  for (const word of more) {
+    await program.window.keyboard.type(word)
+    await press('Tab')
+  }
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due', ...more])
   await press('Escape')
   await page.locator('.slide-caret').waitFor({ state: 'detached' })
   await press('Delete')

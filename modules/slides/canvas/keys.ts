@@ -16,7 +16,7 @@ import {
   type FoundNode,
 } from '../deck/nodes'
 import { addSlide } from '../deck/slide-edits'
-import { layoutOf, type TextEdit } from '../text/text-editing'
+import { layoutOf, type Cell, type TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import { applyCrop } from './cropping'
@@ -140,13 +140,28 @@ export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
   text.edit(edit)
 }
 
+/** Behind the last one begins a new row. */
 function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): void {
   const { name, cell } = text.focus!
   const node = editor.shown && findNode(editor.shown.slide, editor.nameNow(name))?.node
-  if (node?.type !== 'table') return
-  const at = node.cells.findIndex(({ row, col }) => row === cell!.row && col === cell!.col)
-  const next = node.cells[at + step]
-  if (next) void text.open(name, { row: next.row, col: next.col })
+  if (!cell || node?.type !== 'table') return
+  const { row } = cell
+  const isHere = (other: Cell): boolean => other.row === row && other.col === cell.col
+  const columns = node.gridX.length - 1
+  // A row that has just begun is not drawn yet.
+  const cells: Cell[] = node.cells.some(isHere)
+    ? node.cells
+    : [...node.cells, ...Array.from({ length: columns }, (_, col) => ({ row, col }))]
+  const next = cells[cells.findIndex(isHere) + step]
+  if (next) return void text.open(name, { row: next.row, col: next.col })
+  if (step < 0) return
+  const last = Math.max(row, node.gridY.length - 2)
+  const added = editor.editShown(({ id, slide }) => {
+    const found = findNode(slide, editor.nameNow(name))
+    return found ? [{ op: 'tableStructure', kind: 'insert-row', index: last, before: false, ...targetOf(id, found) }] : []
+  })
+  text.waitFor(added)
+  void text.open(name, { row: last + 1, col: 0 })
 }
 
 /** A title has no levels, so Tab leads on from it as it does from any field. */

@@ -123,6 +123,11 @@ export class TextEditing {
     void this.#inTurn(() => this.#send(to))
   }
 
+  /** Texts that are opened from now on may need what it does. */
+  waitFor(act: Promise<unknown>): void {
+    void this.#inTurn(() => act)
+  }
+
   /** Resolves when the host has everything that was typed. */
   async settle(): Promise<void> {
     await this.#turn
