@@ -128,11 +128,11 @@ function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): S
 
 /** Plain HTML with the formats written out, as word processors and mail programs read it. */
 class CopySerializer extends DOMSerializer {
-  readonly #copied: () => (CopiedText & { mark: string }) | undefined
+  readonly #copied: () => (CopiedText & { mark: string; isWhole: boolean }) | undefined
 
   constructor(
     { schema, look, headingLevel, styleName, listSort }: ClipboardOptions,
-    copied: () => (CopiedText & { mark: string }) | undefined,
+    copied: () => (CopiedText & { mark: string; isWhole: boolean }) | undefined,
   ) {
     const nodes = DOMSerializer.nodesFromSchema(schema)
     const marks = DOMSerializer.marksFromSchema(schema)
@@ -150,8 +150,10 @@ class CopySerializer extends DOMSerializer {
           const isItem = attrs.list && (sort === 'bullet' || (value && sort !== 'legal') || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const given = { style, 'data-style': styleName(attrs.styleId) }
-          // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there.
-          if (!isItem) return marker ? [name, given, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
+          // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
+          const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
+          if (!isItem)
+            return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
           return [name, { ...given, value, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
@@ -171,7 +173,9 @@ class CopySerializer extends DOMSerializer {
     options?: { document?: Document },
     target?: HTMLElement | DocumentFragment,
   ): HTMLElement | DocumentFragment {
-    const dom = super.serializeFragment(fragment, options, target)
+    const isBegun = !target && this.#copied()?.isWhole && fragment.childCount > 1 && fragment.lastChild!.content.size === 0
+    const whole = isBegun ? fragment.cut(0, fragment.size - fragment.lastChild!.nodeSize) : fragment
+    const dom = super.serializeFragment(whole, options, target)
     if (target) return dom
     groupLists(dom)
     for (const table of dom.querySelectorAll('table')) drawLines(table)

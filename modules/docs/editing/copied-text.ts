@@ -61,7 +61,8 @@ function selectedMarkers({ doc, selection }: EditorState, markers: BlockMarkers)
     const add = (node: Node, place: number): boolean => {
       if (!node.isTextblock) return true
       const marker = node.attrs.list ? (markers[index]?.[item++] ?? '') : ''
-      if (place + node.nodeSize > from && place < to) found.push(marker)
+      // The number of a paragraph that is only begun is not copied.
+      if (place + node.nodeSize > from && place < to) found.push(to === place + 1 ? '' : marker)
       return false
     }
     if (add(block, at)) block.descendants((node, offset) => add(node, at + 1 + offset))

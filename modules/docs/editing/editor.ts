@@ -426,6 +426,7 @@ export class DocsEditor {
       styleName: styleId => shown.styles.get(styleId ?? '')?.name,
       listSort: list => lists.sortOf(list),
       pasteTarget: () => {
+        const { state } = this.view
         const made = new Map<ListSort, string>()
         return {
           headingStyle: level => shown.headingStyleIds.get(level),
@@ -434,7 +435,7 @@ export class DocsEditor {
             return style && { styleId: style.styleId, list: lists.ofStyle(style.styleId) }
           },
           listOf(sort) {
-            const numId = made.get(sort) ?? lists.make(sort)
+            const numId = made.get(sort) ?? lists.near(state, sort) ?? lists.make(sort)
             made.set(sort, numId)
             return numId
           },

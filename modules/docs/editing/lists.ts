@@ -137,6 +137,12 @@ export class Lists {
     }
   }
 
+  /** The list of that sort at the cursor, or just above it. */
+  near(state: EditorState, sort: ListSort): string | undefined {
+    const list = (selectedParagraphs(state)[0]?.node.attrs.list as ListReference | null | undefined) ?? this.#above(state)
+    return list && this.sortOf(list) === sort ? list.numId : undefined
+  }
+
   #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
     const depth = blockDepth($from) - 1
     const index = $from.index(depth)

@@ -78,6 +78,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       ['Clause 2', 'Quote', 'Unknown'].map(style => `<p data-style="${style}"><span data-number>3.2 </span>a</p>`).join(''),
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],
     ],
+    ['<p data-clause="1"><span data-number>3.2 </span>a</p>', [['legal 1', 'a']]],
   ]
   for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
 })

@@ -6,7 +6,7 @@ import type { ListSort } from './lists'
 import { TABLE_BORDERS } from './tables'
 
 export interface PasteTarget {
-  /** A list of that sort in the document, the same for one pasted text. */
+  /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
   listOf(sort: ListSort): string
   headingStyle(level: number): string | undefined
   /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
@@ -120,7 +120,9 @@ class Reader {
     place.list = officeList(element, style) ?? place.list
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     const number = element.querySelector(':scope > [data-number]')
-    if (place.own?.list && number) number.remove()
+    const { clause } = element.dataset
+    if (clause !== undefined) place.list = { sort: 'legal', ilvl: Math.min(8, Number(clause) || 0) }
+    if (place.own?.list || clause !== undefined) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
       this.read(element, to, place)
