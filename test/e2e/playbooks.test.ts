@@ -30,7 +30,7 @@ test('a playbook follows its source, and keeps what a colleague has saved meanwh
   await press('Load the saved version')
   await home.getByRole('dialog').getByRole('button', { name: 'Load the saved version' }).click()
   await home.getByRole('heading', { name: 'Supply: our terms' }).waitFor()
-  await home.getByText('1 rules').waitFor()
+  await home.getByText('1 rule').waitFor()
 
   await press('Library')
   await home.getByRole('searchbox').fill('cláusula penal')
