@@ -36,7 +36,7 @@ export function tableCss({ attrs }: Node, columns: readonly number[]): string {
       ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
       : {
           [`margin-${start}`]: align
-            ? 'auto'
+            ? alignedMargin(model, total)
             : `calc(${points(indentTwips)} - ${overhang} + var(--shift-${start}, 0px) - var(--side, 0px))`,
           [`margin-${end}`]: (align === 'center' || (!align && bidiVisual)) && 'auto',
           'max-width': !hasOwnWidth(model) && `calc(100% - ${points(indentTwips)} + 2 * ${overhang} + var(--sides, 0px))`,
@@ -50,6 +50,13 @@ export function tableCss({ attrs }: Node, columns: readonly number[]): string {
   css['--line-above'] = lineWidthPt(borders.insideH) > 0 && `${lineWidthPt(borders.insideH)}pt`
   for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
   return cssText(css)
+}
+
+/** Automatic margins leave a table that is wider than the text where that begins; it reaches over both edges instead, or over the left. */
+function alignedMargin(model: TableFields, widthTwips: number): string {
+  if (!hasOwnWidth(model) || model.widthPct || widthTwips === 0) return 'auto'
+  const room = `(100% - var(--shift-left, 0px) - var(--shift-right, 0px) - ${points(widthTwips)} - var(--sides, 0px))`
+  return `calc(${room} / ${model.align === 'center' ? 2 : 1} + var(--shift-left, 0px))`
 }
 
 /** The file names one for the whole table. */
