@@ -6,7 +6,7 @@ import type { Decoration, NodeView, NodeViewConstructor } from 'prosemirror-view
 /** For every kind of node that can stand at the top level. */
 export const blockView = viewAt(0, 'div')
 
-/** The same for the rows of tables (see pages.ts). Inside cells no page is known, so tables there are whole. */
+/** The same for the rows of tables (see page-decorations.ts). Inside cells no page is known, so tables there are whole. */
 export const rowView = viewAt(1, 'tr')
 
 /** Of headers, footers and notes only the one with the cursor is real (see live-story.ts). */

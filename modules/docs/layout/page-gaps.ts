@@ -1,5 +1,5 @@
-// Sets the gaps between pages right, which are elements in the editor's text (see pages.ts): each takes what the text above it leaves of its
-// page. What a table would show there is hidden.
+// Sets the gaps between pages right, which are elements in the editor's text (see gap-elements.ts): each takes what the text above it
+// leaves of its page. What a table would show there is hidden.
 
 import type { PlacedPages } from './placed-pages'
 

@@ -395,7 +395,7 @@ export class PagedView {
     this.#showPapers()
   }
 
-  /** The text of each is moved to its place by what it finds here (see pages.ts). */
+  /** The text of each is moved to its place by what it finds here (see page-decorations.ts). */
   #placeColumns([from, to]: readonly [number, number]): void {
     const { frames } = this.#pages
     const { style } = this.#view.dom

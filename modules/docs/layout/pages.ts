@@ -2,19 +2,18 @@
 // pages are real elements; the others take no room, and the first near page is simply put where it belongs. So a key costs the same
 // in a long document as in a short one.
 
-import type { Node, ResolvedPos } from 'prosemirror-model'
+import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
-import { Decoration, DecorationSet } from 'prosemirror-view'
+import type { DecorationSet } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
+import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
-import { noteNumbers, numberedNotes } from './note-numbers'
-import { isSameStart, placeOfStart, type PagePlace } from './page-places'
-import { rowLines, sideLines } from './row-lines'
+import { noteNumbers } from './note-numbers'
+import { pageDecorations } from './page-decorations'
+import { isSameStart, type PagePlace } from './page-places'
 import type { Sections } from './sections'
-import { cellsFromAbove, headerRows, isLong } from './table-rows'
-import { bodyOf } from '../model/stories'
 import { joinedRange, touchedByNotes, touchedRange, type Range } from './touched-range'
 
 export interface Pages {
@@ -34,8 +33,6 @@ export interface PagesChange extends Partial<Pick<Pages, 'starts' | 'near' | 'is
   isRestyled?: true
 }
 
-const BLOCKS_OF_A_PAGE = 60
-
 export const pagesKey = new PluginKey<Pages>('pages')
 
 export function pagesOf(state: EditorState): Pages {
@@ -45,7 +42,7 @@ export function pagesOf(state: EditorState): Pages {
 export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMarkers, sections: Sections): Plugin<Pages> {
   const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({
     ...pages,
-    decorations: decorationsOf(doc, pages, blocks, sections),
+    decorations: pageDecorations(doc, pages, blocks, sections),
   })
   return new Plugin<Pages>({
     key: pagesKey,
@@ -136,268 +133,4 @@ function movedStarts(tr: Transaction, starts: readonly PagePlace[], touched: Ran
     })
   }
   return moved
-}
-
-function decorationsOf(
-  whole: Node,
-  { starts, isWhole, near: [from, to] }: Omit<Pages, 'decorations'>,
-  blocks: BlockDom,
-  sections: Sections,
-): DecorationSet {
-  const doc = bodyOf(whole)
-  const hasColumns = sections.hasColumns(doc)
-  const first = doc.resolve(starts[from]!.at).index(0)
-  const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
-  // Where no page is known to end, the next few blocks are more than fits on one.
-  const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
-  const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : Math.min(rest, doc.childCount) - 1
-  const decorations: Decoration[] = []
-  let at = 0
-  for (let index = 0; index <= last; index++) {
-    const block = doc.child(index)
-    if (index >= first) {
-      const page = hasColumns ? starts.findLastIndex(start => start.at <= at) : 0
-      const column = hasColumns ? moveTo(page) : ''
-      const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
-      decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
-      if (uneven) decorations.push(...uneven.fences)
-    }
-    at += block.nodeSize
-  }
-  const near = [starts[from]!.at, starts[to]?.at ?? doc.content.size] as const
-  for (let index = first; index <= last; index++) decorateRows(decorations, doc, index, near)
-  for (let page = from; page < to; page++) {
-    if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
-  }
-  if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
-  decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
-  for (const { at, number, text } of numberedNotes(doc)) {
-    const isNear = at >= near[0] && at < near[1]
-    if (isNear && number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
-  }
-  return DecorationSet.create(whole, decorations)
-}
-
-function decorateBlock(
-  decorations: Decoration[],
-  doc: Node,
-  index: number,
-  at: number,
-  blocks: BlockDom,
-  starts: readonly PagePlace[],
-  shift: string,
-): void {
-  const block = doc.child(index)
-  const markers = blocks.markers(doc, index)
-  const isPageStart = starts.some(start => start.at === at && !start.isForced)
-  const style = blocks.placeCss(doc, index, isPageStart) + shift
-  const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
-  decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
-  const inkAt = block.isTextblock ? at + 1 : at
-  for (const [ink, element] of blocks.inks(doc, index).entries()) {
-    decorations.push(
-      Decoration.widget(inkAt, element, { side: -1, key: `ink-${block.attrs.source}-${ink}`, ignoreSelection: true, marks: [] }),
-    )
-  }
-  if (block.isTextblock || markers.length === 0) return
-  let item = 0
-  block.descendants((node, offset) => {
-    if (node.attrs.list) {
-      const place = at + 1 + offset
-      decorations.push(Decoration.node(place, place + node.nodeSize, { 'data-marker': markers[item++]! }))
-    }
-    return !node.isTextblock
-  })
-}
-
-/** Text of a column flows below the one before it, and is moved to where it stands (see paged-view.ts). */
-function moveTo(page: number, from?: number): string {
-  const [left, top] = ['left', 'top'].map(side => {
-    const place = `var(--${side}-${page}, 0px)`
-    return from === undefined ? place : `calc(${place} - var(--${side}-${from}, 0px))`
-  })
-  return `;position:relative;left:${left};top:${top}`
-}
-
-/**
- * A block is as wide as the widest column that it stands in. In the others fences at its side end the lines, each as high as the block's
- * part there (see paged-view.ts, which also tells how much narrower each column is than the widest of all).
- */
-function unevenParts(block: Node, at: number, starts: readonly PagePlace[], page: number): { css: string; fences: Decoration[] } {
-  const further = starts.slice(page + 1).findIndex(start => start.at >= at + block.nodeSize)
-  const end = further < 0 ? starts.length : page + 1 + further
-  const narrower = (one: number): string => `var(--narrower-${one}, 0px)`
-  const pages = Array.from({ length: end - page }, (_, index) => page + index)
-  const least = `min(${pages.map(narrower).join()})`
-  const isParted = block.isTextblock && pages.length > 1
-  const fences = pages.map(one =>
-    Decoration.widget(one === page ? at + 1 : starts[one]!.at, () => fence(one, `calc(${narrower(one)} - ${least})`), {
-      side: -0.5,
-      key: `fence-${one}-${end}`,
-      ignoreSelection: true,
-      marks: [],
-    }),
-  )
-  return { css: `;--narrower:${least}`, fences: isParted ? fences : [] }
-}
-
-function fence(page: number, width: string): HTMLElement {
-  const element = document.createElement('span')
-  element.className = 'fence'
-  element.contentEditable = 'false'
-  element.dataset.page = String(page)
-  element.style.width = width
-  return element
-}
-
-/** What stands in this column of a paragraph or a table that began in one before. */
-function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decoration[] {
-  const { at } = starts[page]!
-  const place = doc.resolve(at)
-  if (place.depth === 0) return []
-  const [block, start] = [place.node(1), place.before(1)]
-  const end = Math.min(starts[page + 1]?.at ?? Infinity, start + block.nodeSize - 1)
-  const style = moveTo(
-    page,
-    starts.findLastIndex(other => other.at <= start),
-  )
-  if (block.isTextblock) return [Decoration.inline(at, end, { style })]
-  const rows: Decoration[] = []
-  block.forEach((row, offset) => {
-    const rowAt = start + 1 + offset
-    if (rowAt >= at && rowAt < end) rows.push(Decoration.node(rowAt, rowAt + row.nodeSize, { style }))
-  })
-  return rows
-}
-
-/** Of long tables only the rows of near pages are real. */
-function decorateRows(decorations: Decoration[], doc: Node, index: number, [from, to]: readonly [number, number]): void {
-  const table = doc.child(index)
-  if (table.type.name !== 'table') return
-  const isWhole = !isLong(table)
-  const { at: start } = placeOfStart(doc, { block: index, offset: 0, isForced: true })
-  const lines = rowLines(table)
-  const near: Node[] = []
-  table.forEach((row, offset, place) => {
-    const at = start + 1 + offset
-    if (!isWhole && (at < from || at >= to)) return
-    near.push(row)
-    const { css, cells } = lines[place]!
-    decorations.push(Decoration.node(at, at + row.nodeSize, { style: css }, { isNear: true }))
-    row.forEach(({ nodeSize }, cellOffset, cell) => {
-      const own = cells.get(cell)
-      const cellAt = at + 1 + cellOffset
-      if (own) decorations.push(Decoration.node(cellAt, cellAt + nodeSize, { style: own }))
-    })
-  })
-  decorations.push(Decoration.node(start, start + table.nodeSize, { style: sideLines(table, near) }))
-}
-
-/** Merged cells reach over the gaps between pages, too. */
-function decorateMergedCells(
-  decorations: Decoration[],
-  doc: Node,
-  [first, last]: readonly [number, number],
-  starts: readonly PagePlace[],
-): void {
-  let at = 0
-  for (let index = 0; index <= last; index++) {
-    const table = doc.child(index)
-    if (index >= first && table.type.name === 'table') {
-      const gaps = new Map<number, number>()
-      for (const start of starts) {
-        const place = doc.resolve(start.at)
-        if (place.depth !== 1 || place.index(0) !== index) continue
-        for (const cell of cellsFromAbove(table, place.index(1))) gaps.set(cell.at, (gaps.get(cell.at) ?? 0) + 1)
-      }
-      table.forEach((row, rowAt) =>
-        row.forEach((cell, cellAt) => {
-          // All of them: the attribute of one that no gap parts any more would else be taken away.
-          const { rowspan } = cell.attrs
-          const inTable = rowAt + 1 + cellAt
-          const place = at + 1 + inTable
-          if (rowspan > 1) {
-            decorations.push(Decoration.node(place, place + cell.nodeSize, { rowspan: String(rowspan + (gaps.get(inTable) ?? 0)) }))
-          }
-        }),
-      )
-    }
-    at += table.nodeSize
-  }
-}
-
-/** What is left of the page above and the edges of both; the view gives it its height. */
-function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: BlockDom): Decoration[] {
-  const place = doc.resolve(at)
-  if (place.depth === 0) return [gapWidget(at, page, () => make('div'))]
-  const node = place.node(1)
-  if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
-  if (place.depth > 1) return cells ? gapsInRow(doc, cells, page) : []
-  const merged = cellsFromAbove(node, place.index(1))
-  const gap = gapWidget(at, page, () =>
-    gapRow(
-      node,
-      merged.reduce((sum, { columns }) => sum + columns, 0),
-    ),
-  )
-  // They would stand in the merged cells' way; the paper shows them.
-  if (merged.length > 0) return [gap]
-  const repeated = Array.from({ length: Math.min(place.index(1), headerRows(node)) }, (_, row) =>
-    Decoration.widget(at, () => repeatedRow(blocks, doc, place.index(0), row), {
-      side: -1,
-      key: `header-${page}-${row}`,
-      ignoreSelection: true,
-    }),
-  )
-  return [gap, ...repeated]
-}
-
-/** `taken` columns belong to merged cells. */
-function gapRow(table: Node, taken = 0): HTMLElement {
-  const row = make('tr')
-  const cell = document.createElement('td')
-  cell.colSpan = ((table.attrs.columns as number[]).length || table.firstChild!.childCount) - taken
-  if (taken > 0) row.dataset.merged = ''
-  row.append(cell)
-  return row
-}
-
-function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoration[] {
-  const places = cells.map(at => doc.resolve(Math.min(at, doc.content.size))).filter(({ depth }) => depth > 2)
-  const isOpen = (place: ResolvedPos): boolean => place.pos < place.end(3)
-  const isSingle = (place: ResolvedPos): boolean => place.node(3).attrs.rowspan === 1
-  // Where only merged cells go on, one of the others holds the row's end, or the rows above would grow, too.
-  const holder = places.some(place => isSingle(place) && isOpen(place)) ? undefined : places.find(isSingle)
-  return places.flatMap((place, index) => {
-    const { parent, pos } = place
-    const top = Decoration.node(place.before(3), place.after(3), { style: 'vertical-align:top' })
-    if (!isOpen(place) && place !== holder) return [top]
-    const toDOM = (): HTMLElement => (parent.isTextblock ? make('span') : parent.type.name === 'table' ? gapRow(parent) : make('div'))
-    return [top, gapWidget(pos, page, toDOM, index)]
-  })
-}
-
-function repeatedRow(blocks: BlockDom, doc: Node, index: number, row: number): HTMLElement {
-  const element = (blocks.element(doc, index, 0, row + 1) as HTMLTableElement).rows[row]!
-  element.contentEditable = 'false'
-  return element
-}
-
-function gapWidget(at: number, page: number, toDOM: () => HTMLElement, cell = 0): Decoration {
-  return Decoration.widget(
-    at,
-    () => {
-      const element = toDOM()
-      element.dataset.page = String(page)
-      return element
-    },
-    { side: -1, key: `page-${page}-${cell}`, ignoreSelection: true, stopEvent: () => true, marks: [] },
-  )
-}
-
-function make(name: string): HTMLElement {
-  const element = document.createElement(name)
-  element.className = 'page-gap'
-  element.contentEditable = 'false'
-  return element
 }

@@ -76,7 +76,7 @@ export class Sections {
     const main = this.mainBox
     const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
     const [left, end] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
-    // All columns lie in the first one; they are moved to their places, and narrower ones end before the widest (see pages.ts).
+    // All columns lie in the first one; they are moved to their places, and narrower ones end before the widest (see page-decorations.ts).
     const right = end + textWidth(box) - widestOf(columns)
     if (this.isUneven(doc, block)) return `;--shift-left:${left}px;--shift-right:calc(${right}px + var(--narrower))`
     return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`

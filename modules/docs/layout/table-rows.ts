@@ -72,8 +72,11 @@ export function cellsIn(table: Node, row: number): RowCell[] {
 export function fullRow(table: Node, row: number): Node {
   if (!isCrossed(table, row)) return table.child(row)
   const cells = cellsIn(table, row).map(({ cell, row: top }) => {
-    const { rowspan } = cell.attrs
-    return top < row ? cell.type.create({ ...cell.attrs, rowspan: top + rowspan - row }, cell.content) : cell
+    if (top === row) return cell
+    const { rowspan, model } = cell.attrs
+    // Its line stands above the row where it began.
+    const borders = { ...model.borders, top: { style: 'none' } }
+    return cell.type.create({ ...cell.attrs, rowspan: top + rowspan - row, model: { ...model, borders } }, cell.content)
   })
   return table.child(row).copy(Fragment.from(cells))
 }
