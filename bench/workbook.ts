@@ -13,7 +13,7 @@ import type * as Host from '../main/xlsx/host'
 import type { WorkbookChanges } from '../main/xlsx/package'
 import { buildWorkbookHelper, buildWorkbookHost } from '../test/fakes/workbook-helper'
 import { buildXlsx } from '../test/fakes/xlsx'
-import { measure, row } from '../tools/measure'
+import { measure, measureInTurns, row } from '../tools/measure'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
 const WORDS = ['contract', 'party', 'amount due', 'paid', 'Lisboa', 'Porto', 'interest']
@@ -60,14 +60,6 @@ export async function bench(): Promise<void> {
 async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
   const sourcePath = join(folder, 'million.xlsx')
   writeFileSync(sourcePath, await workbook(100_000, millionCells))
-  const least = await measure(async () => {
-    const source = readFileSync(sourcePath)
-    const packed = deflateRawSync((await ZipArchive.open(source).bytes(SHEET))!)
-    // The old part's bytes stand for the little that comes before and after it.
-    writeFileSync(join(folder, 'copy.xlsx'), Buffer.concat([source.subarray(0, -packed.length), packed]))
-  })
-  row('copy, with the changed part packed by zlib', least)
-
   const memory = new MemoryWatch(client.binaryPath)
   const open = await measure(async () => client.close((await client.request('open', { path: sourcePath, locale: 'en' })).sessionId))
   row('open', open)
@@ -78,33 +70,50 @@ async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidec
   console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
   const edit = { sheetName: 'Data', row: 50_000, column: 3, writeValue: true, cell: { value: 'changed' } }
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: [{ edits: [edit] }] }
-  row('save with one changed cell', await measure(() => saveWorkbook(order)), least, 1.5)
+  const copy = async (): Promise<void> => {
+    const source = readFileSync(sourcePath)
+    const packed = deflateRawSync((await ZipArchive.open(source).bytes(SHEET))!)
+    // The old part's bytes stand for the little that comes before and after it.
+    writeFileSync(join(folder, 'copy.xlsx'), Buffer.concat([source.subarray(0, -packed.length), packed]))
+  }
   const featureOrder = { ...order, changes: [FEATURE_CHANGES] }
-  row('save with a new table, filter and chart', await measure(() => saveWorkbook(featureOrder)), least, 1.5)
+  const [least, one, features] = await measureInTurns(
+    copy,
+    () => saveWorkbook(order),
+    () => saveWorkbook(featureOrder),
+  )
+  row('copy, with the changed part packed by zlib', least!)
+  row('save with one changed cell', one!, least, 1.5)
+  row('save with a new table, filter and chart', features!, least, 1.5)
 }
 
 async function benchCalculating(client: Host.XlsxSidecarClient, folder: string): Promise<void> {
   const path = join(folder, 'formulas.xlsx')
   writeFileSync(path, await workbook(10_000, formulaRow))
   const reads = [{ sheet: 'Data', range: { startRow: 9_000, endRow: 9_999, startColumn: 0, endColumn: 6 } }]
-  const alone = await measure(async () => fillEngine().free())
-  row('fill the engine alone and calculate', alone)
-  const first = await measure(async () => {
-    const { sessionId } = await client.request('open', { path, locale: 'en' })
-    await client.request('recalc_cells', { path, edits: [], reads })
-    await client.close(sessionId)
-  })
-  row('open and calculate 50,000 formulas', first, alone, 1.5)
+  const [alone, first] = await measureInTurns(
+    async () => fillEngine().free(),
+    async () => {
+      const { sessionId } = await client.request('open', { path, locale: 'en' })
+      await client.request('recalc_cells', { path, edits: [], reads })
+      await client.close(sessionId)
+    },
+  )
+  row('fill the engine alone and calculate', alone!)
+  row('open and calculate 50,000 formulas', first!, alone, 1.5)
 
   const model = fillEngine()
   let value = 0
-  const again = await measure(async () => {
-    model.setUserInput(0, 1, 1, String(value++))
-    model.evaluate()
-  })
-  row('one more input, the engine alone', again)
   const edits = () => [{ sheet: 'Data', row: 0, column: 0, input: String(value++) }]
-  row('one more input', await measure(() => client.request('recalc_cells', { path, edits: edits(), reads })), again)
+  const [again, input] = await measureInTurns(
+    async () => {
+      model.setUserInput(0, 1, 1, String(value++))
+      model.evaluate()
+    },
+    () => client.request('recalc_cells', { path, edits: edits(), reads }),
+  )
+  row('one more input, the engine alone', again!)
+  row('one more input', input!, again)
 }
 
 /** Ten cells: numbers, texts and a date, some with formats. */

@@ -6,14 +6,20 @@ const RUNS = 7
 
 /** The median in milliseconds, after one run that only warms up. */
 export async function measure(work: () => Promise<unknown>): Promise<number> {
-  await work()
-  const times: number[] = []
-  for (let run = 0; run < RUNS; run++) {
-    const started = performance.now()
-    await work()
-    times.push(performance.now() - started)
+  return (await measureInTurns(work))[0]!
+}
+
+/** The same of works that are compared. They take turns, so that whatever else the machine does slows all of them. */
+export async function measureInTurns(...works: (() => Promise<unknown>)[]): Promise<number[]> {
+  const times = works.map((): number[] => [])
+  for (let run = 0; run <= RUNS; run++) {
+    for (const [at, work] of works.entries()) {
+      const started = performance.now()
+      await work()
+      if (run > 0) times[at]!.push(performance.now() - started)
+    }
   }
-  return median(times)
+  return times.map(median)
 }
 
 export function median(times: readonly number[]): number {
