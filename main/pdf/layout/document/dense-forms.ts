@@ -11,9 +11,9 @@ const LEAST_FIELDS = 4
 const LETTERS_PER_FIELD = 50
 const CONFIDENCE = 0.9
 const LINE_EMS = 1.25
-/** Leaders and the like belong to the picture. */
 const EMPTY_BOXES = /[☐○]/u
-const WORDS = /[\p{L}\p{N}]/u
+/** And ticks. Leaders and the like belong to the picture. */
+const WORDS = /[\p{L}\p{N}☒◉]/u
 
 /** Hardly more than names of what is to be filled in. */
 export function isMostlyFields({ fieldCount = 0, chars }: ExtractedPage): boolean {

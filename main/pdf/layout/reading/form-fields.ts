@@ -86,7 +86,7 @@ function readWidget(pdfium: Pdfium, form: number, page: number, index: number, f
   }
 }
 
-/** The letters lie over each other's places evenly: how the field draws them is its reader's affair. */
+/** Letters are spread evenly: where a field has them is known only to those who draw it. */
 function valueChars(value: string, box: Rect): ExtractedChar[] {
   const rows = value.trim().split(/\r\n?|\n/)
   const height = Math.min(rectHeight(box) / rows.length, MAX_ROW_PT)
