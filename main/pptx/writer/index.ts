@@ -39,6 +39,7 @@ export {
   decodeRunLink,
   encodeRunLink,
   ensureRunLinkRels,
+  getElementLink,
   getRunLinks,
   getSlideLinks,
   setElementLink,

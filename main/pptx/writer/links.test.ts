@@ -4,7 +4,7 @@ import { pptxBytes, shapeXml, type TestSlide } from '../../../test/fakes/pptx'
 import type { OpenedDeck, ShapeElement } from '../model'
 import { openPptx } from '../reader'
 import { applyHeaderFooter, readHeaderFooter } from './header-footer'
-import { ensureRunLinkRels, getRunLinks, getSlideLinks, setElementLink, type LinkTarget } from './links'
+import { ensureRunLinkRels, getElementLink, getRunLinks, getSlideLinks, setElementLink, type LinkTarget } from './links'
 import { materializeSlide } from './materialize'
 import { savePptx } from './save-pptx'
 
@@ -22,13 +22,14 @@ test('a link of an element is set, replaced and removed without a trace', async 
     { kind: 'url', url: 'mailto:a@b.example' },
   ] satisfies LinkTarget[]) {
     expect(setElementLink(opened, 0, idOf(), target)).toBe(opened.deck.slides[0])
+    expect(getElementLink(opened, 0, idOf())).toEqual(target)
     expect(getSlideLinks(opened, 0)).toEqual([{ elementId: idOf(), target }])
     expect(opened.archive.readRels('ppt/slides/slide1.xml').size).toBe(2)
     expect(await deckProblems(await savePptx(opened))).toEqual([])
   }
   expect(setElementLink(opened, 0, idOf(), { kind: 'slide', slideIndex: 3 })).toBeNull()
   expect(setElementLink(opened, 0, idOf(), null)).not.toBeNull()
-  expect(getSlideLinks(opened, 0)).toEqual([])
+  expect(getElementLink(opened, 0, idOf())).toBeNull()
   expect(opened.archive.readText('ppt/slides/_rels/slide1.xml.rels')).toBe(before)
 })
 

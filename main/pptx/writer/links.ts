@@ -85,6 +85,12 @@ export function getRunLinks(opened: OpenedDeck, slideIndex: number): RunLinkEntr
   return slide?.elements.flatMap(linksOf) ?? []
 }
 
+export function getElementLink(opened: OpenedDeck, slideIndex: number, elementId: string): LinkTarget | null {
+  const slide = opened.deck.slides[slideIndex]
+  const linked = slide?.elements.find(({ id }) => id === elementId)
+  return slide && linked ? ownLink(opened, slide, linked.anchor.originalXml) : null
+}
+
 /** Of elements and of the children of groups. */
 export function getSlideLinks(opened: OpenedDeck, slideIndex: number): SlideLinkEntry[] {
   const slide = opened.deck.slides[slideIndex]

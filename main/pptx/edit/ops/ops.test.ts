@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { editDeck } from '../../../../test/fakes/edited-deck'
-import { shapeXml } from '../../../../test/fakes/pptx'
-import { OP_DOCS, opUsage } from '..'
+import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
+import { OP_DOCS, mapScriptOps, opUsage } from '..'
+import { openPptx } from '../../reader'
 
 const target = { slide: 0 }
 
@@ -51,4 +52,31 @@ test('every op but one tells how it is used', () => {
   expect(Object.keys(OP_DOCS).filter(name => opUsage(name) === undefined)).toEqual(['setAnimations'])
   expect(opUsage('setFill')).toBe('Usage: setFill {fill:"#RRGGBB"|"none"|{stops:[{pos,color}],angle?}}')
   expect(opUsage('toString')).toBeUndefined()
+})
+
+test('what a page tells in pixels becomes ops, with groups placed before their children', async () => {
+  const opened = await openPptx(await pptxBytes({ slides: [''] }))
+  const box = { x: 100, y: 0, w: 10, h: 20, rotation: 5 }
+  const emu = { x: 1_905_000, y: 0, cx: 190_500, cy: 381_000 }
+  const script = {
+    slideIndex: 0,
+    fitWidthPx: 640,
+    boxes: [
+      { id: 'child', groupId: 'group', ...box },
+      { id: 'group', ...box },
+    ],
+    edits: [
+      { id: 'a', kind: 'style', style: { align: 'left', fontSize: 18 } },
+      { id: 'a', groupId: 'group', kind: 'stroke', stroke: { color: '#000000', widthPt: 1.5 } },
+      { id: 'a', kind: 'stroke' },
+    ],
+  } as const
+  expect(mapScriptOps(opened, script)).toEqual([
+    { op: 'setTransform', target: { slide: 0, el: 'group' }, rotDeg: 5, box: emu },
+    { op: 'setTransform', target: { slide: 0, el: 'child' }, rotDeg: 5, group: 'group', absBox: emu },
+    { op: 'setFont', target: { slide: 0, el: 'a' }, font: { fontSizePt: 18 } },
+    { op: 'setParagraphFormat', target: { slide: 0, el: 'a' }, format: { align: 'left' } },
+    { op: 'setStroke', target: { slide: 0, el: 'a' }, group: 'group', stroke: { color: '#000000', widthEmu: 19_050 } },
+    { op: 'setStroke', target: { slide: 0, el: 'a' }, stroke: null },
+  ])
 })

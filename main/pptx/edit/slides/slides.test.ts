@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
-import { extractMergeSlideSource, runTxn } from '..'
+import { extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
 import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx, parseSlideFromArchive } from '../../reader'
 import { copySlide, getSections, getSlideComments, getSlideLinks, readSlideEntries, savePptx } from '../../writer'
@@ -166,7 +166,8 @@ test('pages and copied slides come with all that they show', async () => {
     { op: 'addChart', ...at(0), ...chart },
     { op: 'addPicture', ...at(0), bytes: PNG, ext: 'png', offset },
   )
-  const source = await extractMergeSlideSource(await savePptx(page))
+  const bytes = await savePptx(page)
+  const source = await extractMergeSlideSource(bytes)
   const slides = ['a', 'b'].map(text)
   for (const [fields, words] of [
     [{}, ['a', 'b', 'page']],
@@ -189,6 +190,8 @@ test('pages and copied slides come with all that they show', async () => {
   expect(wordsOf(opened)).toEqual(['page', 'a', 'b'])
   const { records } = await editDeck(opened, { op: 'pasteSlide', afterIndex: 99, mode: 'picture', png: PNG })
   expect(records[0]!.after).toEqual({ index: 2 })
+  await mergeSlideFromPptx(opened, bytes)
+  expect(wordsOf(opened)).toEqual(['page', 'a', 'b', 'page'])
 })
 
 test('a page of another size takes everything along, masters too, and whoever shows one', async () => {

@@ -1,0 +1,74 @@
+// What the user has done to the elements of one slide, as its page tells it: in pixels, at the size in which it shows the slide.
+
+import { EMU_PER_PT } from '../../office-graphics/geometry'
+import type { OpenedDeck } from '../model'
+import type { EditOp } from './script/edit-op'
+
+export interface EditScriptRequest {
+  slideIndex: number
+  /** How wide the page shows the slide. */
+  fitWidthPx: number
+  boxes: readonly ScriptBox[]
+  edits: readonly ScriptEdit[]
+}
+
+export interface ScriptBox {
+  id: string
+  /** Its group, for a child. */
+  groupId?: string
+  x: number
+  y: number
+  w: number
+  h: number
+  /** Degrees. */
+  rotation: number
+}
+
+export interface ScriptEdit {
+  id: string
+  groupId?: string
+  /** Tells which of the other fields counts. */
+  kind: 'text' | 'style' | 'fill' | 'stroke'
+  paragraphs?: unknown
+  style?: { align?: string; fontSize?: number; [font: string]: unknown }
+  fill?: unknown
+  /** Without one the outline goes. */
+  stroke?: { color: string; widthPt: number } | null
+}
+
+/** Groups are placed before their children. */
+export function mapScriptOps({ deck }: OpenedDeck, script: EditScriptRequest): EditOp[] {
+  const { slideIndex: slide, fitWidthPx, boxes, edits } = script
+  const emuPerPx = deck.size.cx / fitWidthPx
+  const emu = (px: number): number => Math.round(px * emuPerPx)
+  const moves = boxes
+    .toSorted((a, b) => Number(Boolean(a.groupId)) - Number(Boolean(b.groupId)))
+    .map(({ id, groupId, x, y, w, h, rotation: rotDeg }): EditOp => {
+      const box = { x: emu(x), y: emu(y), cx: emu(w), cy: emu(h) }
+      return { op: 'setTransform', target: { slide, el: id }, rotDeg, ...(groupId ? { group: groupId, absBox: box } : { box }) }
+    })
+  const changes = edits.flatMap(edit => {
+    const { id, groupId: group } = edit
+    return changesOf(edit).map((op): EditOp => ({ ...op, target: { slide, el: id }, ...(group && { group }) }))
+  })
+  return [...moves, ...changes]
+}
+
+function changesOf({ kind, paragraphs, style, fill, stroke }: ScriptEdit): EditOp[] {
+  switch (kind) {
+    case 'text':
+      return [{ op: 'setText', paragraphs }]
+    case 'style': {
+      const { align, fontSize, ...rest } = style ?? {}
+      const font = { ...rest, ...(fontSize !== undefined && { fontSizePt: fontSize }) }
+      return [
+        ...(Object.keys(font).length > 0 ? [{ op: 'setFont', font }] : []),
+        ...(align ? [{ op: 'setParagraphFormat', format: { align } }] : []),
+      ]
+    }
+    case 'fill':
+      return [{ op: 'setFill', fill }]
+    case 'stroke':
+      return [{ op: 'setStroke', stroke: stroke ? { color: stroke.color, widthEmu: Math.round(stroke.widthPt * EMU_PER_PT) } : null }]
+  }
+}
