@@ -20,14 +20,17 @@ const LINES = 20
 export function shownColumns(table: Node, look: DocumentLook): readonly number[] {
   const { columns: wanted, model, source } = table.attrs as { columns: number[]; model: TableFields; source: Source | null }
   if (model.isFixedLayout || wanted.length < 2) return wanted
-  const { width, height, map } = TableMap.get(table)
+  const { width, map } = TableMap.get(table)
   if (width !== wanted.length) return wanted
   const least = wanted.map(() => 0)
-  for (let place = 0; place < width * height; place++) {
-    const column = place % width
-    const cell = table.nodeAt(map[place]!)
-    if (cell?.attrs.colspan === 1) least[column] = Math.max(least[column]!, leastWidth(cell, model.cellMarTwips, look))
-  }
+  table.forEach((row, start, index) => {
+    let column = 0
+    row.forEach((cell, offset) => {
+      // Cells from above lie between those of the row.
+      while (column < width - 1 && map[index * width + column] !== start + 1 + offset) column++
+      if (cell.attrs.colspan === 1) least[column] = Math.max(least[column]!, leastWidth(cell, model.cellMarTwips, look))
+    })
+  })
   // One inside a cell has no room to grow.
   const isInCell = source?.includes('/') === true
   return fitColumns(wanted, least, hasOwnWidth(model) || isInCell ? 0 : look.textTwips)
