@@ -33,5 +33,6 @@ function keepWords(page: Document): Lang | undefined {
   const element = page.getElementById('words')
   if (!isLang(element?.lang)) return undefined
   loaded.set(element.lang, JSON.parse(element.textContent) as Record<string, Words<string>>)
+  element.remove()
   return element.lang
 }
