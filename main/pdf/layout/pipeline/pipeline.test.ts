@@ -40,6 +40,13 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(aligned.join(''))).toEqual([
     'table: Chair | oak | 10.00; Table | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  // A coloured head is that of its cells, however it was drawn.
+  const head = ['Thing', 'Wood', 'Price'].map((word, column) => `1 g ${text([50, 180, 300][column]!, 716, word)}`).join('')
+  const panels = `0 0 0.5 rg 45 712 120 14 re f 165 712 170 14 re f `
+  const coloured = (await analysed([`${panels}${head}0 g ${aligned.join('')}`])).irPages[0]!
+  const [withHead] = coloured.blocks
+  const fills = withHead?.kind === 'table' && withHead.rows.map(row => row.map(cell => cell.fill ?? '').join(' '))
+  expect([fills, coloured.bgPanels ?? []]).toEqual([['000080 000080 000080', '  ', '  ', '  ', '  '], []])
   // Rules below two of its rows, one of them drawn cell by cell.
   const ruled = `${aligned.join('')}1 0 0 RG ${rule(50, 695, 330, 695)}${rule(50, 679, 170, 679)}${rule(170, 679, 330, 679)}`
   const [table] = (await analysed([ruled])).irPages[0]!.blocks

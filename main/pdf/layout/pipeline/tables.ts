@@ -1,7 +1,7 @@
 // Passes that take text out of the flow and into tables.
 
-import { rectCenterY, type Rect } from '../measures'
-import type { IrTable } from '../records'
+import { holdsCenterOf, rectCenterY, rectHeight, type Rect } from '../measures'
+import type { IrImageBlock, IrTable } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
@@ -11,10 +11,14 @@ import { splitByProseColumns } from '../sections'
 import { clusterUnitRows } from '../units'
 import { detectSignatures } from '../signatures'
 import { detectRuleSeparatedZones } from '../zones'
-import { allTables, type PageWork } from './page-work'
+import { allTables, type CardCandidate, type PageWork } from './page-work'
 
 /** Of a cell's width. */
 const ROW_RULE_COVER = 0.8
+
+/** Panels reach a little over the text that tells the table's width. */
+const PANEL_OUTSIDE_PT = 16
+const PANEL_ROW_RATIO = 2
 
 export function takeRuledTables(work: PageWork): void {
   const { heightPt, widthPt } = work.extracted
@@ -67,7 +71,10 @@ export function takeAlignedTables(work: PageWork): void {
   )
   const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
   work.tables.aligned = found.flatMap(({ tables }) => tables)
-  for (const table of work.tables.aligned) takeRowRules(table, work)
+  for (const table of work.tables.aligned) {
+    takeRowRules(table, work)
+    takeCellColours(table, work)
+  }
   work.units = work.units.filter(unit => left.has(unit))
 }
 
@@ -83,6 +90,26 @@ function takeRowRules({ rows }: IrTable, { shapes, consumedStrokes }: PageWork):
     cell.ruleBelow = below[0]!.color
     for (const rule of below) consumedStrokes.add(rule)
   }
+}
+
+/** Panels behind the cells of a row, such as its head, become the cells' own colour, and go with them wherever the table goes. */
+function takeCellColours({ box, rows }: IrTable, work: PageWork): void {
+  const panels = work.cardCandidates.filter(
+    ({ picture: { box: panel }, rounded }) => !rounded && panel.x0 >= box.x0 - PANEL_OUTSIDE_PT && panel.x1 <= box.x1 + PANEL_OUTSIDE_PT,
+  )
+  const taken = new Set<IrImageBlock>()
+  for (const row of panels.length > 0 ? rows : []) {
+    const texts = row.flatMap(cell => cell.blocks.map(block => block.box))
+    const behind = panels.filter(({ picture }) => texts.some(text => holdsCenterOf(picture.box, text)))
+    const isOfRow = ({ picture }: CardCandidate) => rectHeight(picture.box) <= PANEL_ROW_RATIO * rectHeight(row[0]!.box)
+    const isWhole = texts.every(text => behind.some(({ picture }) => holdsCenterOf(picture.box, text)))
+    if (behind.length === 0 || !isWhole || !behind.every(isOfRow) || new Set(behind.map(({ color }) => color)).size > 1) continue
+    for (const cell of row) cell.fill = behind[0]!.color
+    for (const { picture } of behind) taken.add(picture)
+  }
+  if (taken.size === 0) return
+  work.cardCandidates = work.cardCandidates.filter(({ picture }) => !taken.has(picture))
+  work.page.bgPanels = work.page.bgPanels?.filter(picture => !taken.has(picture))
 }
 
 export function joinPanels(work: PageWork): void {
