@@ -20,8 +20,8 @@ answerJobs({
       calculation ??= await Calculation.open(request)
       return await calculation.recalculate(request)
     } catch (cause) {
-      // Chains of formulas that take all its stack, or results that take all its memory.
-      if (!(cause instanceof WebAssembly.RuntimeError)) throw cause
+      // Chains of formulas that take all its stack, or the thread's, or results that take all its memory.
+      if (!(cause instanceof WebAssembly.RuntimeError || cause instanceof RangeError)) throw cause
       throw new WorkbookError('too-large', 'The workbook is too large to be calculated.', { cause })
     }
   },

@@ -68,5 +68,6 @@ test('a formula that breaks the engine down is an error, and all others are calc
     expect(await shownWith('3', '=A1+1')).toEqual(['3', '6', '4'])
     expect(await shownWith('3', '=A1+1', '=EDATE(1,1E+300)')).toEqual(['3', '6', '4', '#NUM!'])
     expect(await shownWith('4', '=A1+1', '=EDATE(1,1E+300)', '=C1*2')).toEqual(['4', '8', '5', '#NUM!', '10'])
+    expect(await shownWith('5', '=LET(f,LAMBDA(f,x,f(f,x+1)),f(f,1))')).toEqual(['5', '10', '#NUM!'])
   })
 })

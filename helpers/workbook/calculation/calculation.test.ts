@@ -79,6 +79,8 @@ test('formulas are written so that the engine knows them', () => {
     expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
   expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)
   expect(prepareFormula('Tree0', context, 'A', 4, 4).length).toBeLessThan(40_000)
+  const nested = `${'AVEDEV('.repeat(40)}A1:A9${')'.repeat(40)}`
+  expect(prepareFormula(nested, context, 'A', 4, 4).length).toBeLessThan(40_000)
 
   for (const [formula, outside, everywhere] of [
     ['=A1:A9*2+SUM(B1:B9)', '=A5*2+SUM(B1:B9)', '=A5*2+SUM(B5)'],

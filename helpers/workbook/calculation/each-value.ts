@@ -39,7 +39,7 @@ const USUAL_ROWS = 20_000
 /** Two seconds for one call. */
 const MOST_AT_ONCE = 200_000
 /** What the engine does not do, and says so: better than a wrong result. */
-const REFUSED = 'LEN(A1:A2)'
+export const REFUSED = 'LEN(A1:A2)'
 /** "1:9", or the same put together: older formulas count so. */
 const ROWS_BY_TEXT = /^\s*INDIRECT\((?:"(\d+):(\d+)"|"(\d+):"\s*&(.+)|(.+?)&\s*":"\s*&(.+))\)\s*$/is
 const PLACEHOLDERS = ['each_a', 'each_b', 'each_c', 'each_d', 'each_e']

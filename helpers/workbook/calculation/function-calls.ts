@@ -20,6 +20,9 @@ interface Group {
   text: string
 }
 
+/** Some calls are written with what they are given twice. Within each other they would double the formula each time. */
+const LONGEST = 32_768
+
 /**
  * Puts what `write` answers in the place of each call of these functions; undefined leaves the call. Those inside of others come before
  * them.
@@ -52,7 +55,7 @@ export function rewriteCalls(formula: string, names: string | ReadonlySet<string
       const before = around.text.slice(0, around.text.length - group.name.length)
       const isCorner = before.endsWith(':') || formula[to] === ':'
       const written = name !== '' && isNamed(name) ? write({ name, given: [...group.given, group.text], isCorner }) : undefined
-      around.text = written === undefined ? around.text + textOf(group) + mark : before + written
+      around.text = written === undefined || written.length > LONGEST ? around.text + textOf(group) + mark : before + written
     }
   }
   // What is never closed is no call.

@@ -9,7 +9,7 @@ import {
   withoutFutureFunctionMarkers,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
-import { withEachValue } from './each-value'
+import { REFUSED, withEachValue } from './each-value'
 import { withoutGaps } from './engine-gaps'
 import { withoutNames, type CalculationName } from './formula-names'
 import { rewriteCalls } from './function-calls'
@@ -33,6 +33,8 @@ export interface TextWriter {
   refer(value: string, code: string, sheet: string): string | undefined
 }
 
+/** Other programs take 8,192 characters. Much longer ones would keep all others waiting. */
+const LONGEST = 32_768
 /** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
 const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
 /** Where older programs want one value, these take many, also from functions inside of them. */
@@ -50,6 +52,7 @@ export function prepareFormula(
   column: number,
   { isSingle = false, patience = { left: Infinity } } = {},
 ): string {
+  if (formula.length > LONGEST) return `=${REFUSED}`
   const named = withoutFutureFunctionMarkers(withoutNames(withoutQuotedNames(formula), names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
@@ -137,18 +140,36 @@ function withDecimalRounding(formula: string): string {
 /** "A1:B9 B2:C3" are the cells that both ranges have. The engine takes the first. */
 function withoutCrossings(formula: string): string {
   if (!/\w\s+\$?\w/.test(formula)) return formula
-  const { references } = parseFormula(formula)
-  const at = references.findIndex(({ from, sheet }, index) => {
-    const before = references[index - 1]
-    return before && before.sheet === undefined && sheet === undefined && /^\s+$/.test(formula.slice(before.to, from))
-  })
-  if (at < 0) return formula
-  const [first, second] = [references[at - 1]!, references[at]!]
-  const [one, other] = [areaOf(first.corners), areaOf(second.corners)]
-  const [top, left] = [Math.max(one.startRow, other.startRow), Math.max(one.startColumn, other.startColumn)]
-  const [bottom, right] = [Math.min(one.endRow, other.endRow), Math.min(one.endColumn, other.endColumn)]
-  const common = top > bottom || left > right ? '#NULL!' : `${toA1Address(top, left)}:${toA1Address(bottom, right)}`
-  return withoutCrossings(formula.slice(0, first.from) + common + formula.slice(second.to))
+  let out = ''
+  let copiedTo = 0
+  /** The last range, or what is left of it; nothing when they have no cell in common. */
+  let last: { from: number; to: number; area: CellArea | undefined; isCrossed: boolean } | undefined
+  const write = (): void => {
+    if (!last?.isCrossed) return
+    out += formula.slice(copiedTo, last.from) + (last.area ? rangeText(last.area) : '#NULL!')
+    copiedTo = last.to
+  }
+  for (const { from, to, sheet, corners } of parseFormula(formula).references) {
+    const area = areaOf(corners)
+    if (last && sheet === undefined && /^\s+$/.test(formula.slice(last.to, from))) {
+      last = { from: last.from, to, area: last.area && commonArea(last.area, area), isCrossed: true }
+    } else {
+      write()
+      last = sheet === undefined ? { from, to, area, isCrossed: false } : undefined
+    }
+  }
+  write()
+  return out + formula.slice(copiedTo)
+}
+
+function commonArea(one: CellArea, other: CellArea): CellArea | undefined {
+  const [startRow, startColumn] = [Math.max(one.startRow, other.startRow), Math.max(one.startColumn, other.startColumn)]
+  const [endRow, endColumn] = [Math.min(one.endRow, other.endRow), Math.min(one.endColumn, other.endColumn)]
+  return startRow > endRow || startColumn > endColumn ? undefined : { startRow, startColumn, endRow, endColumn }
+}
+
+function rangeText({ startRow, startColumn, endRow, endColumn }: CellArea): string {
+  return `${toA1Address(startRow, startColumn)}:${toA1Address(endRow, endColumn)}`
 }
 
 function areaOf([start, end = start]: ParsedFormula['references'][number]['corners']): CellArea {
