@@ -189,6 +189,27 @@ test('a merged cell takes the room that its text needs from its last row, and it
   expect(found).toEqual([1, 8, '4px'])
 })
 
+test('justified lines that end with a manual break are stretched, the last one of the paragraph is not', async () => {
+  const text =
+    '<w:p><w:pPr><w:jc w:val="both"/></w:pPr><w:r><w:t>The rent is paid</w:t><w:br/><w:t>in advance on the first</w:t></w:r></w:p>'
+  const plain = text.replace('<w:br/><w:t>', '</w:r></w:p><w:p><w:r><w:t>')
+  const widths = await inDocsPage(async page => {
+    const bytes = await docxBytes(text + plain)
+    return page.evaluate(async base64 => {
+      const { editor } = await globalThis.showDocument(base64)
+      const [both, ...alone] = [...editor.view.dom.querySelectorAll('p')]
+      const widthOf = (node: Node): number => {
+        const range = document.createRange()
+        range.selectNodeContents(node)
+        return range.getBoundingClientRect().width
+      }
+      const [broken, last] = [both!.firstChild!, both!.lastChild!].map(widthOf) as [number, number]
+      return [Math.round(both!.clientWidth - broken), Math.round((last - widthOf(alone[1]!)) / 10)]
+    }, Buffer.from(bytes).toString('base64'))
+  })
+  expect(widths).toEqual([0, 0])
+})
+
 test('titles in the middle of the page are all as far from their numbers', async () => {
   const title = (words: string): string =>
     `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="567"/></w:tabs><w:jc w:val="center"/></w:pPr><w:r><w:t>1.</w:t><w:tab/><w:t>${words}</w:t></w:r></w:p>`

@@ -61,6 +61,8 @@ export interface ParsedDocx {
   balanceDbcsSpacing?: true
   /** The spaces after a paragraph and before the next are added; else the larger one counts. */
   addsParagraphSpaces?: true
+  /** Lines of justified text that end with a manual break are not stretched. */
+  keepsBrokenLines?: true
   headerFirst: HfPartInfo | null
   footerFirst: HfPartInfo | null
   headerEven: HfPartInfo | null

@@ -6,12 +6,13 @@ import { xmlFlagOn } from '../../parts/sections'
 
 export function parseLayoutSettings(
   settingsXml: string,
-): Pick<ParsedDocx, 'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing' | 'addsParagraphSpaces'> {
+): Pick<ParsedDocx, 'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing' | 'addsParagraphSpaces' | 'keepsBrokenLines'> {
   return present({
     autoHyphenation: xmlFlagOn(settingsXml, 'w:autoHyphenation') || undefined,
     defaultTabStopTwips: startTags(settingsXml, 'w:defaultTabStop').flatMap(tag => intAttr(tag, 'w:val') ?? [])[0],
     balanceDbcsSpacing: xmlFlagOn(settingsXml, 'w:balanceSingleByteDoubleByteWidth') || undefined,
     addsParagraphSpaces: xmlFlagOn(settingsXml, 'w:doNotUseHTMLParagraphAutoSpacing') || undefined,
+    keepsBrokenLines: xmlFlagOn(settingsXml, 'w:doNotExpandShiftReturn') || undefined,
   })
 }
 
