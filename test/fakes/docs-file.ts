@@ -13,6 +13,7 @@ import { readDocument } from '../../modules/docs/model/read-document'
 import { documentSchema } from '../../modules/docs/model/schema'
 import { savedDocument } from '../../modules/docs/model/write-document'
 import { followReferences } from '../../modules/docs/references/follow'
+import { keepBookmarks } from '../../modules/docs/references/keep-bookmarks'
 
 export interface OpenedFile {
   readonly state: EditorState
@@ -35,7 +36,7 @@ export async function openFile(bytes: Uint8Array, plugins: Plugin[] = []): Promi
   )
   const { doc, originals } = readDocument(shown, schema)
   const clauses = new ClauseNumbers(new ListNumbers(shown.numbering), shown.numbering)
-  let state = EditorState.create({ doc, plugins: [followReferences(clauses), ...plugins] })
+  let state = EditorState.create({ doc, plugins: [keepBookmarks(), followReferences(clauses), ...plugins] })
   const lists = { ofStyle: () => undefined, editsFor: () => undefined }
   const save = (): Promise<Uint8Array> => {
     state.doc.check()

@@ -31,6 +31,7 @@ import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/
 import { savedDocument } from '../model/write-document'
 import { readingPlace } from '../proofread/reading-place'
 import { followNewNumbers, followReferences } from '../references/follow'
+import { keepBookmarks } from '../references/keep-bookmarks'
 import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin, type ClipboardOptions } from './clipboard'
@@ -152,6 +153,7 @@ export class DocsEditor {
         repair,
         noteCopies(),
         sectionEnds(),
+        keepBookmarks(),
         followReferences(this.clauses),
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),

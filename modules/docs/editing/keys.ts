@@ -3,6 +3,7 @@
 import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { Selection, TextSelection, type Command } from 'prosemirror-state'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
+import { NO_BOOKMARKS } from '../model/bookmarks'
 import { partAt } from '../model/stories'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { lineFormat, markOf } from './empty-lines'
@@ -25,7 +26,7 @@ export const newParagraph: Command = (state, dispatch, view) => {
   const format = other ? {} : lineFormat(state.storedMarks ?? $from.marks())
   return splitBlockAs(({ type, attrs }) => {
     const same = { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined, ...(isAtEnd && markOf(format)) }) }
-    return { type, attrs: other ?? same }
+    return { type, attrs: other ?? (isAtEnd ? { ...same, bookmarks: NO_BOOKMARKS } : same) }
   })(
     state,
     dispatch &&

@@ -2,13 +2,13 @@
 
 import type { Fragment, Node } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command, type Transaction } from 'prosemirror-state'
-import { Mapping, ReplaceStep, StepMap } from 'prosemirror-transform'
 import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
 import type { SectionPart, Sections } from '../layout/sections'
 import { newSectionName, type SectionEdits } from '../model/sections'
 import { allStories, bodyOf, storyOf } from '../model/stories'
 import { setReference } from './headers'
 import { addStory, withoutSources } from './notes'
+import { textWay } from './text-way'
 
 const KINDS = ['header', 'footer'] as const
 
@@ -40,10 +40,8 @@ export function insertSectionBreak(sections: Sections): Command {
 export function sectionEnds(): Plugin {
   return new Plugin({
     appendTransaction(transactions, before, { doc, tr }) {
-      const steps = transactions.flatMap(one => one.steps)
-      if (transactions.some(one => one.getMeta('history$')) || !steps.some(step => step instanceof ReplaceStep)) return null
-      // Other steps only change how paragraphs look.
-      const way = new Mapping(steps.map(step => (step instanceof ReplaceStep ? step.getMap() : StepMap.empty)))
+      const way = textWay(transactions)
+      if (!way) return null
       const paragraphAt = (place: number): number | undefined => {
         const { depth, parent } = doc.resolve(place)
         return depth === 1 && parent.isTextblock ? doc.resolve(place).before() : undefined

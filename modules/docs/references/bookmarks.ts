@@ -22,7 +22,7 @@ export function addBookmark(name: string): Command {
     if (!$from.parent.isTextblock || $from.parent.attrs.isLocked) return false
     const { tr } = state
     const old = bookmarkPlaces(state.doc).get(name)
-    if (old) tr.setNodeAttribute(old.at, 'bookmarks', without(old.paragraph.attrs.bookmarks, name))
+    if (old) tr.setNodeAttribute(old.at, 'bookmarks', withoutBookmark(old.paragraph.attrs.bookmarks, name))
     const to = $to.sameParent($from) ? $to.parentOffset : $from.parent.content.size
     const bookmark: Bookmark = { name, ...(!empty && { piece: pieceAt($from.parent, $from.parentOffset, to) }) }
     const at = $from.before()
@@ -35,11 +35,11 @@ export function deleteBookmark(name: string): Command {
   return (state, dispatch) => {
     const place = bookmarkPlaces(state.doc).get(name)
     if (!place) return false
-    dispatch?.(state.tr.setNodeAttribute(place.at, 'bookmarks', without(place.paragraph.attrs.bookmarks, name)))
+    dispatch?.(state.tr.setNodeAttribute(place.at, 'bookmarks', withoutBookmark(place.paragraph.attrs.bookmarks, name)))
     return true
   }
 }
 
-function without(bookmarks: readonly Bookmark[], name: string): readonly Bookmark[] {
+export function withoutBookmark(bookmarks: readonly Bookmark[], name: string): readonly Bookmark[] {
   return bookmarks.filter(one => one.name !== name)
 }

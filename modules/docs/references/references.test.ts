@@ -1,9 +1,11 @@
 // Cross-references and bookmarks, through the file and back.
 
+import { joinTextblockBackward } from 'prosemirror-commands'
 import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
+import { newParagraph } from '../editing/keys'
 import { bookmarkPlaces } from '../model/bookmarks'
 import { addBookmark, bookmarkName } from './bookmarks'
 import { crossReferences } from './reference-text'
@@ -59,6 +61,37 @@ test('a reference names its clause, follows it at once, and does both after the 
   reopened.run(insertBefore)
   expect(references(reopened.state)).toEqual(['4.1(a)'])
 })
+
+test('a reference goes on naming its clause when a line is begun above that, or when the clause joins another', async () => {
+  const start: Command = ({ doc, selection, tr }, dispatch) => {
+    dispatch?.(tr.setSelection(TextSelection.create(doc, selection.$from.start())))
+    return true
+  }
+  const type =
+    (text: string): Command =>
+    ({ tr }, dispatch) => (dispatch?.(tr.insertText(text)), true)
+  const begunAbove = [start, newParagraph, joinTextblockBackward, newParagraph, selectBefore, type('Orders')]
+  for (const [edits, expected] of [
+    [[start, newParagraph, selectBefore, type('Orders')], '3'],
+    [begunAbove, '3'],
+    [[newParagraph, type('Orders')], '2'],
+    [[start, joinTextblockBackward], '1'],
+  ] as const) {
+    const file = await openFile(await contract())
+    file.run(behind('See clause '), insertReference(target(file, '2')), behind('Liability'), ...edits)
+    expect(references(file.state)).toEqual([expected])
+    const reopened = await file.reopened()
+    expect(reopened.xml.match(/<w:bookmarkStart/g)).toHaveLength(1)
+    reopened.run(({ doc, tr }, dispatch) => (dispatch?.(tr.insert(0, doc.child(0))), true))
+    expect(references(reopened.state)).toEqual([String(Number(expected) + 1)])
+  }
+})
+
+/** The line above the cursor. */
+const selectBefore: Command = ({ doc, selection, tr }, dispatch) => {
+  dispatch?.(tr.setSelection(TextSelection.create(doc, selection.$from.before() - 1)))
+  return true
+}
 
 test('a bookmark encloses the selected words, also after the text before them was changed and saved again', async () => {
   const file = await openFile(await contract())

@@ -45,7 +45,7 @@ function ChangeCard({ desk: { editor, review }, entry: { change } }: { desk: Doc
   )
 }
 
-function CommentCard({ desk: { editor }, entry: { comment, answers } }: { desk: DocsDesk; entry: CommentEntry }) {
+function CommentCard({ desk: { editor, actions }, entry: { comment, answers } }: { desk: DocsDesk; entry: CommentEntry }) {
   const t = useStrings(DOCS_STRINGS)
   const { canComment } = editor
   const words = (one: CommentRecord) => (
@@ -67,7 +67,7 @@ function CommentCard({ desk: { editor }, entry: { comment, answers } }: { desk: 
       {[comment, ...answers].map(words)}
       {canComment && (
         <>
-          <CommentField label={t('reply')} onSend={text => editor.run(answerComment(comment.id, text, editor.comments))} />
+          <CommentField label={t('reply')} onSend={text => actions.run(answerComment(comment.id, text, editor.comments))} />
           <div className="comment-actions">
             <Button size="small" onClick={() => editor.run(resolveComment(comment.id, !comment.done, editor.comments))}>
               {comment.done ? <RotateCcw /> : <Check />}

@@ -70,7 +70,7 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     <div
       ref={list}
       className="review-margin"
-      data-region="margin"
+      data-region="bar"
       data-under={isBeside ? undefined : ''}
       role="region"
       aria-label={t('changesAndComments')}

@@ -3,7 +3,7 @@
 import type { ReactNode } from 'react'
 import { PLATFORM, createI18n, type Lang, type StringTables, type TextParams } from '../../../common'
 import { chordOf, chordsOf, isTextEditing } from '../../../runtime/shortcuts'
-import { CONTENT, regionOf } from '../frame/regions'
+import { isOtherTextField } from '../frame/regions'
 import type { Observed } from '../store'
 
 /** `Now` is what tells whether a command works and what is switched on. */
@@ -79,7 +79,7 @@ export function commandsOf<Name extends string, Key extends string, Now extends 
  */
 export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   const chords = chordsOf(event, PLATFORM === 'mac').filter(chord => /^(?:Control|Alt)\+|^(?:Shift\+)?F\d/.test(chord))
-  if (chords.length === 0 || (isOtherField(event.target) && chords.some(isTextEditing))) return false
+  if (chords.length === 0 || (isOtherTextField(event.target) && chords.some(isTextEditing))) return false
   const command = Object.values(commands).find(({ shortcuts }) => shortcuts.some(shortcut => chords.includes(chordOf(shortcut))))
   command?.run()
   return command !== undefined
@@ -87,12 +87,6 @@ export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
 
 /** The menu bar knows no fields: its "Undo" is for the one that has the keys, where there is one. */
 export function runFromMenu(name: string, command: Command): void {
-  if ((name === 'undo' || name === 'redo') && isOtherField(document.activeElement)) document.execCommand(name)
+  if ((name === 'undo' || name === 'redo') && isOtherTextField(document.activeElement)) document.execCommand(name)
   else command.run()
-}
-
-/** Fields around the document undo and copy their own text. */
-function isOtherField(target: EventTarget | null): boolean {
-  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-  return isField && regionOf(target) !== CONTENT
 }

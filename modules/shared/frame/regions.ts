@@ -9,10 +9,16 @@ export const BAR = 'bar'
 const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
 /** What lies over the page takes care of the focus itself. */
 const OVERLAY = '.ui-dialog, .ui-popup'
+const TEXT_FIELD = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color])'
 const WALKING = /^(?:Tab|F6|Arrow\w+|Home|End)$/
 
 export function regionOf(element: Element): string | undefined {
   return element.closest<HTMLElement>('[data-region]')?.dataset.region
+}
+
+/** Fields around the document have a text of their own. */
+export function isOtherTextField(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches(TEXT_FIELD) && regionOf(target) !== CONTENT
 }
 
 /** Answers what ends it. */
@@ -29,7 +35,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     if (!activeElement || activeElement === document.body) {
       // Words that are selected somewhere on the page are about to be copied.
       if (getSelection()?.isCollapsed !== false) focusContent()
-    } else if (!isWalking && regionOf(activeElement) === BAR && !activeElement.matches('input, textarea')) focusContent()
+    } else if (!isWalking && regionOf(activeElement) === BAR && !activeElement.matches(TEXT_FIELD)) focusContent()
   }
   // What was pressed, closed or removed may still give the focus to something.
   const settleSoon = (): void => {
