@@ -288,6 +288,11 @@ export class DocsEditor {
     return this.freedom !== 'all' && this.freedom !== 'tracked'
   }
 
+  /** Changes may be accepted and rejected. */
+  get canDecide(): boolean {
+    return this.freedom === 'all'
+  }
+
   get canComment(): boolean {
     return !this.isReadOnly || this.freedom === 'comments'
   }

@@ -5,6 +5,7 @@ import { contentOf } from '../model/runs'
 import { addComment } from './comments'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { setTextFormat } from './text-format'
+import { settleChanges } from './tracked-changes'
 
 test('a protected document takes what its protection allows, and nothing else', async () => {
   const { schema, state: stateOf } = await testDocument()
@@ -31,6 +32,7 @@ test('a protected document takes what its protection allows, and nothing else', 
     form: type(start + 7),
     'form and more': type(start + 7, start + 10),
     protection: protect,
+    decision: settleChanges(true, true),
   }
   const allowed = (freedom: Freedom): string[] =>
     Object.keys(steps).filter(name => {
@@ -39,6 +41,7 @@ test('a protected document takes what its protection allows, and nothing else', 
       return isTaken
     })
   expect(allowed('all')).toEqual(Object.keys(steps))
+  expect(allowed('tracked')).toEqual(Object.keys(steps).filter(name => name !== 'decision'))
   expect(allowed('comments')).toEqual(['comment', 'protection'])
   expect(allowed('forms')).toEqual(['form', 'protection'])
   expect(allowed('none')).toEqual(['protection'])

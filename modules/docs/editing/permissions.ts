@@ -4,10 +4,11 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { AddMarkStep, DocAttrStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform'
 import type { ParsedDocx } from '../../../main/docx'
+import { isDecision } from './tracked-changes'
 
 export type Freedom =
   | 'all'
-  /** All changes are tracked. */
+  /** All changes are tracked, and who protects the document decides on them. */
   | 'tracked'
   | 'comments'
   /** Text in content controls. */
@@ -21,15 +22,17 @@ export function freedomOf(protection: ParsedDocx['protection']): Freedom {
 }
 
 /** What to say where something is not allowed. */
-export const PROTECTED: Readonly<Partial<Record<Freedom, 'readOnly' | 'onlyComments' | 'onlyForms'>>> = {
+export const PROTECTED: Readonly<Partial<Record<Freedom, 'readOnly' | 'onlyTracked' | 'onlyComments' | 'onlyForms'>>> = {
   none: 'readOnly',
+  tracked: 'onlyTracked',
   comments: 'onlyComments',
   forms: 'onlyForms',
 }
 
 /** `isForm` tells of a block that stands in a content control as a whole. The protection itself may always be lifted. */
 export function isAllowed(tr: Transaction, freedom: Freedom, isForm: (block: Node) => boolean): boolean {
-  if (!tr.docChanged || freedom === 'all' || freedom === 'tracked') return true
+  if (!tr.docChanged || freedom === 'all') return true
+  if (freedom === 'tracked') return !isDecision(tr)
   return tr.steps.every((step, index) => {
     if (step instanceof DocAttrStep) return step.attr === 'settings' || (step.attr === 'comments' && freedom === 'comments')
     return freedom === 'comments' ? isComment(step) : freedom === 'forms' && isInForm(step, tr.docs[index]!, isForm)

@@ -71,7 +71,12 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
 
 /** The same whether or not edits are recorded now. */
 export function suggested(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
-  return recorded(tr, state, change).setMeta(SETTLING, true)
+  return recorded(tr, state, change).setMeta(SETTLING, 'suggested')
+}
+
+/** Whether it accepts or rejects changes. */
+export function isDecision(tr: Transaction): boolean {
+  return tr.getMeta(SETTLING) === 'decided'
 }
 
 /** It comes with the number of a note, which is recorded. */
@@ -125,7 +130,7 @@ export function settleChanges(isAccepted: boolean, all = false): Command {
 export function settled(state: EditorState, isAccepted: boolean, range?: readonly [number, number]): Transaction | undefined {
   const { doc } = state
   const [from, to] = range ?? [0, doc.content.size]
-  const tr = state.tr.setMeta(SETTLING, true)
+  const tr = state.tr.setMeta(SETTLING, 'decided')
   const gone = isAccepted ? 'del' : 'ins'
   const places: { node: Node; at: number }[] = []
   doc.nodesBetween(from, to, (node, at) => {

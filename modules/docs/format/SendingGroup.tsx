@@ -35,19 +35,23 @@ export function SendingState({ desk: { editor } }: GroupProps) {
 export function SendingGroup({ desk }: GroupProps) {
   const { editor, format } = desk
   const t = useStrings(DOCS_STRINGS)
-  const canEdit = useStore(format, now => now.canEdit)
+  const { canEdit, canDecide } = useStore(format, now => now)
   const [isMerging, setMerging] = useState(false)
   const { changes, comments, inks, isAlwaysNameless, isNameless } = useFindings(editor)
   return (
     <>
       <fieldset className="section-fields" disabled={!canEdit}>
         <Finding words={t('changesFound', { count: changes })}>
-          <Button size="small" disabled={changes === 0} onClick={() => editor.run(settleChanges(true, true))}>
-            {t('acceptAll')}
-          </Button>
-          <Button size="small" disabled={changes === 0} onClick={() => editor.run(settleChanges(false, true))}>
-            {t('rejectAll')}
-          </Button>
+          {([true, false] as const).map(isAccepted => (
+            <Button
+              key={String(isAccepted)}
+              size="small"
+              disabled={changes === 0 || !canDecide}
+              onClick={() => editor.run(settleChanges(isAccepted, true))}
+            >
+              {t(isAccepted ? 'acceptAll' : 'rejectAll')}
+            </Button>
+          ))}
         </Finding>
         <Finding words={t('commentsFound', { count: comments })}>
           <Button size="small" disabled={comments === 0} onClick={() => editor.run(deleteAllComments(editor.comments))}>

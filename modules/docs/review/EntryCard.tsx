@@ -29,7 +29,7 @@ function ChangeCard({ desk: { editor, review }, entry: { change } }: { desk: Doc
       <p dir="auto">
         <ChangeWords editor={editor} change={change} />
       </p>
-      {!editor.isReadOnly && (
+      {editor.canDecide && (
         <div className="comment-actions">
           <Button size="small" onClick={() => review.decide(true)}>
             <Check />

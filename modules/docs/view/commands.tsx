@@ -113,6 +113,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     edit(text, lists.toggle(sort), { icon, shortcut, isOn: now => now.list === sort })
   const inTable = (text: DocsKey, step: EditingStep, icon: ReactNode, more: Partial<Row> = {}): Row =>
     edit(text, step, { icon, isUsable: now => now.canEdit && now.isInTable, ...more })
+  const decision = { isUsable: now => now.canDecide, whyNot: now => now.whyNotDecide } satisfies Partial<Row>
   const headings = [...shown.headingStyleIds].map(([level, styleId]): [string, Row] => [
     `heading-${level}`,
     edit('heading', lists.setStyle(styleId), { params: { level }, shortcut: `Control+Alt+${level}` }),
@@ -253,18 +254,18 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       text: 'accept',
       icon: <Check />,
       shortcut: 'Control+Shift+Enter',
-      isUsable: now => now.canEdit,
+      ...decision,
       run: () => review.decide(true),
     },
     'reject-change': {
       text: 'reject',
       icon: <X />,
       shortcut: 'Control+Shift+Backspace',
-      isUsable: now => now.canEdit,
+      ...decision,
       run: () => review.decide(false),
     },
-    'accept-all': edit('acceptAll', settleChanges(true, true)),
-    'reject-all': edit('rejectAll', settleChanges(false, true)),
+    'accept-all': edit('acceptAll', settleChanges(true, true), decision),
+    'reject-all': edit('rejectAll', settleChanges(false, true), decision),
 
     'insert-footnote': edit('footnote', insertNote('footnote', shown), {
       shortcut: 'Control+Alt+F',

@@ -26,7 +26,9 @@ function readFormat(editor: DocsEditor) {
   const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
   return {
     canEdit: !editor.isReadOnly,
-    whyNot: PROTECTED[editor.freedom],
+    whyNot: editor.isReadOnly ? PROTECTED[editor.freedom] : undefined,
+    canDecide: editor.canDecide,
+    whyNotDecide: PROTECTED[editor.freedom],
     /** Where there is no text, there is nothing to say of it. */
     canComment: editor.canComment && commentPlace(state) !== undefined,
     /** Notes have none of their own. */

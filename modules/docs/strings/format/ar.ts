@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'إدخال كلمة المرور',
   onlyComments: 'هذا المستند محمي: يمكن كتابة التعليقات فقط.',
   onlyForms: 'هذا المستند محمي: يمكن تعبئة النماذج فقط.',
+  onlyTracked: 'هذا المستند محمي: يجري تعقّب كل التغييرات، ولا يمكن قبول أي منها أو رفضه.',
 
   beforeSending: 'قبل الإرسال',
   findings: 'التغييرات: {changes}، التعليقات: {comments}',

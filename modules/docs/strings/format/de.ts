@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Kennwort eingeben',
   onlyComments: 'Dieses Dokument ist geschützt: Es können nur Kommentare geschrieben werden.',
   onlyForms: 'Dieses Dokument ist geschützt: Es können nur Formulare ausgefüllt werden.',
+  onlyTracked: 'Dieses Dokument ist geschützt: Alle Änderungen werden nachverfolgt und können nicht angenommen oder abgelehnt werden.',
 
   beforeSending: 'Vor dem Versand',
   findings: '{changes} Änderungen, {comments} Kommentare',

@@ -91,6 +91,7 @@ export const WORDS = {
   enterPassword: 'Enter password',
   onlyComments: 'This document is protected: only comments can be written.',
   onlyForms: 'This document is protected: only forms can be filled in.',
+  onlyTracked: 'This document is protected: all changes are tracked, and none can be accepted or rejected.',
 
   beforeSending: 'Before sending',
   findings: '{changes} changes, {comments} comments',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Escribir contraseña',
   onlyComments: 'Este documento está protegido: solo se pueden escribir comentarios.',
   onlyForms: 'Este documento está protegido: solo se pueden rellenar formularios.',
+  onlyTracked: 'Este documento está protegido: todos los cambios se registran y ninguno se puede aceptar ni rechazar.',
 
   beforeSending: 'Antes de enviar',
   findings: '{changes} cambios, {comments} comentarios',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Saisir le mot de passe',
   onlyComments: 'Ce document est protégé : seuls des commentaires peuvent être écrits.',
   onlyForms: 'Ce document est protégé : seuls les formulaires peuvent être remplis.',
+  onlyTracked: 'Ce document est protégé : toutes les modifications sont suivies et aucune ne peut être acceptée ni refusée.',
 
   beforeSending: 'Avant l’envoi',
   findings: '{changes} modifications, {comments} commentaires',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'הזנת סיסמה',
   onlyComments: 'המסמך מוגן: אפשר לכתוב הערות בלבד.',
   onlyForms: 'המסמך מוגן: אפשר למלא טפסים בלבד.',
+  onlyTracked: 'המסמך מוגן: כל השינויים נרשמים, ואי אפשר לקבל או לדחות אותם.',
 
   beforeSending: 'לפני השליחה',
   findings: '{changes} שינויים, {comments} הערות',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Masukkan kata sandi',
   onlyComments: 'Dokumen ini dilindungi: hanya komentar yang dapat ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya formulir yang dapat diisi.',
+  onlyTracked: 'Dokumen ini dilindungi: semua perubahan dilacak dan tidak dapat diterima atau ditolak.',
 
   beforeSending: 'Sebelum dikirim',
   findings: '{changes} perubahan, {comments} komentar',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Inserisci password',
   onlyComments: 'Questo documento è protetto: si possono scrivere solo commenti.',
   onlyForms: 'Questo documento è protetto: si possono solo compilare moduli.',
+  onlyTracked: 'Questo documento è protetto: tutte le modifiche vengono registrate e nessuna può essere accettata o rifiutata.',
 
   beforeSending: 'Prima dell’invio',
   findings: '{changes} modifiche, {comments} commenti',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'パスワードを入力',
   onlyComments: 'この文書は保護されています。コメントのみ書き込めます。',
   onlyForms: 'この文書は保護されています。フォームのみ入力できます。',
+  onlyTracked: 'この文書は保護されています。変更はすべて記録され、承諾も拒否もできません。',
 
   beforeSending: '送信する前に',
   findings: '変更 {changes} 件、コメント {comments} 件',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: '암호 입력',
   onlyComments: '이 문서는 보호되어 있어 메모만 쓸 수 있습니다.',
   onlyForms: '이 문서는 보호되어 있어 양식만 채울 수 있습니다.',
+  onlyTracked: '이 문서는 보호되어 있어 모든 변경 내용이 추적되며, 적용하거나 취소할 수 없습니다.',
 
   beforeSending: '보내기 전에',
   findings: '변경 {changes}개, 메모 {comments}개',

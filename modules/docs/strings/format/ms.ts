@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Masukkan kata laluan',
   onlyComments: 'Dokumen ini dilindungi: hanya komen boleh ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya borang boleh diisi.',
+  onlyTracked: 'Dokumen ini dilindungi: semua perubahan dijejaki dan tidak boleh diterima atau ditolak.',
 
   beforeSending: 'Sebelum dihantar',
   findings: '{changes} perubahan, {comments} komen',

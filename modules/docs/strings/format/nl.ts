@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Wachtwoord invoeren',
   onlyComments: 'Dit document is beveiligd: er kunnen alleen opmerkingen worden geschreven.',
   onlyForms: 'Dit document is beveiligd: er kunnen alleen formulieren worden ingevuld.',
+  onlyTracked: 'Dit document is beveiligd: alle wijzigingen worden bijgehouden en kunnen niet worden geaccepteerd of geweigerd.',
 
   beforeSending: 'Voor het verzenden',
   findings: '{changes} wijzigingen, {comments} opmerkingen',

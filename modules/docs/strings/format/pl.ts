@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Podaj hasło',
   onlyComments: 'Ten dokument jest chroniony: można tylko pisać komentarze.',
   onlyForms: 'Ten dokument jest chroniony: można tylko wypełniać formularze.',
+  onlyTracked: 'Ten dokument jest chroniony: wszystkie zmiany są śledzone i żadnej nie można zaakceptować ani odrzucić.',
 
   beforeSending: 'Przed wysłaniem',
   findings: 'Zmiany: {changes}, komentarze: {comments}',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Introduzir palavra-passe',
   onlyComments: 'Este documento está protegido: só podem ser escritos comentários.',
   onlyForms: 'Este documento está protegido: só podem ser preenchidos formulários.',
+  onlyTracked: 'Este documento está protegido: todas as alterações são registadas e nenhuma pode ser aceite ou rejeitada.',
 
   beforeSending: 'Antes de enviar',
   findings: '{changes} alterações, {comments} comentários',

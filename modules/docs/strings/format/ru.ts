@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: 'Ввести пароль',
   onlyComments: 'Документ защищён: можно только писать примечания.',
   onlyForms: 'Документ защищён: можно только заполнять формы.',
+  onlyTracked: 'Документ защищён: все изменения отслеживаются, принять или отклонить их нельзя.',
 
   beforeSending: 'Перед отправкой',
   findings: 'Исправлений: {changes}, примечаний: {comments}',

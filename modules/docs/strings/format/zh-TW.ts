@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: '輸入密碼',
   onlyComments: '此文件受保護：只能撰寫註解。',
   onlyForms: '此文件受保護：只能填寫表單。',
+  onlyTracked: '此文件受保護：所有變更都會被追蹤，無法接受或拒絕。',
 
   beforeSending: '傳送之前',
   findings: '{changes} 處變更，{comments} 則註解',

@@ -93,6 +93,7 @@ export const WORDS: FormatStrings = {
   enterPassword: '输入密码',
   onlyComments: '此文档受保护：只能写批注。',
   onlyForms: '此文档受保护：只能填写表单。',
+  onlyTracked: '此文档受保护：所有更改都会被跟踪，不能接受或拒绝。',
 
   beforeSending: '发送之前',
   findings: '{changes} 处修订，{comments} 条批注',
