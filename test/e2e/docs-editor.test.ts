@@ -99,6 +99,28 @@ test('Home goes to the start of the first line also when the text has just been 
   await page.getByText('No. 1 The lessor').waitFor()
 })
 
+test('a command is undone alone, however fast somebody writes before and after it', async () => {
+  const page = await program.page('docs')
+  const { keyboard } = program.window
+  const line = page.locator('.text p', { hasText: 'The lessee' })
+  await line.click()
+  for (const key of ['End', 'Enter']) await keyboard.press(key)
+  await keyboard.type('Paid')
+  await keyboard.press('Control+e')
+  await keyboard.type(' monthly')
+  const written = page.locator('.text p', { hasText: 'Paid' })
+  const seen = (): Promise<string> => written.evaluate(element => `${element.textContent} ${getComputedStyle(element).textAlign}`)
+  await expect.poll(seen).toBe('Paid monthly center')
+  const undone: string[] = []
+  for (let steps = 0; steps < 2; steps++) {
+    await keyboard.press('Control+z')
+    undone.push(await seen())
+  }
+  expect(undone).toEqual(['Paid center', 'Paid start'])
+  await keyboard.press('Control+z')
+  await expect.poll(() => written.count()).toBe(0)
+})
+
 test('the view follows the cursor onto the next page', async () => {
   const page = await program.page('docs')
   const { keyboard } = program.window

@@ -52,10 +52,6 @@ test('the document has the keys again after whatever was pressed, opened or clos
   for (const [name, act] of [
     ['a button', () => button('Bold').click()],
     ['the status bar', () => button('Zoom in').click()],
-    [
-      'a box that is ticked',
-      async () => (await button('Review').click(), await docs.getByRole('checkbox', { name: 'Track changes' }).click()),
-    ],
     ['a menu', async () => (await button('Insert').click(), press('Escape'))],
     ['a list', async () => (await docs.getByRole('combobox', { name: 'Font size' }).click(), press('Escape'))],
     ['a dialog', async () => (await press('Control+k'), await docs.getByRole('dialog').waitFor(), press('Escape'))],
@@ -65,6 +61,8 @@ test('the document has the keys again after whatever was pressed, opened or clos
     ],
     ['a panel that closes', () => button('Close').click()],
     ['a button pressed by a key', () => press('F6', 'F6', 'ArrowRight', 'Enter')],
+    ['a box in a bar', async () => (await button('Review').click(), await docs.getByRole('checkbox').dblclick())],
+    ['a bar that closes', () => button('Close').click()],
   ] as const) {
     await act()
     await expect.poll(focused, { message: name }).toBe('text')

@@ -1,7 +1,7 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
 import { dropCursor } from 'prosemirror-dropcursor'
-import { history } from 'prosemirror-history'
+import { closeHistory, history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
@@ -104,6 +104,8 @@ export class DocsEditor {
   /** Each change of styles begins with what the one before has made. */
   #restyling: Promise<unknown> = Promise.resolve()
   readonly #listeners = new Set<() => void>()
+  /** What is done next is no part of what was done last. */
+  #beginsStep = false
   #snapshot: EditorSnapshot
 
   constructor(file: OpenedDocument, book: Book, { title, author, copyImage }: EditorOptions) {
@@ -198,6 +200,11 @@ export class DocsEditor {
           const before = this.view.state
           keepNextFormat(given, before)
           const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
+          if (tr.docChanged) {
+            const isPaste = tr.getMeta('paste') === true
+            if (this.#beginsStep || isPaste) closeHistory(tr)
+            this.#beginsStep = isPaste
+          }
           const { state: applied, transactions } = before.applyTransaction(tr)
           // While the pointer selects, the browser needs the elements that it began with.
           const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
@@ -259,8 +266,12 @@ export class DocsEditor {
     return () => void this.#listeners.delete(listener)
   }
 
+  /** A step of its own to undo, whatever was typed right before and is typed right after. */
   run(command: Command): boolean {
-    return command(this.view.state, this.view.dispatch, this.view)
+    this.#beginsStep = true
+    const isDone = command(this.view.state, this.view.dispatch, this.view)
+    this.#beginsStep = true
+    return isDone
   }
 
   /**

@@ -65,7 +65,7 @@ export class Review {
   #settle({ from, to }: Entry, isAccepted: boolean): void {
     const tr = settled(this.#state, isAccepted, [from, to])
     if (!tr) return
-    this.#editor.view.dispatch(tr)
+    this.#editor.run((_, dispatch) => (dispatch?.(tr), true))
     this.#goToChange(tr.mapping.map(from, -1))
   }
 

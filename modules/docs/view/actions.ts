@@ -87,12 +87,14 @@ export function createActions(options: ActionOptions) {
     exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
     editHeader,
     /** Outside of headers and footers it goes into the footer, and alone into the middle of its line. */
-    insertPageNumber: (text: string) => {
-      if (!insertPageNumber(text)(editor.view.state)) editHeader('footer')()
-      const { parent } = editor.view.state.selection.$from
-      if (parent.content.size === 0 && !parent.attrs.format.align) editor.run(setParagraphFormat({ align: 'center' }))
-      run(insertPageNumber(text))
-    },
+    insertPageNumber: (text: string) =>
+      run((_, dispatch) => {
+        const { view } = editor
+        if (!insertPageNumber(text)(view.state)) editHeader('footer')()
+        const { parent } = view.state.selection.$from
+        if (parent.content.size === 0 && !parent.attrs.format.align) setParagraphFormat({ align: 'center' })(view.state, dispatch)
+        return insertPageNumber(text)(view.state, dispatch)
+      }),
     open: (dialog: OpenDialog) => () => view.change({ dialog }),
     adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
     find: () => view.change({ finding: view.snapshot.finding + 1 }),
