@@ -6,6 +6,13 @@ import MarkdownIt from 'markdown-it'
 const markdown = new MarkdownIt({ linkify: true })
 /** The address of a picture could carry the document's words to its server. */
 markdown.renderer.rules.image = (tokens, index) => markdown.utils.escapeHtml(tokens[index]!.content)
+/** An answer cannot be ticked off, nor can most documents into which it is copied. */
+markdown.core.ruler.after('text_join', 'tasks', ({ tokens }) => {
+  for (const [index, { type }] of tokens.entries()) {
+    const first = type === 'list_item_open' ? tokens[index + 2]?.children?.[0] : undefined
+    if (first) first.content = first.content.replace(/^\[([ xX])\](?= )/, (_, sign) => (sign === ' ' ? '☐' : '☑'))
+  }
+})
 markdown.renderer.rules.link_open = (tokens, index, options, _environment, renderer) => {
   const link = tokens[index]!
   // A page has no others to lead to, so these stay words: "clause 5" with an address that the model made up.

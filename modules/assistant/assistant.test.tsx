@@ -109,6 +109,13 @@ test('an answer is shown as text that does nothing, and both sides of the conver
   expect(api.appendChat.mock.calls).toEqual([[{ role: 'user', text: 'Is it 900?' }], [{ role: 'assistant', text: hostile }]])
 })
 
+test('tasks of an answer have boxes', async () => {
+  const { api } = program([[say('- [ ] Notice\n- [x] Rent [x] paid'), DONE]])
+  show(api)
+  await ask('What is to do?')
+  expect((await screen.findAllByRole('listitem')).map(({ textContent }) => textContent)).toEqual(['☐ Notice', '☑ Rent [x] paid'])
+})
+
 test('the model reads on in a long document and calls the tools of the editor; what fails is told to it', async () => {
   const text = `${'a'.repeat(100_000)}The end.`
   const broken = { name: 'insert', label: '', description: '', inputSchema: {}, run: () => Promise.reject(new Error('It is locked')) }
@@ -216,6 +223,8 @@ test('an answer can be stopped, and closing the panel stops it too', async () =>
   await screen.findByText('Once upon')
   fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
   await screen.findByText('You stopped this answer.')
+  // Later it must not look like a whole one.
+  expect(api.appendChat).toHaveBeenLastCalledWith({ role: 'assistant', text: 'Once upon\n\n*You stopped this answer.*' })
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText('a time')
   unmount()

@@ -141,7 +141,7 @@ export class Conversation {
     this.#change({ isWriting: false })
     this.#draft = undefined
     const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)
-    if (answer.text && !isCleared) await this.#remember(answer)
+    if (answer.text && !isCleared) await this.#remember({ ...answer, text: this.#asKept(answer) })
     // A key that the service refuses signs the user out.
     if (answer.failure) await this.checkReadiness()
   }
@@ -218,6 +218,12 @@ export class Conversation {
     const id = ++this.#lastId
     if (role !== 'user') return { id, role: 'assistant', text }
     return { id, role, text, ...(Array.isArray(attachments) && { attachments: attachments as Attachment[] }) }
+  }
+
+  /** Later a half answer must not look like a whole one. */
+  #asKept({ text, state, failure }: ChatMessage): string {
+    const end = failure ? 'brokenOff' : state === 'stopped' ? 'stopped' : state === 'cut-off' ? 'cutOff' : undefined
+    return end ? `${text}\n\n*${this.surroundings.t(end)}*` : text
   }
 
   /** An answer on show is worth more than its place in the file. */

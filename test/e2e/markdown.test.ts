@@ -163,6 +163,23 @@ test('what is looked for in a long note is in sight, in the text and in the prev
   await expect.poll(() => page.locator('.markdown-preview p', { hasText: 'hidden clause' }).evaluate(isInSight)).toBe(true)
 })
 
+test('bold text is written without the mouse, and the notes below stay in sight', async () => {
+  writeFileSync(join(folder, 'call.md'), `Call[^1]\n\n${'Some words.\n\n'.repeat(60)}[^1]: At noon`)
+  const page = await openMarkdown('call.md')
+  const source = page.getByRole('textbox', { name: 'Text' })
+  await source.click()
+  const { keyboard } = program.window
+  await keyboard.press('Control+End')
+  for (const keys of [' with', 'Control+b', 'the court', 'Control+b', ' today']) {
+    await (keys.startsWith('Control') ? keyboard.press(keys) : keyboard.type(keys))
+  }
+  const notes = page.locator('.markdown-preview .footnotes')
+  await notes.locator('strong', { hasText: 'the court' }).waitFor()
+  await notes.getByText('today').waitFor()
+  // Words in a box without a height are there, but not to be seen.
+  await notes.waitFor()
+})
+
 test('a hostile text runs nothing, loads nothing and leaves the page usable', async () => {
   const attacks = [
     '<script>ran = 1</script>',

@@ -50,4 +50,9 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   expect(wrong).toContain('size')
   expect(closed).toBe('This cell is locked.')
   expect(JSON.parse(read!)).toEqual({ A1: '8', B1: { formula: '=A1*200', result: '1600' } })
+
+  const undo = page.getByRole('button', { name: 'Undo', exact: true })
+  await undo.click()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  expect(await undo.isDisabled()).toBe(true)
 })

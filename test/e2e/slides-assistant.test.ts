@@ -33,6 +33,18 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
   await page.getByText('Changed 2 slides').waitFor()
   await page.getByText('Slide 3 of 3').waitFor()
   await expect.poll(async () => (await page.locator('.slide-canvas text').allTextContents()).join(' ')).toContain('What it costs')
+  const [slide, drawing] = [
+    page.locator('.changed-slides .ui-thumbnail').first(),
+    page.locator('.changed-slides .ui-thumbnail svg').first(),
+  ]
+  expect((await drawing.boundingBox())!.width).toBeGreaterThan(0.9 * (await slide.boundingBox())!.width)
+
+  // The toolbar takes it back as one too.
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await page.getByText('This answer is undone.').waitFor()
+  await page.getByText('Slide 1 of 1').waitFor()
+  await page.getByRole('button', { name: 'Redo', exact: true }).click()
+  await page.getByRole('button', { name: 'Undo this answer' }).waitFor()
 
   // An answer that goes on leaves the deck to the assistant, until the user stops it.
   provider.say({ toolCalls: [make('More')] }, { paceMs: 100 })

@@ -12,6 +12,8 @@ test('task lists, formulas and notes', () => {
     ['- [x] done', '<li class="task"><input checked="" disabled="" type="checkbox"> done</li>'],
     ['- [x](y)', '<a href="y">'],
     ['A price of $5 and $6', '<p>A price of $5 and $6</p>'],
+    ['From $5 million to US$ 6 million', '<p>From $5 million to US$ 6 million</p>'],
+    ['US$5 million, or as much in A$', '<p>US$5 million, or as much in A$</p>'],
     [String.raw`\$a$`, '<p>$a$</p>'],
     ['$a$b', '<math>'],
     ['a $x^2$ b', '<p>a <math>'],

@@ -1,12 +1,14 @@
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
-import { insertBlock, insertLink, setHeading, toggleLines, toggleMark } from './formats'
+import { insertBlock, insertLink, setHeading, toggleLines } from './formats'
+import { toggleMark } from './marks'
 
 /** "«" and "»" stand around the selection, "|" at a cursor. */
 function run(command: StateCommand, marked: string): string {
-  const from = marked.search(/[«|]/)
-  const to = marked.includes('»') ? marked.indexOf('»') - 1 : from
-  let state = EditorState.create({ doc: marked.replace(/[«»|]/g, ''), selection: EditorSelection.range(from, to) })
+  const isCursor = !marked.includes('«')
+  const from = marked.indexOf(isCursor ? '|' : '«')
+  const to = isCursor ? from : marked.indexOf('»') - 1
+  let state = EditorState.create({ doc: marked.replace(isCursor ? '|' : /[«»]/g, ''), selection: EditorSelection.range(from, to) })
   command({ state, dispatch: transaction => void (state = transaction.state) })
   const { from: start, to: end } = state.selection.main
   const text = state.doc.toString()
@@ -38,6 +40,27 @@ test('commands write their marks, and take them back when they are given again',
     [insertLink('text'), '|', '[«text»](https://)'],
     [insertBlock('```\n\0{}\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
+  ] as const)
+    expect(run(command, before), before).toBe(after)
+})
+
+test('marks of one kind never stand in each other', () => {
+  const bold = toggleMark('**')
+  for (const [command, before, after] of [
+    [bold, '**very important|**', '**very important**|'],
+    [bold, '**important |** x', '**important** | x'],
+    [toggleMark('*'), '***both|***', '***both*|**'],
+    [bold, '***both*|**', '***both***|'],
+    [bold, '**|**', '|'],
+    [bold, 'The «**client** pays»', 'The **«client pays»**'],
+    [bold, '«The client »pays', '**«The client»** pays'],
+    [bold, '«**client**»', '«client»'],
+    [bold, '**the «client» pays**', '**the** «client» **pays**'],
+    [bold, '**the cli|ent**', '**the** cli|ent'],
+    [bold, '**a** «b»', '**a «b»**'],
+    [bold, '«- a\n\n1. b»', '- **«a**\n\n1. **b»**'],
+    [bold, '«| Sum | 5 |\n|---|--:|»', '| **«Sum** | **5»** |\n|---|--:|'],
+    [toggleMark('*'), '* «a 2 * 3»', '* *«a 2 * 3»*'],
   ] as const)
     expect(run(command, before), before).toBe(after)
 })

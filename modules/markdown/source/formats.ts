@@ -1,42 +1,8 @@
 // What the toolbar and the keys write into the text. Every command takes back what it has written when it is given again.
 
-import { EditorSelection, type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
+import { type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
 
-export type InlineMark = '**' | '*' | '~~' | '`'
 export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
-
-/** Marks the selected text, or the word at the cursor. */
-export function toggleMark(mark: InlineMark): StateCommand {
-  return ({ state, dispatch }) => {
-    dispatch(
-      state.update(
-        state.changeByRange(range => {
-          const { from, to } = range.empty ? (state.wordAt(range.head) ?? range) : range
-          const around = marksAround(state, from, to, mark[0]!)
-          const size = mark.length
-          if (isMarked(mark, around)) {
-            return {
-              changes: [
-                { from: from - size, to: from },
-                { from: to, to: to + size },
-              ],
-              range: EditorSelection.range(range.anchor - size, range.head - size),
-            }
-          }
-          return {
-            changes: [
-              { from, insert: mark },
-              { from: to, insert: mark },
-            ],
-            range: EditorSelection.range(range.anchor + size, range.head + size),
-          }
-        }),
-        { userEvent: 'input.format', scrollIntoView: true },
-      ),
-    )
-    return true
-  }
-}
 
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
@@ -119,19 +85,6 @@ export function insertBlock(text: string): StateCommand {
 
 function emptyBefore(state: EditorState, line: Line): boolean {
   return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
-}
-
-/** How many of the marks stand on both sides. */
-function marksAround(state: EditorState, from: number, to: number, sign: string): number {
-  let count = 0
-  while (count < 3 && state.sliceDoc(from - count - 1, from - count) === sign && state.sliceDoc(to + count, to + count + 1) === sign)
-    count++
-  return count
-}
-
-/** Three stars are a bold text that is italic too. */
-function isMarked(mark: InlineMark, around: number): boolean {
-  return mark === '*' ? around % 2 === 1 : around >= mark.length
 }
 
 function selectedLines(state: EditorState): Line[] {

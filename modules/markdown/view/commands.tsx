@@ -27,7 +27,8 @@ import {
 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { commandsOf, type CommandRow } from '../../shared'
-import { insertBlock, insertLink, setHeading, toggleLines, toggleMark } from '../source/formats'
+import { insertBlock, insertLink, setHeading, toggleLines } from '../source/formats'
+import { toggleMark } from '../source/marks'
 import { MARKDOWN_STRINGS, type MarkdownTextKey } from '../strings'
 import type { ViewMode, Workbench, WorkbenchState } from '../workbench'
 

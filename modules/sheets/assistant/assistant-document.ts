@@ -1,5 +1,5 @@
 // What the assistant knows of the workbook, and what it may do there: read any cells, write and format them as the user would, and add
-// pictures. Each change is a step that can be undone.
+// pictures. All changes of an answer are undone as one.
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
@@ -23,6 +23,8 @@ const STYLE =
 
 export function assistantDocument(desk: Desk): AssistantDocument {
   const { editor, session } = desk
+  /** Of which the steps are joined at its end. Those are single until then: one may have to be taken back. */
+  let answer = {}
   return {
     get name() {
       return session.title
@@ -33,8 +35,16 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const text = await csvText(book, sheet)
       return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
     },
-    insertPicture: async picture => insertPicture(desk, await localPictureOf(picture)),
-    tools: assistantTools(desk),
+    insertPicture: picture => editor.editAsPart(answer, async () => insertPicture(desk, await localPictureOf(picture))),
+    tools: assistantTools(desk).map(tool => ({
+      ...tool,
+      run: (input, running) => editor.editAsPart(answer, async () => tool.run(input, running)),
+    })),
+    endAnswer() {
+      editor.join(answer)
+      answer = {}
+      return undefined
+    },
   }
 }
 

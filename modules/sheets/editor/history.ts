@@ -1,9 +1,16 @@
 // What can be undone and redone. Old workbooks share almost everything with the present one, so keeping them costs little.
 
+interface Step<View> {
+  before: View
+  after: View
+  /** What it is a part of. */
+  whole?: object
+}
+
 export class History<View> {
   readonly #depth: number
-  #past: { before: View; after: View }[] = []
-  #future: { before: View; after: View }[] = []
+  #past: Step<View>[] = []
+  #future: Step<View>[] = []
 
   constructor(depth = 1000) {
     this.#depth = depth
@@ -17,8 +24,8 @@ export class History<View> {
     return this.#future.length > 0
   }
 
-  add(before: View, after: View): void {
-    this.#past.push({ before, after })
+  add(before: View, after: View, whole?: object): void {
+    this.#past.push({ before, after, whole })
     if (this.#past.length > this.#depth) this.#past.shift()
     this.#future = []
   }
@@ -29,21 +36,32 @@ export class History<View> {
     if (last) last.after = after
   }
 
+  /** Its steps that follow each other become one. */
+  join(whole: object): void {
+    const joined: Step<View>[] = []
+    for (const step of this.#past) {
+      const last = joined.at(-1)
+      if (last?.whole === whole && step.whole === whole) last.after = step.after
+      else joined.push(step)
+    }
+    this.#past = joined
+  }
+
   /** Undefined when nothing is left. */
-  undo(): { before: View; after: View } | undefined {
+  undo(): Step<View> | undefined {
     const step = this.#past.pop()
     if (step) this.#future.push(step)
     return step
   }
 
-  redo(): { before: View; after: View } | undefined {
+  redo(): Step<View> | undefined {
     const step = this.#future.pop()
     if (step) this.#past.push(step)
     return step
   }
 
   /** The last step never was. */
-  drop(): { before: View; after: View } | undefined {
+  drop(): Step<View> | undefined {
     return this.#past.pop()
   }
 }

@@ -49,6 +49,7 @@ export class SheetsEditor implements Observed<EditorState> {
   readonly #options: EditorOptions
   readonly #history = new History<View>()
   readonly #selections = new Map<string, Selection>()
+  #whole: object | undefined
   /** Brings a place into sight; set by the grid. */
   reveal: (place: Place) => void = () => undefined
   /** What follows from a change and belongs to the same step; set by the grid, which can measure texts. */
@@ -117,8 +118,18 @@ export class SheetsEditor implements Observed<EditorState> {
     const changed = change(workbook)
     if (changed === workbook) return
     const after = { ...before, ...view, workbook: this.complete(workbook, changed) }
-    this.#history.add(before, after)
+    this.#history.add(before, after, this.#whole)
     this.#show(after)
+  }
+
+  /** Whatever is edited meanwhile is a part of `whole`, until `join` makes one step of it. */
+  async editAsPart<Result>(whole: object, work: () => Promise<Result>): Promise<Result> {
+    this.#whole = whole
+    return work().finally(() => (this.#whole = undefined))
+  }
+
+  join(whole: object): void {
+    this.#history.join(whole)
   }
 
   /** What shows only later to belong to the last change. */

@@ -18,16 +18,19 @@ const MOST_PICTURES = 6
 export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: DeckChange }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
-  const { step, slideIds, deletedCount, deckState } = change
+  const { step, slideIds, deletedCount, stateBefore, stateAfter } = change
+  const deckState = useStore(editor.store, ({ deck }) => deck.state)
   const [isAsking, setAsking] = useState(false)
-  const [state, setState] = useState<'undone' | 'forgotten'>()
+  const [outcome, setOutcome] = useState<'undone' | 'forgotten'>()
   const count = slideIds.length + deletedCount
+  // The commands of the toolbar take it back too, and bring it again.
+  const state = deckState > stateAfter ? outcome : deckState <= stateBefore ? 'undone' : undefined
   const undo = async (): Promise<void> => {
     setAsking(false)
     await editor.settle()
     const isUndone = await api.undoStep(step)
     await editor.readShown()
-    setState(isUndone ? 'undone' : 'forgotten')
+    setOutcome(isUndone ? 'undone' : 'forgotten')
   }
   return (
     <section className="changed-slides">
@@ -40,7 +43,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
       {state ? (
         <p>{t(state === 'undone' ? 'answerUndone' : 'answerForgotten')}</p>
       ) : (
-        <Button size="small" onClick={() => (editor.snapshot.deck.state === deckState ? void undo() : setAsking(true))}>
+        <Button size="small" onClick={() => (deckState === stateAfter ? void undo() : setAsking(true))}>
           {t('undoAnswer')}
         </Button>
       )}

@@ -12,13 +12,15 @@ export interface DeckChange {
   /** Those that are still there, in the order of the deck. */
   slideIds: readonly string[]
   deletedCount: number
-  /** The number of the deck's state after the answer. */
-  deckState: number
+  /** The numbers of the deck's states before and after the answer. */
+  stateBefore: number
+  stateAfter: number
 }
 
 export class DeckAnswer {
   #step: string | undefined
   #before: ReadonlySet<string> = new Set()
+  #stateBefore = 0
   readonly #touched = new Set<string>()
 
   constructor(
@@ -33,7 +35,9 @@ export class DeckAnswer {
     await finishWork(this.desk)
     text.close()
     await editor.settle()
-    this.#before = new Set(editor.snapshot.deck.slides.map(({ id }) => id))
+    const { slides, state } = editor.snapshot.deck
+    this.#before = new Set(slides.map(({ id }) => id))
+    this.#stateBefore = state
     this.#step = editor.newStep()
     editor.reserve(this.#step, this.t('assistantChanges'))
     view.change({ stopAssistant: () => answer.stop() })
@@ -64,10 +68,11 @@ export class DeckAnswer {
     this.#step = undefined
     editor.free()
     view.change({ stopAssistant: undefined })
-    const { slides, state: deckState } = editor.snapshot.deck
+    const { slides, state: stateAfter } = editor.snapshot.deck
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)
     this.#touched.clear()
     const deletedCount = [...this.#before].filter(id => !slides.some(slide => slide.id === id)).length
-    return slideIds.length + deletedCount === 0 ? undefined : { step, slideIds, deletedCount, deckState }
+    if (slideIds.length + deletedCount === 0) return undefined
+    return { step, slideIds, deletedCount, stateBefore: this.#stateBefore, stateAfter }
   }
 }

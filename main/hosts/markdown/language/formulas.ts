@@ -1,5 +1,5 @@
 // Formulas between dollar signs, and in fenced blocks of the language "math". A dollar sign is no formula where a price would stand:
-// before or after white space on its inner side, or before a digit.
+// before or after white space on its inner side, before a number, or between a letter and a digit as in "US$5".
 
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it'
 import temml from 'temml'
@@ -66,12 +66,12 @@ function inlineFormula(state: StateInline, silent: boolean): boolean {
   if (src[pos] !== '$') return false
   const mark = src[pos + 1] === '$' ? '$$' : '$'
   const from = pos + mark.length
-  if (/\s/.test(src[from] ?? ' ')) return false
+  if (/\s/.test(src[from] ?? ' ') || /^\p{L}\$\d/u.test(src.slice(Math.max(0, pos - 1), from + 1))) return false
   // Only the next sign counts, so that a text full of them is read once.
   let to = src.indexOf('$', from)
   while (to > 0 && src[to - 1] === '\\') to = src.indexOf('$', to + 1)
   if (to < 0 || to === from || to + mark.length > posMax || !src.startsWith(mark, to) || /\s/.test(src[to - 1]!)) return false
-  if (mark === '$' && /[\d$]/.test(src[to + 1] ?? '')) return false
+  if (mark === '$' && /^(?: ?\d|\$)/.test(src.slice(to + 1, to + 3))) return false
   if (!silent) {
     const token = state.push('formula', 'math', 0)
     token.markup = mark
