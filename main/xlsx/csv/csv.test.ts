@@ -29,9 +29,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
   const text = (address: string, value: string): string =>
     `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
   for (const [csv, expected] of [
-    ['1.50,-0.1,1e3\n', '<row r="1"><c r="A1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e3</v></c></row>'],
+    ['1.50,-0.1,1e3\n', '<row r="1"><c r="A1" s="1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e3</v></c></row>'],
     // One decimal comma tells how the file writes its numbers.
-    ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007')}<c r="B1"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
+    ['007;-1.234,50;+1;', `<row r="1">${text('A1', '007')}<c r="B1" s="1"><v>-1234.50</v></c>${text('C1', '+1')}</row>`],
     ['1.234;"2,5"', '<row r="1"><c r="A1"><v>1234</v></c><c r="B1"><v>2.5</v></c></row>'],
     ['1.234;2.5;12.345,6.7', `<row r="1"><c r="A1"><v>1.234</v></c><c r="B1"><v>2.5</v></c>${text('C1', '12.345,6.7')}</row>`],
     ['"1,5",2', `<row r="1">${text('A1', '1,5')}<c r="B1"><v>2</v></c></row>`],
@@ -44,6 +44,15 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     ['"open\n1', `<row r="1">${text('A1', 'open\n1')}</row>`],
   ])
     expect(await sheetOf(csv!), csv).toBe(expected)
+  // Amounts keep their figures: with the thousands parted where the file does so.
+  for (const [csv, format] of [
+    ['1.377,70;5,00', '4'],
+    ['1377,70;5,00', '2'],
+    ['1377.70,5', '2'],
+  ] as const)
+    expect(await ZipArchive.open(await csvToXlsxBuffer(csv)).text('xl/styles.xml')).toMatch(
+      new RegExp(`<xf numFmtId="${format}"[^>]*applyNumberFormat`),
+    )
   const date = (address: string, serial: number): string => `<c r="${address}" s="1"><v>${serial}</v></c>`
   for (const [csv, format, expected, shortDate] of [
     ['31/12/2026;05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46058)],

@@ -92,6 +92,11 @@ export function hasDecimalCommas(sample: readonly (readonly string[])[], delimit
   return delimiter !== ',' && sample.some(fields => fields.some(field => NUMBER_WITH_COMMA.test(field)))
 }
 
+/** "1.234,50", in a file that writes numbers so. */
+export function isGrouped(field: string): boolean {
+  return field.includes('.') && (NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field))
+}
+
 /** As a program writes numbers. Other fields stay as they are. */
 export function withDecimalPoint(field: string): string {
   return NUMBER_WITH_COMMA.test(field) || GROUPED_NUMBER.test(field) ? field.replaceAll('.', '').replace(',', '.') : field

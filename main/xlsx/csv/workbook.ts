@@ -4,11 +4,14 @@ import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
 import { dateFormatOf, dayAndMonthOf, dateWritingOf, serialOf, type DateWriting } from './dates'
-import { SAMPLE_ROWS, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
+import { SAMPLE_ROWS, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
 const MOST_WIDTH = 40
+/** Compared with a figure, in texts with many capitals. */
+const LETTER_WIDTH = 1.15
+const AMOUNT = /\.\d\d$/
 
 export function blankXlsxBuffer(sheetName = 'Sheet1'): Promise<Uint8Array> {
   return xlsxBufferFromRows([], sheetName)
@@ -27,28 +30,37 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDa
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const isEuropean = hasDecimalCommas(sample, delimiter)
-  const looks = { dates: dateWritingOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate)), columns: columnsXml(sample) }
-  return xlsxBufferFromRows(isEuropean ? rows.map(fields => fields.map(withDecimalPoint)) : rows, sheetName, looks)
+  const dates = dateWritingOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate))
+  const amountFormat = sample.some(fields => fields.some(field => isEuropean && isGrouped(field))) ? '#,##0.00' : '0.00'
+  return xlsxBufferFromRows(rows, sheetName, { isEuropean, dates, amountFormat, columns: columnsXml(sample) })
 }
 
-interface SheetLooks {
-  dates?: DateWriting | undefined
-  columns?: string
+/** How the user's own file writes what it holds. */
+interface FileWriting {
+  isEuropean: boolean
+  dates: DateWriting | undefined
+  /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
+  amountFormat: string
+  columns: string
 }
 
-function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, { dates, columns = '' }: SheetLooks = {}) {
+function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
+  const { dates, columns = '' } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
-  const styles = dates && new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
-  const dateStyle = dates && styles!.resolveStyle(0, { numberFormat: dateFormatOf(dates) })
+  const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
+  const styleOf = (numberFormat: string | undefined): string =>
+    numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
+  const [dateStyle, amountStyle] = [styleOf(dates && dateFormatOf(dates)), styleOf(writing?.amountFormat)]
   const cellXml = (address: string, field: string): string => {
-    if (isNumericCell(field)) return `<c r="${address}"><v>${field}</v></c>`
+    const number = writing?.isEuropean ? withDecimalPoint(field) : field
+    if (isNumericCell(number)) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
     const serial = dates && serialOf(field, dates)
-    if (serial !== undefined) return `<c r="${address}" s="${dateStyle}"><v>${serial}</v></c>`
+    if (serial !== undefined) return `<c r="${address}"${dateStyle}><v>${serial}</v></c>`
     return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
   }
   const content = buildSheetContent(rows, cellXml, columns)
-  for (const [path, text] of newWorkbookParts([{ name, content }], styles?.serialize())) zip.set(path, text)
+  for (const [path, text] of newWorkbookParts([{ name, content }], writing && styles.serialize())) zip.set(path, text)
   return zip.write()
 }
 
@@ -57,7 +69,9 @@ function columnsXml(rows: readonly (readonly string[])[]): string {
   const widths: number[] = []
   for (const fields of rows) {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
-      if (fields[column + 1] || /^[-\d.,/]+$/.test(field)) widths[column] = Math.max(widths[column] ?? 0, field.length)
+      const isNumber = /^[-\d.,/]+$/.test(field)
+      if (!isNumber && !fields[column + 1]) continue
+      widths[column] = Math.max(widths[column] ?? 0, isNumber ? field.length : Math.ceil(field.length * LETTER_WIDTH))
     }
   }
   const columns = widths.map((width, column) =>

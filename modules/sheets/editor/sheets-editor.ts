@@ -46,6 +46,8 @@ export class SheetsEditor implements Observed<EditorState> {
   readonly book: Book
   readonly calculation: Calculation
   readonly store: Store<EditorState>
+  /** As the file has it. */
+  readonly opened: Workbook
   readonly #options: EditorOptions
   readonly #history = new History<View>()
   readonly #selections = new Map<string, Selection>()
@@ -63,6 +65,7 @@ export class SheetsEditor implements Observed<EditorState> {
     const failed = (error: unknown): void => console.error('[sheets]', error)
     this.file = new OpenedFile({ api, record, arrived, failed })
     const workbook = openedWorkbook(record)
+    this.opened = workbook
     this.book = new Book(this.file, new Results(), workbook)
     const shown = workbook.sheets[record.activeTab]
     const first = (shown?.isHidden ? workbook.sheets.find(({ isHidden }) => !isHidden) : shown) ?? workbook.sheets[0]!

@@ -10,7 +10,7 @@ import { addressIn, linkStyle } from '../features/links/links'
 import { Store, type Observed } from '../../shared'
 import { readRanges } from '../formula/cell-ranges'
 import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
-import { englishWriting } from '../formula/local-writing'
+import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
 import { resultFormat } from '../formula/result-format'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
 import { areaOf, cellArea, type Selection } from '../selection/selection'
@@ -140,11 +140,12 @@ export class CellEntry implements Observed<EntryState> {
     const { sheetId, selection } = this.#home
     const text = this.#text()
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
-    const formula = text.startsWith('=') && text.length > 1 ? finished(englishWriting(text, this.#rules().separators.decimal)) : undefined
+    const { decimal } = this.#rules().separators
+    const formula = text.startsWith('=') && text.length > 1 ? finished(englishWriting(text, decimal)) : undefined
     const fault = formula === undefined ? undefined : faultOf(formula)
     if (fault) {
       this.store.change({ fault })
-      this.#active?.dispatch({ selection: { anchor: Math.min(fault.at, text.length) }, annotations: MIRRORED.of(true) })
+      this.#active?.dispatch({ selection: { anchor: placeAsWritten(text, decimal, fault.at) }, annotations: MIRRORED.of(true) })
       this.#active?.focus()
       return false
     }
@@ -215,7 +216,7 @@ export class CellEntry implements Observed<EntryState> {
   /** One more, after a separator. */
   pointAlso(place: Place): void {
     const { pointing } = this.snapshot
-    if (pointing) this.replace(pointing.to, pointing.to, ',')
+    if (pointing) this.replace(pointing.to, pointing.to, argumentSign(this.#rules().separators.decimal))
     this.point(place)
   }
 

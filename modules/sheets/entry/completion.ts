@@ -3,7 +3,7 @@
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { namesOfCells } from '../features/names/defined-names'
 import { functionsBeginningWith } from '../formula/functions'
-import { localFunctionsBeginningWith } from '../formula/local-writing'
+import { localFunction, localFunctionsBeginningWith } from '../formula/local-writing'
 import { wordBefore } from '../formula/tokens'
 import { Store, type Observed } from '../../shared'
 import type { CellEntry } from './cell-entry'
@@ -75,8 +75,9 @@ export class Completion implements Observed<CompletionState> {
       return
     }
     this.#start = found.from
-    const known = new Set([...localFunctionsBeginningWith(found.word), ...functionsBeginningWith(found.word)])
-    const functions = [...known].map((name): Suggestion => ({ kind: 'function', name }))
+    const local = localFunctionsBeginningWith(found.word)
+    const english = functionsBeginningWith(found.word).filter(name => !local.includes(localFunction(name)))
+    const functions = [...local, ...english].map((name): Suggestion => ({ kind: 'function', name }))
     const isWritten = (name: string): boolean => name.toLowerCase() === found.word.toLowerCase()
     const names = this.#names(found.word).filter(({ name }) => !isWritten(name))
     this.#store.change({ suggestions: [...names, ...functions], marked: 0 })

@@ -2,13 +2,14 @@
 
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
+import { localWriting } from '../formula/local-writing'
 import type { Sheet } from '../model/workbook'
 import { readTyped, type TypingRules } from './typed-value'
 
 export function sourceText({ value, formula, style }: Cell, book: Book, sheet: Sheet, rules: TypingRules): string {
   if (formula) {
     const isHidden = style.formulaHidden && book.feature(sheet, 'isProtected')
-    return isHidden ? '' : `=${book.formula(sheet, formula)}`
+    return isHidden ? '' : localWriting(`=${book.formula(sheet, formula)}`, rules.separators.decimal)
   }
   if (value === null) return ''
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'

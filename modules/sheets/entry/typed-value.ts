@@ -1,8 +1,8 @@
 // What a user types as what a cell holds: numbers, dates, times and the like in the writing of his language.
 
-import { DAYS_TO_1904, serialOfDay } from '../../../common'
+import { DAYS_TO_1904, getUiLang, htmlLang, serialOfDay } from '../../../common'
 import type { CellScalar } from '../../../main/xlsx/contract'
-import type { Separators } from '../../../main/xlsx/number-format'
+import { formatValue, type Separators } from '../../../main/xlsx/number-format'
 import { englishWriting } from '../formula/local-writing'
 
 export interface TypingRules {
@@ -28,6 +28,7 @@ const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL
 const CURRENCIES = '€$£¥₹₩₽R$'
 /** More digits are no number: an account, a card, a case. */
 const MAX_DIGITS = 15
+const FIRST_OF_MONTHS = Array.from({ length: 12 }, (_, month) => serialOfDay(2025, month + 1, 1)!)
 const TIME = /^(\d{1,2}):([0-5]?\d)(?::([0-5]?\d(?:[.,]\d+)?))?(?:\s*([ap])\.?m\.?)?$/i
 
 export function readTyped(text: string, rules: TypingRules): TypedValue {
@@ -72,7 +73,7 @@ function readDate(text: string, rules: TypingRules): TypedValue | undefined {
   const [datePart, timePart] = text.split(/\s+(?=\d{1,2}:)/)
   const time = timePart === undefined ? undefined : readTime(timePart)
   if (timePart !== undefined && !time) return undefined
-  const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{2,4}))?$/.exec(datePart!)
+  const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{2,4}))?$/.exec(withMonthNumber(datePart!))
   // "1.2" is a number or a text, not the first of February, unless the language writes dates so.
   if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined))
     return undefined
@@ -87,6 +88,20 @@ function readDate(text: string, rules: TypingRules): TypedValue | undefined {
   if (serial === undefined || serial < (rules.date1904 ? 0 : 1)) return undefined
   const date = third === undefined ? 'd-mmm' : rules.shortDate
   return { value: serial + Number(time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
+}
+
+/** "28 de fevereiro de 2025", "28-fev-2025" and "Feb 28, 2025" as "2025-2-28"; whatever else as it is. */
+function withMonthNumber(text: string): string {
+  const words = text.toLowerCase().split(/[\s,./-]+(?:de\s+)?/)
+  const find = (kind: RegExp): string | undefined => words.find(word => kind.test(word))
+  const [year, name, day] = [find(/^\d{4}$/), find(/^\p{L}{3,}$/u), find(/^\d{1,2}$/)]
+  if (words.length !== 3 || !year || !name || !day) return text
+  const month = FIRST_OF_MONTHS.findIndex(serial =>
+    [htmlLang(getUiLang()), 'en'].some(locale =>
+      ['mmm', 'mmmm'].some(code => formatValue(serial, code, { locale }).toLowerCase() === name),
+    ),
+  )
+  return month < 0 ? text : `${year}-${month + 1}-${day}`
 }
 
 function readTime(text: string): TypedValue | undefined {

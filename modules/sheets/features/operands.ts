@@ -1,6 +1,7 @@
 // What people type beside a condition, as the formula of a rule: "1,5" is 1.5, a text stands in quotes, and "=" begins a formula.
 
 import { readTyped, type TypingRules } from '../entry/typed-value'
+import { localWriting } from '../formula/local-writing'
 import { constantOf } from './conditional-formats/conditions'
 
 export function operandFormula(text: string, rules: TypingRules): string {
@@ -12,6 +13,6 @@ export function operandFormula(text: string, rules: TypingRules): string {
 
 export function operandText(formula: string, { separators }: TypingRules): string {
   const value = constantOf(formula)
-  if (value === undefined) return formula === '' ? '' : `=${formula}`
+  if (value === undefined) return formula === '' ? '' : localWriting(`=${formula}`, separators.decimal)
   return typeof value === 'number' ? String(value).replace('.', separators.decimal) : String(value)
 }

@@ -4,7 +4,7 @@ import { readTyped, type TypingRules } from '../entry/typed-value'
 import { addressIn } from '../features/links/links'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
-import { englishWriting, localFunctionsBeginningWith } from './local-writing'
+import { englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
 import { resultFormat } from './result-format'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
 
@@ -113,6 +113,10 @@ test('typed values are read in the writing of the language', () => {
     ['3/15/2023', english, 45000, 'm/d/yyyy'],
     ['15.03.2023', german, 45000, 'dd.mm.yyyy'],
     ['2023-03-15', german, 45000, 'dd.mm.yyyy'],
+    ['15 Mar 2023', german, 45000, 'dd.mm.yyyy'],
+    ['March 15, 2023', english, 45000, 'm/d/yyyy'],
+    ['15 Mar', english, '15 Mar', undefined],
+    ['15 Box 2023', english, '15 Box 2023', undefined],
     ['31.02.2023', german, '31.02.2023', undefined],
     ['1/1/1900', english, 1, 'm/d/yyyy'],
     ['3/15/2023', { ...english, dateOrder: 'ymd', shortDate: 'yyyy/m/d' }, 45000, 'yyyy/m/d'],
@@ -153,10 +157,14 @@ test('the result of a formula looks like what it is made of', () => {
     ).toBe(format)
 })
 
-test('formulas are taken as people write them in Portuguese, and English ones stay as they are', () => {
+test('formulas are taken and shown as people write them in Portuguese, and English ones are taken too', () => {
   const before = getUiLang()
   setUiLang('pt')
   for (const [typed, english] of [
+    ['=raizq(2,25)', '=SQRT(2.25)'],
+    ['=SOMA({1;2},1,5,3)', '=SUM({1;2},1.5,3)'],
+    ['=SUM({1;2},1,5)', '=SUM({1;2},1,5)'],
+    ['=SOMA(A1,2.5)', '=SUM(A1,2.5)'],
     ['=SOMA(A1:A3)', '=SUM(A1:A3)'],
     ['=se(B2>1,5;arred(B2*0,23;2);FALSO)', '=IF(B2>1.5,ROUND(B2*0.23,2),FALSE)'],
     ['=A1*1,5', '=A1*1.5'],
@@ -165,8 +173,18 @@ test('formulas are taken as people write them in Portuguese, and English ones st
     ['=Soma!A1', '=Soma!A1'],
   ] as const)
     expect(englishWriting(typed, ',')).toBe(english)
-  expect(readTyped('Falso', german).value).toBe(false)
-  expect(localFunctionsBeginningWith('som')).toEqual(['SUM', 'SUMIF', 'SUMIFS', 'SUMPRODUCT'])
+  for (const [english, shown] of [
+    ['=IF(B2>1.5,ROUND(B2*0.23,2),FALSE)', '=SE(B2>1,5;ARRED(B2*0,23;2);FALSO)'],
+    ['=SQRT(2.25)+SUM({1.5,2;3,4})', '=RAIZQ(2,25)+SOMA({1.5,2;3,4})'],
+    ['=ABS(A1*1.5)', '=ABS(A1*1.5)'],
+    ['=(A1+B1)*1.5&"a,1.5"', '=(A1+B1)*1,5&"a,1.5"'],
+  ] as const) {
+    expect(localWriting(english, ',')).toBe(shown)
+    expect(englishWriting(shown, ',')).toBe(english)
+  }
+  expect(placeAsWritten('=SOMA(1,5;2))', ',', '=SUM(1.5,2)'.length)).toBe('=SOMA(1,5;2)'.length)
+  expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, german).value)).toEqual([false, 45000, 45000])
+  expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
   expect(englishWriting('=sum(a1:$b$2)&own(rate1x)&"sum(a1)"&fees!a1', '.')).toBe('=SUM(A1:$B$2)&own(rate1x)&"sum(a1)"&fees!a1')

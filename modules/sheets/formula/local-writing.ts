@@ -1,9 +1,9 @@
-// Formulas as people write them in their language: with the names of functions that they know, semicolons between arguments and a decimal
-// comma. Files and the engine have the English writing, and so does the formula bar afterwards.
+// Formulas as people write and read them in their language: with the names of functions that they know, semicolons between arguments and a
+// decimal comma. Files and the engine have the English writing.
 
 import { getUiLang } from '../../../common'
 import { argumentsOf } from './functions'
-import { formulaTokens } from './tokens'
+import { formulaTokens, type Token } from './tokens'
 
 /** In the Portuguese of Portugal; only names that other programs have too. */
 const PORTUGUESE = `
@@ -23,46 +23,102 @@ const PORTUGUESE = `
   XIRR XTIR XLOOKUP PROCX XNPV XVAL YEAR ANO YEARFRAC FRAÇÃOANO
 `
 
-const ENGLISH_NAMES = new Map(
-  Array.from(PORTUGUESE.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]): [string, string] => [local!, english!]),
-)
+const PAIRS = Array.from(PORTUGUESE.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]): [string, string] => [english!, local!])
+const LOCAL_NAMES = new Map(PAIRS)
+const ENGLISH_NAMES = new Map(PAIRS.map(([english, local]) => [local, english]))
 
-/** The English names of functions whose local name begins so. */
+interface Piece extends Token {
+  text: string
+  /** Constants between braces are written alike in all languages. */
+  isInArray: boolean
+  isInBrackets: boolean
+}
+
 export function localFunctionsBeginningWith(start: string): string[] {
   const wanted = start.toUpperCase()
-  return getUiLang() === 'pt' ? [...ENGLISH_NAMES].filter(([name]) => name.startsWith(wanted)).map(([, english]) => english) : []
+  return getUiLang() === 'pt' ? [...ENGLISH_NAMES.keys()].filter(name => name.startsWith(wanted)) : []
+}
+
+export function localFunction(english: string): string {
+  return (getUiLang() === 'pt' && LOCAL_NAMES.get(english)) || english
+}
+
+/** Names of cells win over the two words that are no functions. */
+export function englishFunction(name: string): string {
+  return (getUiLang() === 'pt' && !argumentsOf(name) && ENGLISH_NAMES.get(name.toUpperCase())) || name
+}
+
+/** Between the arguments of a function. */
+export function argumentSign(decimal: string): string {
+  return decimal === ',' ? ';' : ','
 }
 
 /** `text` begins with "=". Known functions and cells get their capitals, whatever else is written in English stays as it is. */
 export function englishWriting(text: string, decimal: string): string {
-  const isLocal = getUiLang() === 'pt'
-  const tokens = formulaTokens(text)
-  const hasSemicolons = tokens.some(({ kind, from }) => kind === 'separator' && text[from] === ';')
+  return englishPieces(text, decimal).reduce((written, { english }) => written + english, text.slice(0, 1))
+}
+
+/** Where a place in the English writing stands in `text`. */
+export function placeAsWritten(text: string, decimal: string, place: number): number {
+  let end = 1
+  return englishPieces(text, decimal).find(({ english }) => (end += english.length) > place)?.from ?? text.length
+}
+
+/** An English formula, which begins with "=", as the user reads it. `englishWriting` leads back. */
+export function localWriting(text: string, decimal: string): string {
+  if (decimal !== ',') return text
+  const pieces = piecesOf(text)
+  const isPlain = (piece: Piece): boolean => !piece.isInArray
+  const hasSigns = pieces.some(piece => isPlain(piece) && (piece.kind === 'separator' || localName(piece) !== piece.text))
+  const written = pieces.map(piece => {
+    if (piece.isInArray) return piece.text
+    if (piece.kind === 'separator') return ';'
+    // Without another sign of the language, a comma between brackets would part arguments.
+    return piece.kind === 'number' && (hasSigns || !piece.isInBrackets) ? piece.text.replace('.', ',') : localName(piece)
+  })
+  return `=${written.join('')}`
+}
+
+function englishPieces(text: string, decimal: string): (Piece & { english: string })[] {
+  const pieces = piecesOf(text)
+  const isLocal = pieces.some(piece => !piece.isInArray && (piece.text === ';' || englishName(piece) !== piece.text))
+  let lastComma = -Infinity
+  return pieces.map((piece, index) => {
+    const { kind, isInArray, isInBrackets } = piece
+    if (kind === 'function' || kind === 'word') return { ...piece, english: inCapitals(englishName(piece)) }
+    if (kind !== 'separator' || isInArray) return { ...piece, english: piece.text }
+    // A comma between two figures is a decimal one where nothing tells that the formula is written in English. A number has one of them.
+    const joinsDigits = [pieces[index - 1], pieces[index + 1]].every(beside => beside?.kind === 'number' && !beside.text.includes('.'))
+    const isDecimal = piece.text === ',' && decimal === ',' && joinsDigits && index - lastComma > 2 && (isLocal || !isInBrackets)
+    if (isDecimal) lastComma = index
+    return { ...piece, english: isDecimal ? '.' : ',' }
+  })
+}
+
+function piecesOf(text: string): Piece[] {
   const open: string[] = []
-  let written = text.slice(0, tokens[0]?.from ?? text.length)
-  for (const [index, { kind, from, to }] of tokens.entries()) {
-    const piece = text.slice(from, to)
-    if (kind === 'open') open.push(piece)
-    if (kind === 'close') open.pop()
-    const isInArray = open.at(-1) === '{'
-    const joinsNumbers = tokens[index - 1]?.kind === 'number' && tokens[index + 1]?.kind === 'number'
-    if (kind === 'separator' && !isInArray) {
-      // A comma between two figures is a decimal one where it can be nothing else.
-      const isDecimal = piece === ',' && decimal === ',' && joinsNumbers && (hasSemicolons || open.length === 0)
-      written += isDecimal ? '.' : ','
-    } else if (kind === 'function' || kind === 'word') written += inCapitals(isLocal ? englishName(piece, kind === 'function') : piece)
-    else written += piece
-  }
-  return written
+  return formulaTokens(text).map(token => {
+    const piece = text.slice(token.from, token.to)
+    if (token.kind === 'open') open.push(piece)
+    if (token.kind === 'close') open.pop()
+    return { ...token, text: piece, isInArray: open.at(-1) === '{', isInBrackets: open.length > 0 }
+  })
 }
 
 function inCapitals(piece: string): string {
   return argumentsOf(piece) || /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i.test(piece) ? piece.toUpperCase() : piece
 }
 
-/** Names of cells win over the two words that are no functions. */
-function englishName(piece: string, isFunction: boolean): string {
-  const english = ENGLISH_NAMES.get(piece.toUpperCase())
-  const isWord = english === 'TRUE' || english === 'FALSE'
-  return english && (isFunction ? !argumentsOf(piece) : isWord) ? english : piece
+function englishName({ kind, text }: Piece): string {
+  const english = kind === 'function' || kind === 'word' ? englishFunction(text) : text
+  return kind === 'function' || isTruth(english) ? english : text
+}
+
+function localName({ kind, text }: Piece): string {
+  return kind === 'function' || (kind === 'word' && isTruth(text)) ? localFunction(text) : text
+}
+
+/** The two words that are values without brackets. */
+function isTruth(word: string): boolean {
+  return word === 'TRUE' || word === 'FALSE'
 }

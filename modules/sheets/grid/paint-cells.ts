@@ -2,6 +2,7 @@
 
 import type { BorderEdge, CellArea, CellStyle } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
+import { localWriting } from '../formula/local-writing'
 import { cellText } from './cell-text'
 import type { Box, Pane } from './layout'
 import { paintBorders } from './paint-borders'
@@ -77,10 +78,12 @@ function coveredCells(merged: readonly CellArea[], cells: CellArea): Set<string>
   return covered
 }
 
-function lookedAt({ looks, book, sheet }: Scene, one: ShownCell): ShownCell {
+function lookedAt({ looks, book, sheet, format }: Scene, one: ShownCell): ShownCell {
   let { cell } = one
-  if (cell.formula && book.feature(sheet, 'view').showFormulas)
-    cell = { ...cell, value: `=${book.formula(sheet, cell.formula)}`, style: { ...cell.style, horizontalAlignment: 'left' } }
+  if (cell.formula && book.feature(sheet, 'view').showFormulas) {
+    const value = localWriting(`=${book.formula(sheet, cell.formula)}`, format.separators?.decimal ?? '.')
+    cell = { ...cell, value, style: { ...cell.style, horizontalAlignment: 'left' } }
+  }
   let found: CellLook | undefined
   for (const { at } of looks) {
     const look = at(one.row, one.column)

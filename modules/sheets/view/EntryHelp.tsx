@@ -6,6 +6,7 @@ import { Button } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { wordsOfFunction } from '../formula/function-words'
 import { argumentsOf } from '../formula/functions'
+import { argumentSign, englishFunction, englishWriting, localFunction } from '../formula/local-writing'
 import { callAt } from '../formula/tokens'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from './desk'
@@ -59,7 +60,9 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
       </div>
     )
   }
-  if (suggestions.length === 0) return <CallHelp text={text} caret={caret} />
+  const { decimal } = desk.rules().separators
+  if (suggestions.length === 0) return text.startsWith('=') && <CallHelp before={text.slice(0, caret)} decimal={decimal} />
+  const sign = `${argumentSign(decimal)} `
   return (
     <ul ref={list} id={LIST_ID} className="entry-help entry-suggestions" role="listbox" aria-label={t('suggestions')}>
       {suggestions.map(({ kind, name }, index) => (
@@ -75,8 +78,8 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
           {name}
           {kind === 'function' && index === marked && (
             <>
-              <small>({argumentsOf(name)!.join(', ')})</small>
-              <small className="entry-about">{wordsOfFunction(name)}</small>
+              <small>({argumentsOf(englishFunction(name))!.join(sign)})</small>
+              <small className="entry-about">{wordsOfFunction(englishFunction(name))}</small>
             </>
           )}
         </li>
@@ -85,18 +88,20 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
   )
 }
 
-function CallHelp({ text, caret }: { text: string; caret: number }) {
-  const call = text.startsWith('=') ? callAt(text, caret) : undefined
+/** `before` is the formula up to the caret. */
+function CallHelp({ before, decimal }: { before: string; decimal: string }) {
+  const written = englishWriting(before, decimal)
+  const call = callAt(written, written.length)
   const names = call && argumentsOf(call.name)
   if (!call || !names) return null
   // What goes on and on is marked at its end.
   const current = Math.min(call.argument, names.length - 1)
   return (
     <p className="entry-help" role="status">
-      {call.name}(
+      {localFunction(call.name)}(
       {names.map((name, index) => (
         <span key={name}>
-          {index > 0 && ', '}
+          {index > 0 && `${argumentSign(decimal)} `}
           {index === current ? <b>{name}</b> : name}
         </span>
       ))}

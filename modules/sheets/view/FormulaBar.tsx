@@ -4,7 +4,7 @@ import type { EditorView } from '@codemirror/view'
 import { Check, ChevronDown, SquareFunction, X } from 'lucide-react'
 import { useEffect, useRef, useState, type FormEvent, type PointerEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { IconButton, MenuButton, MenuItem, MenuLine } from '../../../page/ui'
+import { IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { pressEntryKey } from '../entry/entry-keys'
@@ -83,12 +83,16 @@ function dragEdge({ currentTarget: edge, pointerId, clientY: from }: PointerEven
 /** Names the selection, and leads to what is typed into it. */
 function NameBox({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
-  const selection = useStore(desk.editor, snapshot => snapshot.selection)
+  const selected = useStore(desk.editor, ({ selection, drawing }) => {
+    const { name } = (drawing !== undefined && namedDrawings(desk).find(({ id }) => id === drawing)) || {}
+    return name ?? areaText(lastRange(selection))
+  })
   const hasNames = useStore(desk.editor, () => namesOfCells(desk.editor.book).length + namedDrawings(desk).length > 0)
   const [typed, setTyped] = useState<string>()
   const submit = (event: FormEvent): void => {
     event.preventDefault()
-    if (typed !== undefined) goToName(desk, typed)
+    // What was being typed into a cell ends first, as it does when another cell is clicked.
+    if (typed !== undefined && desk.entry.commit() && !goToTyped(desk, typed)) showMessage(t('notFound'))
     setTyped(undefined)
     desk.entry.focus()
   }
@@ -96,7 +100,7 @@ function NameBox({ desk }: { desk: Desk }) {
     <form className="name-box" onSubmit={submit}>
       <input
         aria-label={t('nameBox')}
-        value={typed ?? areaText(lastRange(selection))}
+        value={typed ?? selected}
         onFocus={event => event.currentTarget.select()}
         onChange={event => setTyped(event.currentTarget.value)}
         onBlur={() => setTyped(undefined)}
@@ -133,6 +137,14 @@ function NameItems({ desk }: { desk: Desk }) {
       ))}
     </>
   )
+}
+
+/** Cells, a name, a table, a chart or a picture. */
+function goToTyped(desk: Desk, typed: string): boolean {
+  if (goToName(desk, typed)) return true
+  const drawing = namedDrawings(desk).find(({ name }) => name!.toLowerCase() === typed.trim().toLowerCase())
+  if (drawing) desk.editor.selectDrawing(drawing.id)
+  return drawing !== undefined
 }
 
 function namedDrawings({ editor: { book, sheet } }: Desk) {

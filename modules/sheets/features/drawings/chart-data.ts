@@ -17,14 +17,12 @@ const ANY_WIDTH = { digitPx: 7 }
 
 export class ChartData {
   readonly #editor: SheetsEditor
-  readonly #opened: Workbook
   readonly #arrived: () => void
   readonly #charts = new Map<string, { workbook: Workbook; chart: ChartInfo; source: ChartInfo }>()
   #reading = 0
 
   constructor(editor: SheetsEditor, arrived: () => void) {
     this.#editor = editor
-    this.#opened = editor.snapshot.workbook
     this.#arrived = arrived
   }
 
@@ -35,7 +33,7 @@ export class ChartData {
   of({ id, chart }: Drawing & { chart: ChartInfo }): ChartInfo {
     const { workbook } = this.#editor.snapshot
     const known = this.#charts.get(id)
-    if (workbook === this.#opened && !known) return chart
+    if (workbook === this.#editor.opened && !known && !chart.series.some(lacksFormat)) return chart
     if (known?.workbook === workbook && known.source === chart) return known.chart
     const shown = known?.source === chart ? known.chart : chart
     this.#charts.set(id, { workbook, chart: shown, source: chart })
@@ -63,6 +61,11 @@ export class ChartData {
     )
     return { ...chart, series }
   }
+}
+
+/** Charts that were saved here remember their numbers without the format of their cells. */
+function lacksFormat({ valuesRef, numberFormat = 'General' }: ChartSeries): boolean {
+  return valuesRef !== undefined && numberFormat === 'General'
 }
 
 /** What the named cells hold. Nothing for anything but cells of this workbook. */

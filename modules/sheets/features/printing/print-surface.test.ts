@@ -5,11 +5,15 @@ import { buildXlsx } from '../../../../test/fakes/xlsx'
 import type { TextMeasure } from '../../grid/text-measure'
 import { sheetLines } from '../../grid/sheet-lines'
 import { withFeature } from '../../model/edits/features'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { editCells } from '../../model/edits/cells'
+import { chartOfCells } from '../drawings/charts/chart-of-cells'
 import { PrintSurface } from './print-surface'
 
 let desk: SheetsDesk
 beforeAll(async () => {
   vi.stubGlobal('document', { createElement: () => ({ getContext: () => ({ measureText: () => ({ width: 10 }) }) }) })
+  vi.stubGlobal('getComputedStyle', () => ({ fontFamily: 'Arial' }))
   vi.stubGlobal('Path2D', class {})
   desk = await openSheetsDesk()
 })
@@ -23,6 +27,33 @@ test('repeated rows stand below the letters of the columns on every page', async
   const editor = await openSheetsEditor(desk, desk.file('long.xlsx', await buildXlsx({ sheets: { Long: rows.join('') } })))
   const { id } = editor.sheet
   editor.edit(workbook => withFeature(workbook, id, 'page', { printTitles: '1:1', printHeadings: true }))
+  const texts = await textsOnPage(editor, 1)
+  expect(texts.filter(text => text === 'A')).toHaveLength(1)
+  expect(texts.slice(0, 3)).toEqual(['Text 1', 'A', '1'])
+})
+
+test('charts on paper show what their cells hold now', async () => {
+  const rows = '<row r="1"><c r="A1"><v>10</v></c></row><row r="2"><c r="A2"><v>20</v></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('chart.xlsx', await buildXlsx({ sheets: { Fees: rows } })))
+  const { id: sheetId } = editor.sheet
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 1, startColumn: 0, endColumn: 0 }] })
+  const chart = (await chartOfCells(editor, 'column', 'Series'))!
+  const anchor = {
+    fromRow: 3,
+    fromColumn: 0,
+    fromRowOffset: 0,
+    fromColumnOffset: 0,
+    toRow: 12,
+    toColumn: 5,
+    toRowOffset: 0,
+    toColumnOffset: 0,
+  }
+  editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [{ id: 'new', sheetId, kind: 'chart', chart, anchor }]))
+  editor.edit(workbook => editCells(workbook, sheetId, [{ row: 1, column: 0, content: { value: 900 } }]))
+  expect(await textsOnPage(editor, 0)).toContain('800')
+})
+
+async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string | undefined)[]> {
   const measure = { width: () => 10, heights: () => ({ ascent: 10, descent: 4 }) } as unknown as TextMeasure
   const lines = sheetLines(editor.book, editor.sheet, { digitPx: 7 })
   const surface = new PrintSurface({
@@ -32,8 +63,6 @@ test('repeated rows stand below the letters of the columns on every page', async
     measure,
     words: { fileName: '', sheetName: '', date: '', time: '' },
   })
-  const { svg } = await surface.draw(1)
-  const texts = [...svg.matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text)
-  expect(texts.filter(text => text === 'A')).toHaveLength(1)
-  expect(texts.slice(0, 3)).toEqual(['Text 1', 'A', '1'])
-})
+  const { svg } = await surface.draw(page)
+  return [...svg.matchAll(/<text[^>]*>([^<]*)</g)].map(([, text]) => text)
+}

@@ -43,8 +43,13 @@ export function paintAxisChart(pen: Pen, chart: ChartInfo, outer: Box): void {
 
   const titles = { category: chart.axisTitles?.category, value: chart.axisTitles?.value }
   const marksWidth = Math.max(...marks.map(mark => widthOf(pen, mark))) + 10 * zoom
-  const right = Math.max(0, ...secondMarks.map(mark => widthOf(pen, mark) + 4 * zoom)) + 8 * zoom
-  const categoriesWidth = Math.min(outer.width / 3, Math.max(0, ...categories.map(text => widthOf(pen, text)))) + 10 * zoom
+  /** Numbers under an axis reach beyond its ends by their halves. */
+  const beyond = isSideways ? marksWidth / 2 : 0
+  const right = Math.max(beyond, ...secondMarks.map(mark => widthOf(pen, mark) + 12 * zoom), 8 * zoom)
+  const categoriesWidth = Math.max(
+    beyond,
+    Math.min(outer.width / 3, Math.max(0, ...categories.map(text => widthOf(pen, text)))) + 10 * zoom,
+  )
   const isHidden = axis?.hidden ?? false
   const left = (isSideways ? categoriesWidth : isHidden ? 0 : marksWidth) + ((isSideways ? titles.category : titles.value) ? 20 * zoom : 0)
   const hasTwoLines = !isSideways && categories.some(text => widthOf(pen, text) > (outer.width - left) / count)
@@ -95,11 +100,11 @@ export function paintScatter(pen: Pen, chart: ChartInfo, outer: Box): void {
     lineBetween(context, box.x, y, box.x + box.width, y)
     write(pen, marks[at]!, box.x - 6 * zoom, y, { align: 'end', size: 11 })
   }
-  for (const mark of across.marks) {
-    write(pen, shownNumber(mark, chart.xAxis?.numFmt, pen), place([mark, up.min])[0], box.y + box.height + 12 * zoom, {
-      align: 'center',
-      size: 11,
-    })
+  const acrossMarks = across.marks.map(mark => shownNumber(mark, chart.xAxis?.numFmt, pen))
+  const every = everyWithRoom(pen, acrossMarks, box.width)
+  for (const [at, mark] of across.marks.entries()) {
+    if (at % every !== 0) continue
+    write(pen, acrossMarks[at]!, place([mark, up.min])[0], box.y + box.height + 12 * zoom, { align: 'center', size: 11 })
   }
   for (const [index, series] of chart.series.entries()) {
     const placed = points[index]!.map(place)
@@ -127,6 +132,7 @@ function spansOf(chart: ChartInfo, grouping: string | undefined): [number, numbe
 
 function paintMarks({ pen, chart, box, isSideways }: Plot, scale: Scale, marks: readonly string[], isHidden: boolean): void {
   const { context, zoom } = pen
+  const every = isSideways ? everyWithRoom(pen, marks, box.width) : 1
   context.strokeStyle = pen.line
   context.lineWidth = 1
   for (const [at, mark] of scale.marks.entries()) {
@@ -134,13 +140,19 @@ function paintMarks({ pen, chart, box, isSideways }: Plot, scale: Scale, marks: 
     if (isSideways) {
       const x = Math.round(box.x + share * box.width) + 0.5
       if (chart.gridlines !== false) lineBetween(context, x, box.y, x, box.y + box.height)
-      if (!isHidden) write(pen, marks[at]!, x, box.y + box.height + 12 * zoom, { align: 'center', size: 11 })
+      if (!isHidden && at % every === 0) write(pen, marks[at]!, x, box.y + box.height + 12 * zoom, { align: 'center', size: 11 })
     } else {
       const y = Math.round(box.y + box.height * (1 - share)) + 0.5
       if (chart.gridlines !== false || mark === 0) lineBetween(context, box.x, y, box.x + box.width, y)
       if (!isHidden) write(pen, marks[at]!, box.x - 6 * zoom, y, { align: 'end', size: 11 })
     }
   }
+}
+
+/** Numbers under an axis that would run into each other are written at every second mark, or at fewer. */
+function everyWithRoom(pen: Pen, marks: readonly string[], width: number): number {
+  const widest = Math.max(...marks.map(mark => widthOf(pen, mark, 11))) + 6 * pen.zoom
+  return Math.max(1, Math.ceil((widest * (marks.length - 1)) / width))
 }
 
 function paintCategories({ pen, box, count, isSideways }: Plot, categories: readonly string[]): void {
