@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import type { EditorPageApi } from '../../bridge'
 import { LocaleContext, LocaleProvider, loadWords } from '../../page/strings'
 import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
+import { PageBoundary } from './PageBoundary'
 
 /** `render` is called once; the page's element with the id "root" receives what it gives. */
 export async function startEditorPage(api: EditorPageApi, render: () => ReactNode): Promise<void> {
@@ -18,7 +19,7 @@ export async function startEditorPage(api: EditorPageApi, render: () => ReactNod
   createRoot(document.getElementById('root')!).render(
     <LocaleProvider initial={lang}>
       <LanguageFollower api={api} />
-      {render()}
+      <PageBoundary>{render()}</PageBoundary>
       <MessageBox />
     </LocaleProvider>,
   )

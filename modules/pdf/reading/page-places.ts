@@ -62,7 +62,7 @@ export function layPages(
   const shown = rows.find(row => row.some(({ page }) => page === current)) ?? []
   const scale = zoomOf(zoom, { width: widthOf(shown), height: highest(shown), gaps: shown.length + 1 }, window) * PX_PER_PT
 
-  const width = Math.max(window.width, ...rows.map(row => widthOf(row) * scale + GAP * (row.length + 1)))
+  const width = rows.reduce((widest, row) => Math.max(widest, widthOf(row) * scale + GAP * (row.length + 1)), window.width)
   const places: Place[] = []
   let top = GAP
   for (const row of rows) {

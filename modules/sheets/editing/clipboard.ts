@@ -94,11 +94,11 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
   const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
   const [timesDown, timesAcross] = isRepeated ? [tallest / height, widest / width] : [1, 1]
-  const edits: CellEdit[] = []
+  const blocks: CellEdit[][] = []
   for (let down = 0; down < timesDown; down++) {
     for (let across = 0; across < timesAcross; across++) {
       const start = { row: target.startRow + down * height, column: target.startColumn + across * width }
-      edits.push(...pastedAt(editor, copied, start, what))
+      blocks.push(pastedAt(editor, copied, start, what))
     }
   }
   const pasted = areaOf(
@@ -114,7 +114,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   )
   editor.edit(
     workbook => {
-      const filled = editCells(workbook, sheetId, edits)
+      const filled = editCells(workbook, sheetId, blocks.flat())
       const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
       return (what === 'all' || what === 'transposed') &&
         (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
@@ -148,7 +148,10 @@ export function pasteForeign(
       return { row: startRow + down, column: startColumn + across, content, ...(Object.keys(style).length > 0 && { style }) }
     }),
   )
-  const [height, width] = turn(rows.length, Math.max(...rows.map(({ length }) => length)))
+  const [height, width] = turn(
+    rows.length,
+    rows.reduce((most, { length }) => Math.max(most, length), 0),
+  )
   const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
   editor.edit(workbook => editCells(workbook, sheetId, edits), {
     selection: { active: { row: startRow, column: startColumn }, ranges: [pasted] },

@@ -61,7 +61,7 @@ export function buildRadarNode(chart: ChartInput): ChartNode | undefined {
   for (const [index, { values: own, marker = radarStyle === 'marker', lineHidden }] of series.entries()) {
     const color = seriesColor(model, index)
     const points = own.flatMap((value, spoke) => (value === null ? [] : [onSpoke(spoke, radiusOf(value))]))
-    if (marker) node.markers.push(...points.map(([x, y]) => ({ x, y, r: markerRadius, color })))
+    if (marker) for (const [x, y] of points) node.markers.push({ x, y, r: markerRadius, color })
     if (points.length < 3 || (lineHidden && radarStyle !== 'filled')) continue
     const fill = radarStyle === 'filled' ? { fill: withAlpha(color, FILL_ALPHA) } : {}
     node.polylines.push({ points: points.flat(), color, widthPx: lineWidth, closed: true, ...fill })

@@ -105,7 +105,7 @@ export class Plots {
       this.#label(index, category, this.#centerX(category), y - this.#labelSize * 1.3, false)
       return [this.#centerX(category), y]
     })
-    if (isLine && marker) pen.node.markers.push(...points.map(([x, y]) => ({ x, y, r: Math.max(2, pen.px(3)), color })))
+    if (isLine && marker) for (const [x, y] of points) pen.node.markers.push({ x, y, r: Math.max(2, pen.px(3)), color })
     if (points.length < 2 || fromStock || (isLine && lineHidden)) return
     if (!isLine) {
       const base = layout.yOf(clampTo(0, (isSecond ? layout.second! : layout.first).range), isSecond)

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { act, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { EditorPageApi } from '../../bridge'
+import { drawForTests } from '../../test/fakes/react-page'
+import { startEditorPage } from '.'
+
+drawForTests()
+
+test('a page that cannot be drawn says why', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  document.body.innerHTML = '<div id="root"></div>'
+  const answers: Partial<EditorPageApi> = {
+    getLanguage: async () => 'en',
+    getTheme: async () => 'light',
+    onThemeChanged: () => () => undefined,
+    onLanguageChanged: () => () => undefined,
+  }
+  function Broken(): never {
+    throw new Error('no such shape')
+  }
+  await act(() => startEditorPage(answers as EditorPageApi, () => <Broken />))
+  expect(screen.getByText('The document cannot be opened.')).toBeDefined()
+  expect(screen.getByText('no such shape')).toBeDefined()
+})
