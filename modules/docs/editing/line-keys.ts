@@ -3,6 +3,7 @@
 
 import { Plugin, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { pageAt } from '../layout/page-places'
 import { pagesOf } from '../layout/pages'
 
 /** Two places stand on one line when they are this close. */
@@ -95,8 +96,7 @@ function placeAt(view: EditorView, left: number, top: number): number | undefine
 
 /** How far the column of a place stands off the first, on the screen. */
 function columnLeft({ dom, state }: EditorView, at: number): number {
-  const page = pagesOf(state).starts.findLastIndex(start => start.at <= at)
-  const left = Number.parseFloat(dom.style.getPropertyValue(`--left-${page}`)) || 0
+  const left = Number.parseFloat(dom.style.getPropertyValue(`--left-${pageAt(pagesOf(state).starts, at)}`)) || 0
   return left * (dom.getBoundingClientRect().width / dom.offsetWidth)
 }
 

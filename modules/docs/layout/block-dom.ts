@@ -11,7 +11,7 @@ import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { NewInk } from '../engine/messages'
 import { paragraphAttrs } from '../model/schema'
-import type { ListNumbers } from './list-numbers'
+import { listsIn, type ListNumbers } from './list-numbers'
 import { roomForNumber } from './number-room'
 import { noteNumbers } from './note-numbers'
 import { rowLines, sideLines } from './row-lines'
@@ -119,7 +119,7 @@ export class BlockDom {
         else if (!block.child(from + at - part.repeated).attrs.cantSplit) row.style.breakInside = 'auto'
       }
     }
-    this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
+    setMarkers(element, block, this.markers(doc, index), { from, repeated: part.repeated, cells })
     setNoteNumbers(element, doc)
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, fullRow(block, from), cells)
     for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
@@ -127,39 +127,6 @@ export class BlockDom {
       if (isWithoutLine(paragraph) || paragraph.lastChild!.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
     return element
-  }
-
-  #setMarkers(
-    element: HTMLElement,
-    block: Node,
-    markers: readonly string[],
-    from: number,
-    repeated: number,
-    cells: CellOffsets | undefined,
-  ): void {
-    if (markers.length === 0) return
-    const itemsIn = (first: number, end: number): number =>
-      block.children.slice(first, end).reduce((count, row) => count + listItemsIn(row), 0)
-    /** In the order of the elements. */
-    const inFirst = (): string[] => {
-      const left = listItemsLeft(fullRow(block, from), cells ?? offsetsAbove(block, from))
-      const own = cellsIn(block, from).flatMap(({ cell, row, index }) => {
-        const above =
-          itemsIn(0, row) +
-          block
-            .child(row)
-            .children.slice(0, index)
-            .reduce((count, one) => count + listItemsIn(one), 0)
-        return markers.slice(above, above + listItemsIn(cell))
-      })
-      return own.filter((_, item) => left[item])
-    }
-    const shown =
-      block.isTextblock || (from === 0 && !cells)
-        ? markers
-        : [...markers.slice(0, itemsIn(0, repeated)), ...inFirst(), ...markers.slice(itemsIn(0, from + 1))]
-    const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
-    items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }
 }
 
@@ -206,11 +173,30 @@ function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: Omit<Ink
   return picture
 }
 
-function listItemsIn(row: Node): number {
-  let count = 0
-  row.descendants(node => {
-    if (node.attrs.list) count++
-    return !node.isTextblock
-  })
-  return count
+/** Of a table there are the rows that it repeats, and those from `from` on; `cells` tell where the first of these goes on. */
+interface ShownRows {
+  from: number
+  repeated: number
+  cells: CellOffsets | undefined
+}
+
+function setMarkers(element: HTMLElement, block: Node, markers: readonly string[], { from, repeated, cells }: ShownRows): void {
+  if (markers.length === 0) return
+  const itemsIn = (nodes: readonly Node[]): number => nodes.reduce((count, node) => count + listsIn(node).length, 0)
+  const rows = block.children
+  /** In the order of the elements. */
+  const inFirst = (): string[] => {
+    const left = listItemsLeft(fullRow(block, from), cells ?? offsetsAbove(block, from))
+    const own = cellsIn(block, from).flatMap(({ cell, row, index }) => {
+      const above = itemsIn(rows.slice(0, row)) + itemsIn(rows[row]!.children.slice(0, index))
+      return markers.slice(above, above + itemsIn([cell]))
+    })
+    return own.filter((_, item) => left[item])
+  }
+  const shown =
+    block.isTextblock || (from === 0 && !cells)
+      ? markers
+      : [...markers.slice(0, itemsIn(rows.slice(0, repeated))), ...inFirst(), ...markers.slice(itemsIn(rows.slice(0, from + 1)))]
+  const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
+  items.forEach((item, at) => (item.dataset.marker = shown[at]))
 }

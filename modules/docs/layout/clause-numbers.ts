@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { ListReference } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
-import type { BlockMarkers, ListNumbers } from './list-numbers'
+import { listsIn, type BlockMarkers, type ListNumbers } from './list-numbers'
 
 export class ClauseNumbers {
   readonly #numbers: ListNumbers
@@ -51,15 +51,6 @@ export class ClauseNumbers {
     open.set(list, [...Array.from({ length: ilvl }, (_, at) => above[at] ?? ''), number])
     return number
   }
-}
-
-function listsIn(block: Node): ListReference[] {
-  const lists: ListReference[] = block.attrs.list ? [block.attrs.list] : []
-  block.descendants(node => {
-    if (node.attrs.list) lists.push(node.attrs.list)
-    return !node.isTextblock
-  })
-  return lists
 }
 
 function numberAt(numbers: BlockMarkers, doc: Node, place: number): string {

@@ -1,18 +1,16 @@
 // The numbers and bullets of all lists. They follow from the whole document, so they are computed once for each state of its lists.
 
 import type { Node } from 'prosemirror-model'
-import { computeListMarkers, type ListMarkerItem } from '../../../main/office-graphics/lists'
+import type { ListReference } from '../../../main/docx'
+import { computeListMarkers } from '../../../main/office-graphics/lists'
 import type { ShownDocument } from '../engine/messages'
 
 /** For each block of the document the markers of its list paragraphs, those inside tables included. */
 export type BlockMarkers = readonly (readonly string[])[]
 
-const NO_ITEMS: readonly ListMarkerItem[] = []
-
 export class ListNumbers {
   readonly #numbering: ShownDocument['numbering']
-  readonly #itemsOf = new WeakMap<Node, readonly ListMarkerItem[]>()
-  #items: (readonly ListMarkerItem[])[] = []
+  #items: (readonly ListReference[])[] = []
   #markers: BlockMarkers = []
   #doc: Node | undefined
 
@@ -30,7 +28,7 @@ export class ListNumbers {
   of(doc: Node): BlockMarkers {
     if (doc === this.#doc) return this.#markers
     this.#doc = doc
-    const items = doc.children.map(block => this.#read(block))
+    const items = doc.children.map(listsIn)
     if (items.length === this.#items.length && items.every((list, index) => list === this.#items[index])) return this.#markers
     this.#items = items
     const markers = computeListMarkers(items.flat(), this.#numbering)
@@ -39,20 +37,24 @@ export class ListNumbers {
       list.length === 0 ? [] : markers.slice(at, (at += list.length)).map(marker => marker ?? ''),
     ))
   }
+}
 
-  #read(block: Node): readonly ListMarkerItem[] {
-    const { list } = block.attrs
-    // Typing makes a new paragraph each time; what its list says is one object all along.
-    const key = block.type.name === 'paragraph' ? list : block
-    if (!key) return NO_ITEMS
-    const known = this.#itemsOf.get(key)
-    if (known) return known
-    const items: ListMarkerItem[] = list ? [list] : []
-    block.descendants(node => {
-      if (node.attrs.list) items.push(node.attrs.list)
-      return !node.isTextblock
-    })
-    this.#itemsOf.set(key, items.length > 0 ? items : NO_ITEMS)
-    return items.length > 0 ? items : NO_ITEMS
-  }
+const NONE: readonly ListReference[] = []
+const known = new WeakMap<object, readonly ListReference[]>()
+
+/** What the paragraphs in a block say of their lists. The same object as long as none says something else. */
+export function listsIn(block: Node): readonly ListReference[] {
+  // Typing makes a new paragraph each time; what its list says is one object all along.
+  const key = block.isTextblock ? (block.attrs.list as ListReference | null) : block
+  if (!key) return NONE
+  const old = known.get(key)
+  if (old) return old
+  const lists: ListReference[] = block.attrs.list ? [block.attrs.list] : []
+  block.descendants(node => {
+    if (node.attrs.list) lists.push(node.attrs.list)
+    return !node.isTextblock
+  })
+  const found = lists.length > 0 ? lists : NONE
+  known.set(key, found)
+  return found
 }

@@ -7,7 +7,8 @@ import { liveStory } from './live-story'
 import { setPageCorner } from './page-anchors'
 import type { PageFrames } from './page-frames'
 import { pagesOf } from './pages'
-import { pageAt, type PlacedFrame, type PlacedPages } from './placed-pages'
+import { pageAt } from './page-places'
+import type { PlacedFrame, PlacedPages } from './placed-pages'
 
 /** From the text to the line that parts it from the header or footer with the cursor. */
 const EDGE_PX = 4

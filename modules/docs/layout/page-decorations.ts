@@ -6,7 +6,7 @@ import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { gapBefore } from './gap-elements'
 import { numberedNotes } from './note-numbers'
-import { placeOfStart, type PagePlace } from './page-places'
+import { pageAt, placeOfStart, type PagePlace } from './page-places'
 import { rowLines, sideLines } from './row-lines'
 import type { Sections } from './sections'
 import { cellsFromAbove, isLong } from './table-rows'
@@ -38,7 +38,7 @@ export function pageDecorations(
   for (let index = 0; index <= last; index++) {
     const block = doc.child(index)
     if (index >= first) {
-      const page = hasColumns ? starts.findLastIndex(start => start.at <= at) : 0
+      const page = hasColumns ? pageAt(starts, at) : 0
       const column = hasColumns ? moveTo(page) : ''
       const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
       decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
@@ -139,10 +139,7 @@ function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decor
   if (place.depth === 0) return []
   const [block, start] = [place.node(1), place.before(1)]
   const end = Math.min(starts[page + 1]?.at ?? Infinity, start + block.nodeSize - 1)
-  const style = moveTo(
-    page,
-    starts.findLastIndex(other => other.at <= start),
-  )
+  const style = moveTo(page, pageAt(starts, start))
   if (block.isTextblock) return [Decoration.inline(at, end, { style })]
   const rows: Decoration[] = []
   block.forEach((row, offset) => {

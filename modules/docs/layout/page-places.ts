@@ -53,6 +53,14 @@ export interface LaidOut {
   rowPx?: number
 }
 
+/** The page, or column, on which a place of the document stands. */
+export function pageAt(starts: readonly PagePlace[], at: number): number {
+  return Math.max(
+    0,
+    starts.findLastIndex(start => start.at <= at),
+  )
+}
+
 /** The page begins inside a table, below cells that began on an earlier page. */
 export function isInCells(doc: Node, { at, cells }: Pick<PagePlace, 'at' | 'cells'>): boolean {
   if (cells) return true

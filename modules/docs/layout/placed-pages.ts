@@ -135,10 +135,3 @@ export class PlacedPages {
     return height
   }
 }
-
-export function pageAt(starts: readonly PagePlace[], at: number): number {
-  return Math.max(
-    0,
-    starts.findLastIndex(start => start.at <= at),
-  )
-}
