@@ -4,7 +4,7 @@ import { Fragment, Slice, type Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
-import { storyAt } from '../model/stories'
+import { isInHeader } from '../model/stories'
 
 const MOST_INITIALS = 3
 
@@ -32,7 +32,7 @@ export function threadsOf(comments: readonly CommentRecord[], ids: readonly stri
 export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
   const { from, to, empty, $from } = selection
   // The format has none in headers and footers.
-  if (storyAt($from)?.key.startsWith('header:')) return undefined
+  if (isInHeader($from)) return undefined
   if (!empty) return { from, to }
   const { parent, parentOffset } = $from
   if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined

@@ -3,8 +3,8 @@
 import type { Mark } from 'prosemirror-model'
 import { Plugin, type EditorState } from 'prosemirror-state'
 import type { CharacterFormat, ParagraphFormat } from '../../../main/docx'
+import { formatOf } from '../model/runs'
 import type { ParagraphChange } from './paragraph-format'
-import { formatOf } from './text-format'
 
 /** What a new line takes over from the text before it. */
 export function lineFormat(marks: readonly Mark[]): CharacterFormat {

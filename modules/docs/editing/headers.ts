@@ -3,13 +3,13 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { HeaderReference, StoryKey } from '../../../main/docx'
+import type { HeaderReference } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
 import type { Sections } from '../layout/sections'
 import { contentOf } from '../model/runs'
-import { allStories, bodyOf, storyAt, storyOf } from '../model/stories'
+import { allStories, bodyOf, isInHeader, storyAt, storyOf } from '../model/stories'
 import { styleNamed } from '../model/styles'
 import { addStory } from './notes'
 
@@ -80,8 +80,7 @@ export function setReference(tr: Transaction, reference: HeaderReference): void 
 export function insertPageNumber(text: string): Command {
   return (state, dispatch) => {
     const { $from } = state.selection
-    const key: StoryKey | undefined = storyAt($from)?.key
-    if (!key?.startsWith('header:') || !$from.parent.isTextblock) return false
+    if (!isInHeader($from) || !$from.parent.isTextblock) return false
     const marks = state.storedMarks ?? $from.marks()
     const pieces = contentOf([{ text }], state.schema).content.map(piece => piece.mark(marks))
     dispatch?.(state.tr.replaceSelection(new Slice(Fragment.fromArray(pieces), 0, 0)).scrollIntoView())

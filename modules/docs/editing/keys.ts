@@ -8,7 +8,7 @@ import { partAt } from '../model/stories'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { lineFormat, markOf } from './empty-lines'
 import { changeLevel, listsOf, outOfList } from './lists'
-import { changeParagraphs, withChange } from './paragraph-format'
+import { changeParagraphs, withChange, withoutIndents } from './paragraph-format'
 import { addRow } from './tables'
 
 /**
@@ -45,11 +45,7 @@ const unindent: Command = (state, dispatch, view) => {
   if (!empty || $from.parentOffset > 0 || !$from.parent.isTextblock) return false
   if (list) return outOfList(state, dispatch, view)
   if (!format?.indentLeft && !format?.indentFirstLine) return false
-  return changeParagraphs(attrs => ({ format: withChange(attrs.format, { indentLeft: undefined, indentFirstLine: undefined }) }))(
-    state,
-    dispatch,
-    view,
-  )
+  return changeParagraphs(attrs => ({ format: withoutIndents(attrs.format) }))(state, dispatch, view)
 }
 
 export const eraseBackward = chainCommands(deleteSelection, unindent, joinBackward, selectNodeBackward)

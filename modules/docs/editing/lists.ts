@@ -7,7 +7,7 @@ import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } fr
 import type { ShownDocument } from '../engine/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { blockDepth } from '../model/stories'
-import { changeParagraphs, selectedParagraphs, setStyle, withChange } from './paragraph-format'
+import { changeParagraphs, selectedParagraphs, setStyle, withoutIndents } from './paragraph-format'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
 
@@ -108,7 +108,7 @@ export class Lists {
       const numId = above && this.sortOf(above) === sort ? above.numId : this.make(sort)
       return changeParagraphs(({ list, format }) => ({
         list: { numId, ilvl: list?.ilvl ?? 0 },
-        format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+        format: withoutIndents(format),
       }))(state, dispatch, view)
     }
   }
@@ -199,7 +199,7 @@ export class Lists {
 
 export const outOfList: Command = changeParagraphs(({ format }) => ({
   list: null,
-  format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+  format: withoutIndents(format),
 }))
 
 /** Nothing happens outside of lists, so that the key can do something else. */
@@ -212,7 +212,7 @@ export function changeLevel(direction: 1 | -1): Command {
       return {
         styleId: listsOf(state)?.styleOfLevel(styleId, list) ?? styleId,
         list,
-        format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+        format: withoutIndents(format),
       }
     })(state, dispatch, view)
   }

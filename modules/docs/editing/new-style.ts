@@ -4,10 +4,10 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { CharacterFormat, ParagraphFormat, StyleMerge } from '../../../main/docx'
 import { defaultStyle, styleNamed } from '../model/styles'
+import { formatOf } from '../model/runs'
 import type { DocsEditor } from './editor'
 import { selectedParagraphs } from './paragraph-format'
 import { withNewStyle } from './restyling'
-import { formatOf } from './text-format'
 
 /** What a style can say of text, by the fields of its runs. */
 const TEXT_FIELDS = ['bold', 'italic', 'underline', 'strike', 'color', 'sizeHalfPoints', 'caps', 'fontAscii', 'font'] as const

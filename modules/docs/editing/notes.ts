@@ -6,10 +6,9 @@ import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import { noteNumbers } from '../layout/note-numbers'
-import type { PieceFields } from '../model/runs'
+import { formatOf, type PieceFields } from '../model/runs'
 import { allStories, noteReferences, storyAt, storyInsertion, storyOf, type NoteReference } from '../model/stories'
 import { styleNamed } from '../model/styles'
-import { formatOf } from './text-format'
 
 export type NoteKind = 'footnote' | 'endnote'
 

@@ -27,7 +27,7 @@ export function setStyle(styleId: string | null, list: ListReference | null = nu
   return changeParagraphs(({ format }) => ({
     styleId,
     list,
-    format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+    format: withoutIndents(format),
   }))
 }
 
@@ -83,4 +83,9 @@ export function setAttrs(tr: Transaction, at: number, node: Node, attrs: Partial
 
 export function withChange(format: ParagraphFormat, change: ParagraphChange): ParagraphFormat {
   return Object.fromEntries(Object.entries({ ...format, ...change }).filter(([, value]) => value !== undefined)) as ParagraphFormat
+}
+
+/** For paragraphs whose indents come from elsewhere now, or from nowhere. */
+export function withoutIndents(format: ParagraphFormat): ParagraphFormat {
+  return withChange(format, { indentLeft: undefined, indentFirstLine: undefined })
 }

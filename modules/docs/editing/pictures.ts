@@ -3,7 +3,7 @@
 import type { Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { dataUrlOf } from '../../shared'
-import { storyAt } from '../model/stories'
+import { isInHeader } from '../model/stories'
 import { withBlock } from './insert-block'
 
 const MAX_WIDTH_PX = 600
@@ -20,8 +20,7 @@ export async function insertPictures(view: EditorView, files: readonly Blob[]): 
 
 export function insertPicture(url: string, { width, height }: { width: number; height: number }): Command {
   return (state, dispatch) => {
-    const isInHeader = storyAt(state.selection.$to)?.key.startsWith('header:')
-    const scale = Math.min(1, MAX_WIDTH_PX / width, isInHeader ? MAX_HEIGHT_IN_HEADER_PX / height : 1)
+    const scale = Math.min(1, MAX_WIDTH_PX / width, isInHeader(state.selection.$to) ? MAX_HEIGHT_IN_HEADER_PX / height : 1)
     const node = state.schema.node('picture', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) })
     // Cells hold text alone, so in a table it goes below the whole table.
     dispatch?.(withBlock(state, node).tr.scrollIntoView())

@@ -6,7 +6,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import type { PagedView } from '../layout/paged-view'
-import { storyAt, storyOf } from '../model/stories'
+import { isInHeader, storyOf } from '../model/stories'
 import { enterHeader, pressInStory } from './headers'
 
 /** `layer` holds the papers and the text. */
@@ -34,8 +34,7 @@ export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLEleme
       view.focus()
       return
     }
-    const isInHeader = storyAt(view.state.selection.$head)?.key.startsWith('header:') === true
-    if (isInHeader && enter(event)) event.stopPropagation()
+    if (isInHeader(view.state.selection.$head) && enter(event)) event.stopPropagation()
     else if (!view.dom.contains(event.target as Element) || (event.target as Element).closest('.page-gap')) {
       event.stopPropagation()
       pressBesideText(view, event)

@@ -15,7 +15,8 @@ import type { BorderLine, ParagraphFormat } from '../../../main/docx'
 import type { TableFields } from '../look/table-css'
 import { withBlock } from './insert-block'
 
-const LINE = { style: 'single', szEighths: 4 }
+/** A thin one, as new tables have. */
+export const LINE = { style: 'single', szEighths: 4 }
 export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
 /** The text of new cells stands in their middle, whatever the document wants between paragraphs. */

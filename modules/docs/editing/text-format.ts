@@ -4,6 +4,7 @@ import type { Mark, Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CharacterFormat } from '../../../main/docx'
 import type { DocumentLook } from '../look/paragraph-look'
+import { formatOf } from '../model/runs'
 
 export type TextChange = { [Field in keyof CharacterFormat]?: CharacterFormat[Field] | undefined }
 export type Toggle = 'bold' | 'italic' | 'underline' | 'strike'
@@ -48,10 +49,6 @@ export function shownFormat(state: EditorState, look: DocumentLook): CharacterFo
   const paragraph = $from.parent
   const marks = firstSelected(state)?.marks ?? state.storedMarks ?? $from.marks()
   return { ...(look.styleText(paragraph.isTextblock ? paragraph.attrs.styleId : null) as CharacterFormat), ...look.themed(formatOf(marks)) }
-}
-
-export function formatOf(marks: readonly Mark[]): CharacterFormat {
-  return (marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined) ?? {}
 }
 
 function firstSelected({ doc, selection }: EditorState): Node | undefined {

@@ -10,8 +10,8 @@ import { blockChange, withBlockChange } from '../model/block-change'
 import { isDeleted } from '../model/live-text'
 import type { FormatChange } from '../model/schema'
 import { storyAt, storyOf } from '../model/stories'
+import { formatOf } from '../model/runs'
 import { withRecordedFormats } from './tracked-formats'
-import { formatOf } from './text-format'
 
 const SETTLING = 'settle-changes'
 /** Undo and redo bring recorded changes with them. */

@@ -5,7 +5,7 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep } from 'prosemirror-transform'
 import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
 import type { FormatChange } from '../model/schema'
-import { formatOf } from './text-format'
+import { formatOf } from '../model/runs'
 
 /** For edits that move no text, so that all places are the same before and after. */
 export function withRecordedFormats(tr: Transaction, { doc: before }: EditorState, change: RevisionInfo): Transaction {

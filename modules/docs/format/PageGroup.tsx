@@ -4,8 +4,8 @@ import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
+import { TWIPS_PER_CM } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
-import { TWIPS_PER_CM } from '../view/lengths'
 import type { GroupProps } from './group'
 
 /** Upright, in twips. */

@@ -4,10 +4,10 @@ import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide-react'
 import { useStrings, type Texts } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import { withOption } from '../../shared'
+import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../look/lengths'
 import type { ParagraphLook } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { LINE_SPACINGS } from '../view/choices'
-import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../view/lengths'
 
 /** Lengths are twips. */
 export interface ParagraphValues {

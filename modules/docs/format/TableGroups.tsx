@@ -5,10 +5,20 @@ import { useStrings } from '../../../page/strings'
 import { Checkbox, ColourField, Dropdown, Field, FieldGroup, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { setCellFill, setCellLines, setCellPlace, setColumnWidth, setRows, setTablePlace, tableAt, type CellLines } from '../editing/tables'
+import {
+  LINE,
+  setCellFill,
+  setCellLines,
+  setCellPlace,
+  setColumnWidth,
+  setRows,
+  setTablePlace,
+  tableAt,
+  type CellLines,
+} from '../editing/tables'
+import { TWIPS_PER_CM } from '../look/lengths'
 import type { CellFields, TableFields } from '../look/table-css'
 import { DOCS_STRINGS } from '../strings'
-import { TWIPS_PER_CM } from '../view/lengths'
 import { CELL_COLOURS } from '../view/choices'
 import type { GroupProps } from './group'
 import { placeOptions } from './ParagraphFields'
@@ -25,7 +35,6 @@ const STEPS = [
   'delete-table',
 ] as const
 const LINES = { all: 'linesAll', outside: 'linesOutside', horizontal: 'linesHorizontal', none: 'linesNone' } as const
-const NEW_LINE = { style: 'single', szEighths: 4 }
 
 export function isAtTable({ view }: DocsEditor): boolean {
   return tableAt(view.state) !== undefined
@@ -118,7 +127,7 @@ export function CellsGroup({ desk: { editor } }: GroupProps) {
               ...(lines === '' ? [{ value: '', label: t('linesOfTable') }] : []),
               ...Object.entries(LINES).map(([value, key]) => ({ value, label: t(key) })),
             ]}
-            onPick={value => value && editor.run(setCellLines(value as CellLines, NEW_LINE))}
+            onPick={value => value && editor.run(setCellLines(value as CellLines, LINE))}
           />
         </Field>
       </PanelRow>

@@ -6,9 +6,9 @@ import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, IconButton, NumberField } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
+import { TWIPS_PER_CM } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS } from '../strings'
-import { TWIPS_PER_CM } from '../view/lengths'
 import type { GroupProps } from './group'
 
 const KINDS = { left: 'tabLeft', center: 'tabCentre', right: 'tabRight', decimal: 'tabDecimal' } as const

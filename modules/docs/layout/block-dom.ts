@@ -2,7 +2,7 @@
 // decorations, the page layout and the printer as elements.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
+import type { InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
 import { fontStack } from '../../shared'
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
 import { cssText, points } from '../look/css'
@@ -10,6 +10,7 @@ import { withColumnsOf } from '../look/column-fit'
 import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { NewInk } from '../engine/messages'
+import { formatOf } from '../model/runs'
 import { paragraphAttrs } from '../model/schema'
 import { listsIn, type ListNumbers } from './list-numbers'
 import { roomForNumber } from './number-room'
@@ -73,15 +74,16 @@ export class BlockDom {
   /** A list's number looks like the text after it, bold where all of that is. One that is wider than its room pushes it to the next stop. */
   #numberCss(node: Node, marker: string | undefined): string {
     if (!node.attrs.list) return ''
-    const format = node.firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined
-    const { fontAscii } = format ? this.#look.themed(format) : {}
-    const isBold = node.children.every(({ isText, marks }) => !isText || marks.some(mark => mark.attrs.format?.bold === true))
+    const format = formatOf(node.firstChild?.marks ?? [])
+    const { fontAscii } = this.#look.themed(format)
+    const texts = node.children.filter(({ isText }) => isText)
+    const isBold = texts.length > 0 && texts.every(({ marks }) => formatOf(marks).bold === true)
     const { number } = this.#look.paragraph(paragraphAttrs(node))
-    const room = marker && number ? roomForNumber(marker, number, format?.sizeHalfPoints, this.#look.defaultTabTwips) : undefined
+    const room = marker && number ? roomForNumber(marker, number, format.sizeHalfPoints, this.#look.defaultTabTwips) : undefined
     const css = cssText({
-      '--text-size': format?.sizeHalfPoints && `${format.sizeHalfPoints / 2}pt`,
+      '--text-size': format.sizeHalfPoints && `${format.sizeHalfPoints / 2}pt`,
       '--text-font': fontStack([fontAscii]),
-      '--text-weight': format && isBold && 'bold',
+      '--text-weight': isBold && 'bold',
       '--marker-width': room !== undefined && points(room),
     })
     return `;${css}`

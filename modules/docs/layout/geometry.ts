@@ -14,8 +14,6 @@ export interface PageBox {
   footer: number
 }
 
-export const TWIPS_PER_PX = 15
-
 /** Between two pages on the screen. */
 export const PAGE_GAP = 20
 

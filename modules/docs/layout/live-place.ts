@@ -2,7 +2,7 @@
 
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { noteReferences, storyAt } from '../model/stories'
+import { noteReferences, storyAt, storyKind } from '../model/stories'
 import { liveStory } from './live-story'
 import { setPageCorner } from './page-anchors'
 import type { PageFrames } from './page-frames'
@@ -17,10 +17,10 @@ const EDGE_PX = 4
 export function livePage(state: EditorState, pages: PlacedPages, frames: PageFrames, inSight: () => number): number | undefined {
   const story = storyAt(state.selection.$head)
   if (!story) return undefined
-  if (!story.key.startsWith('header:')) {
+  if (storyKind(story.key) !== 'header') {
     const { starts } = pagesOf(state)
     const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
-    const first = reference && (story.key.startsWith('endnote:') ? starts.length - 1 : pageAt(starts, reference.at))
+    const first = reference && (storyKind(story.key) === 'endnote' ? starts.length - 1 : pageAt(starts, reference.at))
     const here = pages.frames.findIndex(
       (_, page) => page >= (first ?? Infinity) && pages.footOf(page).notes.some(({ key }) => key === story.key),
     )

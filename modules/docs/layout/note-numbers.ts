@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
 import { formatNumber } from '../../../main/office-graphics/lists'
-import { bodyOf, noteReferences, type NoteReference } from '../model/stories'
+import { bodyOf, noteReferences, storyKind, type NoteReference } from '../model/stories'
 
 export interface NumberedNote extends NoteReference {
   number: string
@@ -46,7 +46,7 @@ function numberingOf(doc: Node): Numbering {
   const counts = { footnote: 0, endnote: 0 }
   const numbers = new Map<StoryKey, string>()
   const notes = noteReferences(body).map(note => {
-    const kind = note.key.startsWith('footnote') ? 'footnote' : 'endnote'
+    const kind = storyKind(note.key) as keyof typeof counts
     const number = note.hasOwnMark
       ? note.text
       : (numbers.get(note.key) ?? formatNumber(++counts[kind], body.attrs.noteNumbers?.[kind] ?? USUAL_FORMATS[kind]))

@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
+import { storyKind } from '../model/stories'
 import { numberCss, numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
@@ -21,7 +22,7 @@ export function areEndnotes({ notes }: PageNotes): boolean {
 }
 
 function isEndnote({ key }: NumberedNote): boolean {
-  return key.startsWith('endnote')
+  return storyKind(key) === 'endnote'
 }
 
 interface Measured {

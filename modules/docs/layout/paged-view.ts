@@ -7,7 +7,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import { bodyOf, storyAt } from '../model/stories'
+import { bodyOf, storyAt, storyKind } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
@@ -433,7 +433,7 @@ export class PagedView {
   #showStory(page: number | undefined): void {
     const { canvas, papers, bar } = this.#book
     const story = storyAt(this.#view.state.selection.$head)
-    const isHeader = story?.key.startsWith('header:') === true
+    const isHeader = story !== undefined && storyKind(story.key) === 'header'
     canvas.toggleAttribute('data-header', isHeader)
     bar.hidden = !isHeader || page === undefined
     const copy = story && page !== undefined ? this.#papers.copyOf(page, story.key) : undefined

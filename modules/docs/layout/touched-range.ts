@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import { bodyOf, storyOf } from '../model/stories'
+import { bodyOf, storyKind, storyOf } from '../model/stories'
 import type { BlockMarkers } from './list-numbers'
 import { noteNumbers, numberedNotes } from './note-numbers'
 import { headerRows } from './table-rows'
@@ -30,11 +30,11 @@ export function touchedByNotes(before: Node, after: Node, oldNumbers: ReadonlyMa
   const { size } = bodyOf(after).content
   const last = { from: size - 1, to: size }
   const numbers = noteNumbers(after)
-  const isEndnoteGone = Array.from(oldNumbers.keys()).some(key => key.startsWith('endnote') && !numbers.has(key))
+  const isEndnoteGone = Array.from(oldNumbers.keys()).some(key => storyKind(key) === 'endnote' && !numbers.has(key))
   let touched = isEndnoteGone ? last : undefined
   for (const { key, at, number } of numberedNotes(after)) {
     const isSame = oldNumbers.get(key) === number && storyOf(before, key)?.node === storyOf(after, key)?.node
-    if (!isSame) touched = joinedRange(touched, key.startsWith('endnote') ? last : { from: at, to: at + 1 })
+    if (!isSame) touched = joinedRange(touched, storyKind(key) === 'endnote' ? last : { from: at, to: at + 1 })
   }
   return touched
 }

@@ -2,9 +2,9 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CharacterFormat } from '../../../main/docx'
 import type { Source } from '../engine/messages'
-import type { PieceFields } from '../model/runs'
+import { formatOf, type PieceFields } from '../model/runs'
+import { TWIPS_PER_PX } from './lengths'
 import type { DocumentLook, ParagraphAttrs } from './paragraph-look'
 import { CELL_MARGIN, hasOwnWidth, type CellFields, type TableFields } from './table-css'
 import { canvasFont, textTwips } from './text-width'
@@ -12,7 +12,6 @@ import { canvasFont, textTwips } from './text-width'
 /** Signs that a line may end behind, and letters that need no blank between words. */
 const WORDS =
   /[^\s\u200b\u2010\u2013\u2014\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef-]+[\u2010\u2013\u2014-]?/g
-const TWIPS_PER_PX = 15
 /** What the lines at its sides take of a column. */
 const LINES = 20
 
@@ -70,8 +69,7 @@ function widestWord(paragraph: Node, isBoldCell: boolean | undefined, look: Docu
   let widest = 0
   paragraph.forEach(node => {
     if (node.isText) {
-      const format = node.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined
-      const text = format ? { ...style, ...look.themed(format) } : style
+      const text = { ...style, ...look.themed(formatOf(node.marks)) }
       const emTwips = (text.sizeHalfPoints ?? 20) * 10
       const font = canvasFont(text)
       for (const [word] of node.text!.matchAll(WORDS)) {

@@ -1,4 +1,6 @@
-// Styles written as text, for elements that carry them themselves. Lengths of documents are twips; 20 of them make a point.
+// Styles written as text, for elements that carry them themselves.
+
+import { TWIPS_PER_POINT, TWIPS_PER_PX } from './lengths'
 
 const DARK = 60
 
@@ -11,12 +13,11 @@ export function cssText(declarations: Css): string {
 }
 
 export function points(twips: number): string {
-  return `${round(twips / 20)}pt`
+  return `${round(twips / TWIPS_PER_POINT)}pt`
 }
 
-/** At 96 pixels an inch. */
 export function pixels(twips: number): number {
-  return round(twips / 15)
+  return round(twips / TWIPS_PER_PX)
 }
 
 export function round(value: number): number {

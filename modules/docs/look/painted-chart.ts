@@ -3,15 +3,15 @@
 import type { PassthroughBlock } from '../../../main/docx'
 import { buildChartPartXml } from '../../../main/office-graphics/charts'
 import type { ThemeColors } from '../../../main/office-graphics/colors'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { parseChartXml } from '../../../main/pptx/reader/charts'
 import { buildChartNode } from '../../../main/slides/render/charts'
 import { chartSvg } from '../../slides/painting'
+import { TWIPS_PER_PX } from './lengths'
 import { canvasFont, textTwips } from './text-width'
 
-const TWIPS_PER_PX = 15
 /** Half-points, of which pixels have one and a half. */
 const HALF_POINTS_PER_PX = 1.5
-const EMU_PER_PX = 9525
 
 export interface DrawnChart {
   chart: NonNullable<PassthroughBlock['chartDisplay']>

@@ -1,9 +1,8 @@
 // How wide a text is in a font, without a place for it in the page.
 
 import { fontStack } from '../../shared'
+import { TWIPS_PER_PX } from './lengths'
 import type { TextFormat } from './text-css'
-
-const TWIPS_PER_PX = 15
 
 let pen: CanvasRenderingContext2D | null | undefined
 

@@ -34,6 +34,11 @@ export const CHARACTERS_ALONE = new RegExp(`([\\t\\n\\f\\v${PAGE_MARK}${TOTAL_PA
 const BREAKS: Record<string, string> = { '\n': 'line', '\f': 'page', '\v': 'column' }
 const CHARACTERS: Record<string, string> = { line: '\n', page: '\f', column: '\v' }
 
+/** How text with these marks looks, as far as it says so itself. */
+export function formatOf(marks: readonly Mark[]): CharacterFormat {
+  return (marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined) ?? {}
+}
+
 /** The characters that stand for the number of the page and that of all pages. */
 export function isPageNumber(text: string): boolean {
   return text === PAGE_MARK || text === TOTAL_PAGES_MARK

@@ -12,6 +12,13 @@ export interface Story {
   at: number
 }
 
+/** Footers are headers at the foot of a page. */
+export type StoryKind = 'header' | 'footnote' | 'endnote'
+
+export function storyKind(key: StoryKey): StoryKind {
+  return key.slice(0, key.indexOf(':')) as StoryKind
+}
+
 const bodies = new WeakMap<Node, Node>()
 let lastBody: Node | undefined
 
@@ -56,6 +63,11 @@ export function storyAt(place: ResolvedPos): Story | undefined {
   if (place.depth < 2 || place.node(1).type.name !== 'stories') return undefined
   const node = place.node(2)
   return { key: node.attrs.key, node, at: place.before(2) }
+}
+
+export function isInHeader(place: ResolvedPos): boolean {
+  const story = storyAt(place)
+  return story !== undefined && storyKind(story.key) === 'header'
 }
 
 /** The depth at which the blocks around a place stand: deeper in a story than in the text. */

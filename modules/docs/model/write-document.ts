@@ -36,7 +36,7 @@ import { runsOf } from './runs'
 import { savedMade } from './made-blocks'
 import { newPicture, pictureFile } from './new-picture'
 import type { FormatChange } from './schema'
-import { allStories, bodyOf, noteReferences, referencesIn, storyAt } from './stories'
+import { allStories, bodyOf, noteReferences, referencesIn, storyAt, storyKind } from './stories'
 
 export interface FileKnowledge {
   originals: Originals
@@ -74,7 +74,7 @@ function changedStories(doc: Node, { originals }: FileKnowledge, writer: Writer)
   const hadNumber = (key: StoryKey): boolean => Array.from(originals.values()).some(node => referencesIn(node).some(one => one.key === key))
   for (const { key, node, at } of allStories(doc)) {
     const original = originals.get(node.attrs.source)
-    if (key.startsWith('header:') ? !original && !shown.has(key) : !numbered.has(key)) {
+    if (storyKind(key) === 'header' ? !original && !shown.has(key) : !numbered.has(key)) {
       if (original && hadNumber(key)) stories[key] = null
     } else if (!original?.eq(node)) stories[key] = writer.blocks(node, at + 1)
   }

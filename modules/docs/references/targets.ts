@@ -7,7 +7,7 @@ import type { ClauseNumbers } from '../layout/clause-numbers'
 import { numberedNotes } from '../layout/note-numbers'
 import { bookmarkPlaces, unitText, type Bookmark } from '../model/bookmarks'
 import { liveWords } from '../model/live-text'
-import { bodyOf, storyOf } from '../model/stories'
+import { bodyOf, storyKind, storyOf } from '../model/stories'
 import { runsOf, type PieceFields } from '../model/runs'
 
 export interface Target {
@@ -48,8 +48,9 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
   for (const { key, at, number } of numberedNotes(doc)) {
     const $at = doc.resolve(at)
     const note = storyOf(doc, key)
-    const kind = key.startsWith('footnote') ? 'footnote' : 'endnote'
-    if ($at.parent.isTextblock && note) targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
+    const kind = storyKind(key)
+    if ($at.parent.isTextblock && note && kind !== 'header')
+      targets.push({ kind, at: $at.before(), noteAt: at, number, words: wordsOf(note.node) })
   }
   for (const [name, { at, paragraph }] of bookmarkPlaces(doc)) {
     if (!name.startsWith('_')) targets.push({ kind: 'bookmark', at, number: name, words: wordsOf(paragraph), bookmark: name })

@@ -2,8 +2,8 @@
 
 import type { Node } from 'prosemirror-model'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
-import { formatOf } from '../editing/text-format'
 import { blockChange } from '../model/block-change'
+import { formatOf } from '../model/runs'
 import type { FormatChange } from '../model/schema'
 
 export interface Change {

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { CommentRecord } from '../../../main/docx'
 import { commentsOf } from '../editing/comments'
+import { commentIdsOf } from '../model/comment-ranges'
 import { changesOf, type Change } from './changes'
 
 interface Place {
@@ -73,8 +74,7 @@ function commentedIn(block: Node): readonly { id: string; from: number; to: numb
   if (known) return known
   const found: { id: string; from: number; to: number }[] = []
   block.descendants((node, at) => {
-    const ids = (node.marks.find(({ type }) => type.name === 'comment')?.attrs.ids ?? []) as readonly string[]
-    for (const id of ids) found.push({ id, from: at + 1, to: at + 1 + node.nodeSize })
+    for (const id of commentIdsOf(node)) found.push({ id, from: at + 1, to: at + 1 + node.nodeSize })
   })
   idsIn.set(block, found)
   return found

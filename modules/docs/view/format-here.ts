@@ -10,7 +10,7 @@ import { selectedParagraphs } from '../editing/paragraph-format'
 import { tableAt } from '../editing/tables'
 import { shownFormat } from '../editing/text-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
-import { storyAt } from '../model/stories'
+import { isInHeader, storyAt } from '../model/stories'
 
 export type FormatHere = ReturnType<typeof readFormat>
 
@@ -33,7 +33,7 @@ function readFormat(editor: DocsEditor) {
     canComment: editor.canComment && commentPlace(state) !== undefined,
     /** Notes have none of their own. */
     isInText: !storyAt(state.selection.$head),
-    isInHeader: storyAt(state.selection.$head)?.key.startsWith('header:') === true,
+    isInHeader: isInHeader(state.selection.$head),
     canUndo: undoDepth(state) > 0,
     canRedo: redoDepth(state) > 0,
     isRecording,

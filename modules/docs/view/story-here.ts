@@ -3,7 +3,7 @@
 import type { TextParams } from '../../../common'
 import { noteNumbers } from '../layout/note-numbers'
 import type { DocsEditor } from '../editing/editor'
-import { storyAt } from '../model/stories'
+import { storyAt, storyKind } from '../model/stories'
 import type { DocsKey } from '../strings'
 
 export interface StoryHere {
@@ -16,9 +16,9 @@ export interface StoryHere {
 export function storyHere({ view: { state }, paged }: DocsEditor): StoryHere | undefined {
   const key = storyAt(state.selection.$head)?.key
   if (!key) return undefined
-  if (!key.startsWith('header:')) {
-    const name = key.startsWith('footnote:') ? 'footnoteNumber' : 'endnoteNumber'
-    return { kind: 'note', name, params: { number: noteNumbers(state.doc).get(key) ?? '' } }
+  const story = storyKind(key)
+  if (story !== 'header') {
+    return { kind: 'note', name: `${story}Number`, params: { number: noteNumbers(state.doc).get(key) ?? '' } }
   }
   const kind = paged.liveKind()
   const pages = paged.pagesWith(key)

@@ -1,0 +1,6 @@
+// Documents hold twips; people think in centimetres and points, and screens in pixels.
+
+export const TWIPS_PER_CM = 1440 / 2.54
+export const TWIPS_PER_POINT = 20
+/** At 96 pixels an inch. */
+export const TWIPS_PER_PX = 15
