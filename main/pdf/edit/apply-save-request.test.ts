@@ -1,7 +1,7 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
-import { pdfBytes, text } from '../../../test/fakes/pdf'
+import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
 import { withPdfDocument } from '../pdfium'
 import { applySaveRequest, drawPagePreview } from '.'
@@ -168,6 +168,22 @@ test('forms are filled, also with letters that their font lacks', async () => {
     // Where readers that draw the fields anew look for the fonts.
     const fonts = (filled.acroForm.dict.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
     expect(fonts.keys().map(String)).toEqual(expect.arrayContaining(['/Helvetica', '/ZaDb']))
+  }
+})
+
+test('of boxes that share a name, the one is ticked that the user meant', async () => {
+  const box = (state: string): string =>
+    `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/AS/Off/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`
+  const objects = [box('single'), box('married'), '<</FT/Btn/T(Status)/Kids[6 0 R 7 0 R]>>', pdfStream('', '/Subtype/Form/BBox[0 0 9 9]')]
+  const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R]' }], { objects, catalog: '/AcroForm<</Fields[8 0 R]>>' })
+  const status = { kind: 'checkbox', name: 'Status', value: 'married' } as const
+  for (const [checked, states] of [
+    [true, ['/Off', '/married']],
+    [false, ['/Off', '/Off']],
+  ] as const) {
+    const { bytes } = await apply(form, { formValues: [{ ...status, checked }] })
+    const [boxes = []] = await annotationsOf(bytes)
+    expect(boxes.map(found => String(found.get(PDFName.of('AS'))))).toEqual(states)
   }
 })
 

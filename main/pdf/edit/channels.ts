@@ -120,7 +120,8 @@ export type PdfImageLayer = 'aboveText' | 'belowText'
 /** `name` is the field's full name. */
 export type PdfFormValue =
   | { kind: 'text' | 'radio' | 'choice'; name: string; value?: string }
-  | { kind: 'checkbox'; name: string; checked: boolean }
+  /** Boxes with one name exclude each other: `value` is the state of the one that is ticked, and the first when not given. */
+  | { kind: 'checkbox'; name: string; checked: boolean; value?: string }
 
 export interface PdfPageRotation {
   pageIndex: number

@@ -1,4 +1,4 @@
-import { PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
+import { type PDFCheckBox, PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
 /** Fails for a field that the form does not have, or that is of another kind. */
@@ -7,7 +7,9 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
   for (const entry of values) {
     if (entry.kind === 'checkbox') {
       const box = form.getCheckBox(entry.name)
-      if (entry.checked) box.check()
+      const state = entry.checked && stateOf(box, entry.value)
+      if (state) tickOnly(box, state)
+      else if (entry.checked) box.check()
       else box.uncheck()
       continue
     }
@@ -37,6 +39,19 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
     if (value) choice.select(value)
     else choice.clear()
   }
+}
+
+function stateOf({ acroField }: PDFCheckBox, value: string | undefined): PDFName | undefined {
+  return acroField
+    .getWidgets()
+    .flatMap(widget => widget.getOnValue() ?? [])
+    .find(state => state.decodeText() === value)
+}
+
+/** The library knows of one box a field. */
+function tickOnly({ acroField }: PDFCheckBox, state: PDFName): void {
+  acroField.dict.set(PDFName.of('V'), state)
+  for (const widget of acroField.getWidgets()) widget.setAppearanceState(widget.getOnValue() === state ? state : PDFName.of('Off'))
 }
 
 /** The fonts that filled fields name: readers that draw the fields of a form anew look for them in its own list. */

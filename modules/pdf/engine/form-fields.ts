@@ -59,6 +59,8 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
     options:
-      kind === 'radio' ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))] : labels,
+      kind === 'radio' || kind === 'checkbox'
+        ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))]
+        : labels,
   }
 }

@@ -60,12 +60,17 @@ test('links lead to the web and to mail, and nowhere else', () => {
 test('each button of a group has a name of its own, and tells whether it is chosen', () => {
   const button = (state: string, now: string): string =>
     `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/F 4/AS/${now}/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`
-  const group = `<</FT/Btn/Ff 49152/T(Kind)/V/sale/Kids[6 0 R 7 0 R]>>`
-  const fields = opened([button('lease', 'Off'), button('sale', 'sale'), group], pdf => pdf.readFields(0), '/AcroForm<</Fields[8 0 R]>>')
-  expect(fields).toMatchObject([
-    { name: 'Kind', kind: 'radio', options: ['lease'], isChecked: false },
-    { name: 'Kind', kind: 'radio', options: ['sale'], isChecked: true },
-  ])
+  for (const [kind, flags] of [
+    ['radio', 49152],
+    ['checkbox', 0],
+  ] as const) {
+    const group = `<</FT/Btn/Ff ${flags}/T(Kind)/V/sale/Kids[6 0 R 7 0 R]>>`
+    const fields = opened([button('lease', 'Off'), button('sale', 'sale'), group], pdf => pdf.readFields(0), '/AcroForm<</Fields[8 0 R]>>')
+    expect(fields).toMatchObject([
+      { name: 'Kind', kind, options: ['lease'], isChecked: false },
+      { name: 'Kind', kind, options: ['sale'], isChecked: true },
+    ])
+  }
 })
 
 test('a scanned page has the text that was read on it, also for those who search; pages with letters are no scans', () => {

@@ -1,4 +1,4 @@
-// Finds words on all pages and marks them, first those from the page in view on.
+// Finds words on all pages and marks them: from the page in view on, and then those before it.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
@@ -35,6 +35,22 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
     },
     [texts, view],
   )
+  /** Hits stand in the order of the pages, and the one in view stays the same. */
+  const add = useCallback(
+    (found: readonly TextRange[]): void => {
+      const [first] = found
+      if (!first) return
+      const { hits: known, hit: at } = view.snapshot
+      const places = new Map(arrangedPages(desk).map(({ page }, place) => [page, place]))
+      const place = ({ page }: TextRange): number => places.get(page) ?? 0
+      // A scan that has been read may have had a few letters before.
+      const others = known.filter(({ page }) => found.every(range => range.page !== page))
+      const all = [...others, ...found].toSorted((one, other) => place(one) - place(other))
+      view.change({ hits: all, hit: all.indexOf(known[at]!) })
+      if (view.snapshot.hit < 0) void show(all.indexOf(first))
+    },
+    [desk, show, view],
+  )
   const onQuery = useCallback(
     async (query: FindQuery): Promise<void> => {
       search.current?.abort()
@@ -43,17 +59,14 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       view.change({ hits: [], hit: -1 })
       if (!query.text.trim()) return
       const order = arrangedPages(desk).map(({ page }) => page)
-      const first = order.indexOf(view.snapshot.page)
-      for (const [from, to] of runsOf(order)) {
+      const here = Math.max(0, order.indexOf(view.snapshot.page))
+      for (const [from, to] of runsOf([...order.slice(here), ...order.slice(0, here)])) {
         const found = await reader.ask<'find'>({ do: 'find', query, from, to }, 1, signal)
         if (signal.aborted) return
-        if (found.length > 0) view.change({ hits: [...view.snapshot.hits, ...found] })
-        const next = view.snapshot.hits.findIndex(({ page }) => order.indexOf(page) >= first)
-        if (view.snapshot.hit < 0 && next >= 0) void show(next)
+        add(found)
       }
-      if (view.snapshot.hit < 0) void show(0)
     },
-    [desk, reader, show, view],
+    [add, desk, reader, view],
   )
   /** The page has been read since the search. */
   const searchPage = useCallback(
@@ -62,15 +75,9 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const signal = search.current?.signal
       if (!query?.text.trim()) return
       const found = await reader.ask<'find'>({ do: 'find', query, from: page, to: page + 1 }, 1, signal)
-      if (signal?.aborted || found.length === 0) return
-      const { hits: known, hit: at } = view.snapshot
-      const order = arrangedPages(desk).map(arranged => arranged.page)
-      const place = (range: TextRange): number => order.indexOf(range.page)
-      const all = [...known.filter(range => range.page !== page), ...found].toSorted((one, other) => place(one) - place(other))
-      view.change({ hits: all, hit: at < 0 ? at : all.indexOf(known[at]!) })
-      if (view.snapshot.hit < 0) void show(all.indexOf(found[0]!))
+      if (!signal?.aborted) add(found)
     },
-    [desk, reader, show, view],
+    [add, reader],
   )
   const scans = useScans(desk, searchPage)
   const step = (by: number): void => {

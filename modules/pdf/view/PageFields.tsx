@@ -72,8 +72,10 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
   if (kind === 'checkbox') {
-    const checked = entry?.kind === 'checkbox' ? entry.checked : field.isChecked
-    return <input {...shared} type="checkbox" checked={checked} onChange={event => fill({ kind, name, checked: event.target.checked })} />
+    const [option = ''] = options
+    const checked = entry?.kind === 'checkbox' ? entry.checked && entry.value === option : field.isChecked
+    const tick = (isTicked: boolean): void => fill({ kind, name, checked: isTicked, value: option })
+    return <input {...shared} type="checkbox" checked={checked} onChange={event => tick(event.target.checked)} />
   }
   if (kind === 'radio') {
     const [option = ''] = options

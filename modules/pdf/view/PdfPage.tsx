@@ -21,7 +21,7 @@ import type { Beginning } from '../engine/begin-opening'
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import { useDrawingClipboard } from './clipboard'
-import { pdfCommands } from './commands'
+import { HAS_TWO_PANELS, pdfCommands } from './commands'
 import { CommentsPanel } from './comments/CommentsPanel'
 import type { PdfDesk } from './desk'
 import { DocumentMenu, type MenuPlace } from './DocumentMenu'
@@ -76,6 +76,13 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   useDrawingClipboard(desk)
   const closeSide = (): void => view.change({ right: undefined })
   useEffect(() => focusWhenActive(focusPages), [])
+  useEffect(() => {
+    const closeOne = (): void => {
+      if (!HAS_TWO_PANELS.matches && view.snapshot.right) view.change({ left: undefined, isGrid: false })
+    }
+    HAS_TWO_PANELS.addEventListener('change', closeOne)
+    return () => HAS_TWO_PANELS.removeEventListener('change', closeOne)
+  }, [view])
   useEffect(() => {
     const answers: Record<PdfCommand, () => void> = {
       save: () => commands.save.run(),

@@ -48,7 +48,7 @@ import { selectAll } from './text-selection'
 import { PEN_TOOLS, type PenTool, type ToolName } from './tools'
 
 /** Narrower windows have room for one panel. */
-const TWO_PANELS_PX = 1_200
+export const HAS_TWO_PANELS = matchMedia('(width >= 1200px)')
 
 export type PdfCommands = ReturnType<typeof pdfCommands>
 
@@ -59,14 +59,13 @@ export function pdfCommands(desk: PdfDesk) {
   const now = (): ViewState => view.snapshot
   const zoom = (step: 1 | -1): void => view.change({ zoom: nextZoom(now().shownZoom, step, ZOOM_BOUNDS) })
   const fit = (text: PdfKey, size: Zoom, more: Partial<Row> = {}): Row => ({ text, run: () => view.change({ zoom: size }), ...more })
-  const hasRoom = (): boolean => innerWidth >= TWO_PANELS_PX
   const left = (text: PdfKey, name: NonNullable<ViewState['left']>, icon: Row['icon']): Row => ({
     text,
     icon,
     isOn: state => state.left === name,
     run: () => {
       const isOpen = now().left === name
-      view.change({ left: isOpen ? undefined : name, isGrid: false, ...(!isOpen && !hasRoom() && { right: undefined }) })
+      view.change({ left: isOpen ? undefined : name, isGrid: false, ...(!isOpen && !HAS_TWO_PANELS.matches && { right: undefined }) })
     },
   })
   const right = (text: PdfKey, name: NonNullable<ViewState['right']>, icon: Row['icon']): Row => ({
@@ -75,7 +74,7 @@ export function pdfCommands(desk: PdfDesk) {
     isOn: state => state.right === name,
     run: () => {
       const isOpen = now().right === name
-      view.change({ right: isOpen ? undefined : name, ...(!isOpen && !hasRoom() && { left: undefined, isGrid: false }) })
+      view.change({ right: isOpen ? undefined : name, ...(!isOpen && !HAS_TWO_PANELS.matches && { left: undefined, isGrid: false }) })
     },
   })
   const changes = (row: Row): Row => ({ isUsable: () => !pdf.isProtected, whyNot: () => 'protectedFile', ...row })

@@ -12,6 +12,7 @@ import { Marking } from '../marking/marking'
 import { PageTexts } from '../reading/page-texts'
 import { ScannedPages } from '../reading/scanned-pages'
 import { createViewState, type PdfDesk, type ViewState } from './desk'
+import { arrangedPages } from './pages/page-operations'
 
 export type Opening =
   | { state: 'open'; desk: PdfDesk }
@@ -98,6 +99,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     work,
     async changePages(change) {
       const { view, edition } = desk
+      const before = arrangedPages(desk)
       view.change({ isChangingPages: true })
       const reply = await api.changePages(desk.request(), change).finally(() => view.change({ isChangingPages: false }))
       if (!reply.ok) return reply
@@ -108,7 +110,8 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       // What was inserted can be taken out again.
       const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isInserted(page)) } : undefined
       const { snapshot } = view
-      const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
+      const place = before.findIndex(({ page }) => page === snapshot.page)
+      const page = 'after' in change ? first : Math.min(Math.max(0, place), changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
       desk = { ...desk, pdf: changed, savedFills: reply.formFills, edition: edition + 1, ...textsOf(api, reader), view: shown }
       marking.beginAnew(undone)

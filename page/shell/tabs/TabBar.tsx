@@ -88,7 +88,12 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
 
   return (
     <header className="tab-bar" data-dragging={drag ? '' : undefined}>
-      <div className="tab-strip" ref={strip} onKeyDown={onKeyDown}>
+      <div
+        className="tab-strip"
+        ref={strip}
+        onKeyDown={onKeyDown}
+        onScroll={({ currentTarget }) => currentTarget.toggleAttribute('data-scrolled', currentTarget.scrollLeft !== 0)}
+      >
         {tabs.map((tab, index) => (
           <div
             key={tab.id}

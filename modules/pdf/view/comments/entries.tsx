@@ -182,6 +182,8 @@ function NoteField({ label, text, onDone }: NoteFieldProps) {
       aria-label={label}
       placeholder={label}
       defaultValue={text}
+      // Whoever takes up a note again goes on with it.
+      onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
       onBlur={event => onDone(event.target.value.trim())}
       onKeyDown={event => {
         if (event.key === 'Escape' || (event.key === 'Enter' && event.ctrlKey)) event.currentTarget.blur()

@@ -58,6 +58,7 @@ export function PagesPanel({ desk, commands }: PagesPanelProps) {
               <CommandItem command={commands['insert-blank']} />
               <CommandItem command={commands['insert-file']} />
             </MenuButton>
+            <CommandIcon command={commands.extract} />
           </>
         )}
         <IconButton

@@ -3,6 +3,7 @@
 import type { SignatureData } from '../../../../main/pdf/host/channels'
 import { dataUrlOf } from '../../../shared'
 import { inkOf, type DrawingLook } from '../../marking/drawings'
+import { cssColor } from '../css-color'
 import type { Placing } from '../desk'
 
 /** Twice as fine as print needs, for readers who zoom in. */
@@ -16,6 +17,7 @@ const PAPER = 190
 const WIDTH_PT = 140
 const MOST_HEIGHT_PT = 60
 const PEN_PT = 1.4
+const PEN_COLOR = [0.05, 0.12, 0.35] as const
 
 export const SIGNATURE_FONT = "'Snell Roundhand', 'Segoe Script', 'Brush Script MT', 'URW Chancery L', 'Z003', cursive"
 
@@ -29,6 +31,7 @@ export async function typedSignature(name: string): Promise<SignatureData | unde
   canvas.width = Math.ceil(context.measureText(name).width + TYPED_PX)
   canvas.height = TYPED_PX * 2
   context.font = font
+  context.fillStyle = cssColor(PEN_COLOR)
   context.fillText(name, TYPED_PX / 2, TYPED_PX * 1.25)
   return trimmed(canvas)
 }
@@ -69,7 +72,7 @@ export function placingOf(data: SignatureData): Placing {
 function lookOf(data: SignatureData): DrawingLook {
   if (data.kind === 'image') return { kind: 'signature', picture: data.image }
   const paths = data.paths.map(path => path.map((value, at) => value / (at % 2 === 0 ? data.width : data.height)))
-  return { kind: 'ink', color: [0.05, 0.12, 0.35], widthPt: PEN_PT, paths }
+  return { kind: 'ink', color: [...PEN_COLOR], widthPt: PEN_PT, paths }
 }
 
 async function trimmed(canvas: OffscreenCanvas): Promise<SignatureData | undefined> {
