@@ -14,7 +14,8 @@ import { columnOf } from './next-frame'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
-import { COLUMN_GAP, heightAboveNotes, prepareStart } from './sheet'
+import { heightAboveNotes, prepareStart } from './sheet'
+import { columnCss } from './sheet-columns'
 import { alignTop } from './split-rows'
 import { layOutTabs } from './tabs'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
@@ -68,7 +69,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const { leftPx, widthPx: width } = columnOf(frame)
     const height = heightAboveNotes(paged.frames.textHeight(frame), paged.notes.heightOf(feet[index]!, width))
     const left = box.left + leftPx
-    text.style.cssText = `left:${left}px;top:${edges.top + frame.topPx}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
+    text.style.cssText = `left:${left}px;top:${edges.top + frame.topPx}px;${columnCss(width, height)}`
     text.append(...elementsOf(doc, start, next, blocks))
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)
     room.replaceChildren(page)

@@ -1,6 +1,8 @@
 // Rows of tables that go on over several pages. Each cell breaks at a place of its own: offsets count from the start of its content.
 
 import { Fragment, type Node } from 'prosemirror-model'
+import type { NextPage } from './sheet-columns'
+import { placeOnNext } from './text-places'
 
 export type CellOffsets = readonly number[]
 
@@ -41,30 +43,18 @@ export function listItemsLeft(row: Node, offsets: CellOffsets): boolean[] {
 }
 
 /** Where the cells of a row go on after the page, each element showing what is left of its cell from `before` on. */
-export function cellsOnNext(
-  cells: readonly (HTMLElement | undefined)[],
-  node: Node,
-  before: CellOffsets,
-  isNext: (rect: DOMRect) => boolean,
-  placeIn: (paragraph: HTMLElement) => number | undefined,
-): CellOffsets {
-  return node.children.map((cell, index) => {
+export function cellsOnNext(cells: readonly (HTMLElement | undefined)[], row: Node, before: CellOffsets, next: NextPage): CellOffsets {
+  return row.children.map((cell, index) => {
     const start = before[index]!
-    const shown = cell.content.cut(start)
     let at = start - cell.resolve(start).depth
-    for (const [child, block] of shown.content.entries()) {
+    for (const [child, block] of cell.content.cut(start).content.entries()) {
       const element = cells[index]?.children[child]
-      if (element instanceof HTMLElement) {
-        const rects = [...element.getClientRects()]
-        if (rects[0] && isNext(rects[0])) return Math.max(at, start)
-        const offset = rects.some(isNext)
-          ? block.isTextblock
-            ? placeIn(element)
-            : rowOnNext(element, block, at <= start, isNext)
-          : undefined
+      if (element instanceof HTMLElement && next.hasSomeOf(element)) {
+        if (next.hasAllOf(element)) return Math.max(at, start)
+        const offset = block.isTextblock ? placeOnNext(element, next)?.at : innerRowOnNext(element, block, at <= start, next)
         if (offset !== undefined) return at + 1 + offset
         // A table whose first row is too high goes to the next page, unless it begins this one.
-        if (rects.some(isNext) && at > start) return at
+        if (at > start) return at
       }
       at += block.nodeSize
     }
@@ -73,13 +63,13 @@ export function cellsOnNext(
 }
 
 /** Of a table inside a cell, which only breaks between its rows. One row stays where the table begins the page, however high it is. */
-function rowOnNext(element: HTMLElement, table: Node, isFirst: boolean, isNext: (rect: DOMRect) => boolean): number | undefined {
+function innerRowOnNext(element: HTMLElement, table: Node, isFirst: boolean, next: NextPage): number | undefined {
   const rows = [...(element as HTMLTableElement).rows]
   const row = Math.max(
     isFirst ? 1 : 0,
-    rows.findIndex(one => [...one.getClientRects()].some(isNext)),
+    rows.findIndex(one => next.hasSomeOf(one)),
   )
-  return row > 0 && row < table.childCount ? table.children.slice(0, row).reduce((size, one) => size + one.nodeSize, 0) : undefined
+  return row > 0 && row < table.childCount ? table.resolve(0).posAtIndex(row) : undefined
 }
 
 function isInText(cell: Node, offset: number): boolean {
