@@ -24,10 +24,12 @@ export const EMOJI_JOIN = /\u200d|\ufe0f|\p{Regional_Indicator}|\p{Emoji_Modifie
 const ADVANCES = new Map([...advancesOf("iIlj.,:;'!|", 0.28), ...advancesOf(' ftr', 0.32), ...advancesOf('mwMW', 0.82)])
 const OTHER_ADVANCE = 0.52
 
+/** Western letters, digits and signs stand alone. Asking for each of them takes ten times as long. */
+const ALL_ALONE = /^[\u0020-\u02ff]*$/
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
 export function graphemes(text: string): string[] {
-  return Array.from(segmenter.segment(text), ({ segment }) => segment)
+  return ALL_ALONE.test(text) ? text.split('') : Array.from(segmenter.segment(text), ({ segment }) => segment)
 }
 
 export function isWideChar(codePoint: number): boolean {

@@ -41,7 +41,8 @@ export function chartMarkup(chart: ChartNode, definitions: Definitions): string 
       element('rect', { width: w, height: h, transform: moved(x, y), fill: paint, stroke: borderColor, 'stroke-width': borderWidthPx }),
     )
   }
-  parts.push(
+  // No call takes as many arguments as a chart may have points.
+  const drawn = [
     ...chart.gridLines.map(lineMarkup),
     ...(chart.paths ?? []).map(({ d, fill, stroke, dy = 0 }) => element('path', { d, fill, stroke, transform: moved(0, dy) })),
     ...chart.bars.map(rectMarkup),
@@ -65,8 +66,8 @@ export function chartMarkup(chart: ChartNode, definitions: Definitions): string 
         escapeXmlText(text),
       ),
     ),
-  )
-  return element('g', { 'font-family': fontList(chart.fontFamily), style: 'white-space:pre' }, ...parts)
+  ]
+  return element('g', { 'font-family': fontList(chart.fontFamily), style: 'white-space:pre' }, [...parts, ...drawn].join(''))
 }
 
 function lineMarkup({ x1, y1, x2, y2, color, widthPx = HAIRLINE, dash }: ChartLine): string {

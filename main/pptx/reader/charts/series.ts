@@ -23,6 +23,9 @@ export interface SeriesReading {
   hasSeveralPlots: boolean
 }
 
+/** Of a plot. Other programs let a whole chart have no more. */
+const MOST_SERIES = 255
+
 /** Series without values are left out. The first that names its categories names them for all. */
 export function readSeries(
   plots: readonly Plot[],
@@ -32,7 +35,7 @@ export function readSeries(
   let categories: string[] = []
   let categoryGroups: SlideChartModel['categoryGroups']
   for (const plot of plots) {
-    for (const node of findChildren(plot.node, 'c:ser')) {
+    for (const node of findChildren(plot.node, 'c:ser').slice(0, MOST_SERIES)) {
       const read = readOneSeries(node, plot, reading)
       if (!read) continue
       series.push(read)

@@ -13,6 +13,8 @@ import { layoutTextVertical } from './vertical'
 /** Text may overflow by this much before it is shrunk. */
 const SHRINK_FROM = 1.03
 const SAME_SCALE = 1e-6
+/** As other programs have them. */
+const MOST_COLUMNS = 16
 /** Of the text's size and of its line spacing. */
 const SHRINK_STEPS = [
   [0.925, 0],
@@ -26,6 +28,8 @@ const SHRINK_STEPS = [
   [0.325, 0.2],
   [0.25, 0.2],
 ] as const
+/** Lines get shorter and lower together. Rounded to whole lines, a text may still turn out this much lower than that. */
+const LEAST_OF_SQUARE = 0.7
 
 export function layoutText(input: TextLayoutInput): TextLayout {
   const { body, metrics, vp } = input
@@ -44,7 +48,7 @@ export function layoutText(input: TextLayoutInput): TextLayout {
   const common = { insets, anchor, wrap: setting.wrap, autofit }
   if (body.vert) return { ...layoutTextVertical(body, body.vert, width, height, { ...setting, lnSpcReduction: 0 }), ...common }
 
-  const columns = Math.max(Math.floor(body.numCol ?? 1), 1)
+  const columns = Math.min(Math.max(Math.floor(body.numCol ?? 1), 1), MOST_COLUMNS)
   const gap = emuToPx(body.spcCol ?? 0, vp.scale)
   const columnWidth = Math.max((width - (columns - 1) * gap) / columns, 1)
   const layout = (tried: TextSetting): StackedText => layoutAll(body.paragraphs, columnWidth, tried, input.trimEdgeSpacing)
@@ -73,11 +77,15 @@ interface Fitted {
 
 /** The first step that fits counts, else the last; text is never enlarged again. */
 function shrunk(first: Fitted, height: number, layout: (setting: TextSetting) => StackedText): Fitted {
-  if (visibleHeight(first.text) <= height * SHRINK_FROM) return first
+  const firstHeight = visibleHeight(first.text)
+  if (firstHeight <= height * SHRINK_FROM) return first
   const { fontScale: storedScale, lnSpcReduction: storedReduction } = first.setting
   let fitted = first
   for (const [fontScale, reduction] of SHRINK_STEPS) {
     if (fontScale >= storedScale - SAME_SCALE) continue
+    // Far too long texts would take a second for every step.
+    const least = firstHeight * (fontScale / storedScale) ** 2 * (1 - reduction) * LEAST_OF_SQUARE
+    if (least > height && fontScale !== SHRINK_STEPS.at(-1)![0]) continue
     const setting = { ...first.setting, fontScale, lnSpcReduction: Math.max(reduction, storedReduction) }
     fitted = { setting, text: layout(setting) }
     if (visibleHeight(fitted.text) <= height) break

@@ -1,5 +1,6 @@
 // Breaks a paragraph into lines.
 
+import { graphemes } from '../../../fonts/text-metrics'
 import type { TextParagraph } from '../../../pptx/model'
 import { ptToPx } from '../placing'
 import { applyBidi, visualOrder } from './bidi'
@@ -7,7 +8,7 @@ import type { TextRun } from './channels'
 import { runLook, type RunLook } from './run-look'
 import type { TextSetting } from './setting'
 import { nextTabStop } from './tab-stops'
-import { graphemesOf, tokenizeParagraph, type TextToken } from './tokens'
+import { tokenizeParagraph, type TextToken } from './tokens'
 
 /** A line before it has its place. */
 export interface ParagraphLine {
@@ -145,7 +146,7 @@ class LineBreaker {
 
   /** As many characters as the line still takes; at least one in an empty line. */
   #fittingPart(token: TextToken): string {
-    const characters = graphemesOf(token.text)
+    const characters = graphemes(token.text)
     const room = this.#room - this.#width
     const start = (count: number): string => characters.slice(0, count).join('')
     let [fits, tooMany] = [this.#tokens.length === 0 ? 1 : 0, characters.length + 1]

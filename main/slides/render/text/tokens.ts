@@ -1,6 +1,6 @@
 // Cuts a paragraph into the pieces that lines are made of.
 
-import { isWideChar } from '../../../fonts/text-metrics'
+import { graphemes, isWideChar } from '../../../fonts/text-metrics'
 import type { TextParagraph } from '../../../pptx/model'
 import type { RunLook } from './run-look'
 import { runLook } from './run-look'
@@ -31,7 +31,6 @@ const HYPHENS = /[-\u2010\u2013\u2014]/
 const AFTER_HYPHEN = /(?<=[\p{L}\p{N}][-\u2010\u2013\u2014])(?=[\p{L}\p{N}])/u
 const ENDS_WITH_HYPHEN = /[\p{L}\p{N}][-\u2010\u2013\u2014]$/u
 
-const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 const words = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /** In the order of reading. */
@@ -51,16 +50,11 @@ export function tokenizeParagraph({ runs }: TextParagraph, setting: TextSetting)
   return tokens
 }
 
-/** Characters as readers count them. */
-export function graphemesOf(text: string): string[] {
-  return Array.from(graphemes.segment(text), ({ segment }) => segment)
-}
-
 /** Wide characters stand alone, since a line may end at each of them. */
 function pushWords(tokens: TextToken[], piece: string, look: RunLook): void {
   if (!MAYBE_WIDE.test(piece)) return pushWord(tokens, piece, look)
   let word = ''
-  for (const { segment } of graphemes.segment(piece)) {
+  for (const segment of graphemes(piece)) {
     if (isWideChar(segment.codePointAt(0)!)) {
       pushWord(tokens, word, look)
       tokens.push(newToken(segment, look, 'wide'))

@@ -1,6 +1,7 @@
 // Text in columns: East Asian writing, where Latin words lie on their side, and text whose letters all stand one below the other.
 
 import { present } from '../../../../common'
+import { graphemes } from '../../../fonts/text-metrics'
 import type { TextParagraph } from '../../../pptx/model'
 import { paraBaseRtl } from './bidi'
 import type { TextLayout, TextLine, TextRun } from './channels'
@@ -11,7 +12,7 @@ import { TURNED_ABOVE } from './rotated'
 import { runStyle, type RunLook } from './run-look'
 import type { TextSetting } from './setting'
 import type { TextLayoutInput } from './text-input'
-import { graphemesOf, tokenizeParagraph } from './tokens'
+import { tokenizeParagraph } from './tokens'
 
 type VerticalText = Pick<TextLayout, 'lines' | 'fontScale' | 'contentHeight' | 'vert'>
 
@@ -63,7 +64,7 @@ function paragraphColumns(
   for (const token of tokenizeParagraph(paragraph, setting)) {
     if (token.kind === 'break') writer.endColumn(token.look.blank.srcRunIdx)
     else if (token.kind === 'word' && !isStacked) writer.addTurned(token.text, token.look, tokenWidth(token, setting))
-    else for (const character of graphemesOf(token.text)) writer.addUpright(character, token.look)
+    else for (const character of graphemes(token.text)) writer.addUpright(character, token.look)
   }
   const columns = writer.finish()
   const [first, last] = [columns[0]!, columns.at(-1)!]
