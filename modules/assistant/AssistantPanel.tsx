@@ -1,7 +1,17 @@
 // The panel beside a document in which the user talks with the assistant about it. Every editor's page shows the same one.
 
 import { Settings, Sparkles, Trash2, X } from 'lucide-react'
-import { useContext, useEffect, useLayoutEffect, useRef, useState, type DragEvent, type ReactNode, type UIEvent } from 'react'
+import {
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type DragEvent,
+  type ReactNode,
+  type UIEvent,
+} from 'react'
 import type { AssistantApi } from '../../bridge'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
@@ -52,22 +62,27 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         {messages.length > 0 && <IconButton size="small" icon={<Trash2 />} label={t('clear')} onClick={() => setClearing(true)} />}
         <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
       </header>
-      <MessageList isWriting={isWriting} version={messages}>
-        {isIncomplete && (
-          <div className="assistant-note">
-            {t('missingEarlier')}
-            <Button size="small" onClick={() => void conversation.open()}>
-              {t('retry')}
-            </Button>
-          </div>
-        )}
-        {messages.map((message, index) => (
+      <MessageList
+        isWriting={isWriting}
+        version={messages}
+        messages={messages.map((message, index) => (
           <MessageView
             key={message.id}
             message={message}
             next={index === messages.length - 1 ? { isReady, retry: andWriteOn(conversation.retryLast), openSettings } : undefined}
           />
         ))}
+        beginning={
+          isIncomplete && (
+            <div className="assistant-note">
+              {t('missingEarlier')}
+              <Button size="small" onClick={() => void conversation.open()}>
+                {t('retry')}
+              </Button>
+            </div>
+          )
+        }
+      >
         {!isReady && !isWriting && !messages.at(-1)?.failure && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
@@ -143,11 +158,18 @@ interface MessageListProps {
   isWriting: boolean
   /** Another value for every change of what is shown. */
   version: unknown
+  messages: readonly ReactNode[]
+  beginning: ReactNode
+  /** What stands below the messages. */
   children: ReactNode
 }
 
-/** Follows the end of the conversation, unless the user has scrolled back to read. */
-function MessageList({ isWriting, version, children }: MessageListProps) {
+/** A long conversation would take a second to draw. */
+const DRAWN_AT_ONCE = 20
+
+/** Follows the end of the conversation, unless the user has scrolled back to read. What is above is drawn when he comes near. */
+function MessageList({ isWriting, version, messages, beginning, children }: MessageListProps) {
+  const [drawn, setDrawn] = useState(DRAWN_AT_ONCE)
   const list = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
   const showEnd = (): void => {
@@ -165,7 +187,21 @@ function MessageList({ isWriting, version, children }: MessageListProps) {
   }
   return (
     <div ref={list} className="assistant-messages" role="log" aria-busy={isWriting} tabIndex={0} onScroll={onScroll}>
+      {messages.length > drawn ? <Earlier key={drawn} onNear={() => setDrawn(drawn + DRAWN_AT_ONCE)} /> : beginning}
+      {messages.slice(-drawn)}
       {children}
     </div>
   )
+}
+
+function Earlier({ onNear }: { onNear: () => void }) {
+  const place = useRef<HTMLDivElement>(null)
+  const near = useEffectEvent(onNear)
+  useEffect(() => {
+    const list = place.current!.parentElement
+    const observer = new IntersectionObserver(entries => entries.at(-1)!.isIntersecting && near(), { root: list, rootMargin: '100%' })
+    observer.observe(place.current!)
+    return () => observer.disconnect()
+  }, [])
+  return <div ref={place} />
 }

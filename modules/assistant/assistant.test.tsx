@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { AssistantApi } from '../../bridge'
 import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
@@ -283,6 +283,29 @@ test('what was said before is there again, and can be deleted', async () => {
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
   await waitFor(() => expect(api.clearChat).toHaveBeenCalled())
   expect(screen.queryByText('Earlier')).toBe(null)
+})
+
+test('of a long conversation the end is drawn first, and the rest when the user comes near', async () => {
+  let comeNear = (): void => undefined
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(callback: (entries: { isIntersecting: boolean }[]) => void) {
+        comeNear = () => callback([{ isIntersecting: true }])
+      }
+      observe = vi.fn()
+      disconnect = vi.fn()
+    },
+  )
+  const { api } = program([], { records: Array.from({ length: 50 }, (_, number) => ({ role: 'assistant', text: `Answer ${number}` })) })
+  show(api)
+  await screen.findByText('Answer 49')
+  expect(screen.queryByText('Answer 29')).toBe(null)
+  act(() => comeNear())
+  screen.getByText('Answer 29')
+  act(() => comeNear())
+  screen.getByText('Answer 0')
+  vi.unstubAllGlobals()
 })
 
 test('a conversation whose beginning cannot be read says so, and gets it back', async () => {
