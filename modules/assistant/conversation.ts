@@ -42,6 +42,8 @@ interface Round {
 const MOST_ROUNDS = 16
 /** Pieces of an answer come by the hundred in a second. */
 const SHOW_EVERY_MS = 40
+/** An answer that takes long to draw, such as a huge table, leaves the page this many times as long for the user. */
+const REST = 3
 
 export class Conversation {
   readonly store = new Store<ConversationState>({ messages: [], isWriting: false, isIncomplete: false })
@@ -56,6 +58,7 @@ export class Conversation {
   /** How many records of the chat are shown. */
   #shownRecords = 0
   #showing: ReturnType<typeof setTimeout> | undefined
+  #drawingMs = 0
 
   constructor(
     private readonly api: AssistantApi,
@@ -245,7 +248,14 @@ export class Conversation {
   }
 
   #showSoon(): void {
-    this.#showing ??= setTimeout(() => this.#change({}), SHOW_EVERY_MS)
+    this.#showing ??= setTimeout(
+      () => {
+        const start = performance.now()
+        this.#change({})
+        requestAnimationFrame(() => setTimeout(() => (this.#drawingMs = performance.now() - start)))
+      },
+      Math.max(SHOW_EVERY_MS, REST * this.#drawingMs),
+    )
   }
 }
 
