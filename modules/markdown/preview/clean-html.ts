@@ -50,8 +50,9 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
   }
 }
 
+/** An address that no page may have, such as one on drive C, is gone by now; its text is not. */
 function showFrame(image: HTMLImageElement, source: string): void {
-  if (!source) return
+  if (!source && !image.alt) return
   image.classList.add('missing')
   image.title ||= source
   image.alt ||= decoded(source)

@@ -53,6 +53,22 @@ test('whatever changes, the sections show the blocks in their order', () => {
   }
 })
 
+test('of a huge table the screen shows the first words, and paper everything', async () => {
+  const scroller = document.createElement('div')
+  scroller.append(document.createElement('article'))
+  const preview = new Preview(scroller, clean)
+  const row = `<tr>\n<td>a &amp; b</td>\n<td>c</td>\n<td>${'word '.repeat(2_000)}</td>\n</tr>\n`
+  preview.update({
+    from: 0,
+    remove: 0,
+    blocks: [{ lines: 1, words: 1, html: `<table>\n<tbody>\n${row.repeat(120)}</tbody>\n</table>` }],
+  })
+  comeNear(scroller.querySelectorAll('section'))
+  expect(scroller.querySelector('table')).toBe(null)
+  expect(scroller.textContent.split('\n')[1]).toMatch(/^a & b\tc\tword/)
+  expect((await preview.allHtml()).match(/<tr>/g)).toHaveLength(120)
+})
+
 test('pictures beside which the user types are not loaded again', () => {
   const scroller = document.createElement('div')
   scroller.append(document.createElement('article'))

@@ -18,7 +18,7 @@ const MAX_SECTION_LENGTH = 40_000
 const NEAR = '1500px'
 /** Until a section has been laid out. */
 const LINE_HEIGHT_PX = 24
-/** A block that takes longer to clean than the user may wait is shown as text, and only its beginning. */
+/** Of a block that takes longer to clean than the user may wait, such as a table of 5,000 rows, the screen shows the first words. */
 const MAX_BLOCK_LENGTH = 1_000_000
 const TEXT_LENGTH = 50_000
 
@@ -139,7 +139,7 @@ export class Preview {
     const parts: string[] = []
     let rested = performance.now()
     for (const block of this.#sections.flatMap(({ blocks }) => blocks)) {
-      parts.push(this.#elementOf(block).outerHTML)
+      parts.push(this.#elementOf(block, { isWhole: true }).outerHTML)
       if (performance.now() - rested < 30) continue
       await new Promise(resolve => setTimeout(resolve))
       rested = performance.now()
@@ -217,12 +217,15 @@ export class Preview {
     section.element.replaceChildren(...section.blocks.map(block => this.#elementOf(block)))
   }
 
-  #elementOf({ html }: Block): HTMLElement {
+  #elementOf({ html }: Block, { isWhole = html.length <= MAX_BLOCK_LENGTH } = {}): HTMLElement {
     const element = document.createElement('div')
     // Lists and quotes are laid out in the direction of their own script, whatever that of the program is.
     element.dir = 'auto'
-    if (html.length <= MAX_BLOCK_LENGTH) element.append(this.#clean(html))
-    else element.append(Object.assign(document.createElement('pre'), { textContent: `${html.slice(0, TEXT_LENGTH)}…` }))
+    if (isWhole) element.append(this.#clean(html))
+    else {
+      element.style.whiteSpace = 'pre-wrap'
+      element.textContent = `${wordsOf(html.slice(0, TEXT_LENGTH))}…`
+    }
     return element
   }
 
@@ -251,6 +254,12 @@ export class Preview {
     }
     return undefined
   }
+}
+
+/** The cells of a row stay on one line. */
+function wordsOf(html: string): string {
+  const text = html.replace(/<\/t[dh]>\n(?=<t[dh])/g, '\t').replace(/\n<(t[dh]|\/tr)/g, '<$1')
+  return new DOMParser().parseFromString(text, 'text/html').body.textContent.trim()
 }
 
 function guessHeight({ element, blocks }: Section): void {
