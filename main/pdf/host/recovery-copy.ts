@@ -45,7 +45,7 @@ export async function offerUnsaved(
       return document && { changes, bytes: document.bytes }
     },
     async ask(isFileNewer) {
-      const answer = await askToRestore(shell.runtime.dialogs, page.window, { path, isFileNewer })
+      const answer = await askToRestore(shell.runtime.dialogs, page.window, { document: path, isFileNewer })
       if (answer === 'later') earlier.putOff(path)
       return answer
     },

@@ -1,7 +1,7 @@
 // New documents that an earlier session has left unsaved have no file by which they could be opened again: they are offered when the
 // program starts.
 
-import type { EditorShell } from '../../../shell'
+import { tm, type EditorShell } from '../../../shell'
 import { askToRestore, isOfEarlierRun } from '../../shared'
 import type { NewDocument } from '../docs-view'
 import { recoveryCopiesOf } from './unsaved-work'
@@ -10,7 +10,7 @@ export async function offerDrafts(shell: EditorShell, isWanted = isOfEarlierRun)
   const recovery = recoveryCopiesOf(shell)
   const draftNames = (await recovery.drafts()).filter(isWanted)
   if (draftNames.length === 0) return
-  const answer = await askToRestore(shell.runtime.dialogs, undefined)
+  const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: tm('untitledDoc') })
   for (const draftName of draftNames) {
     const document: NewDocument = { draftName }
     if (answer === 'restore') await shell.openTab('docs', { content: document })

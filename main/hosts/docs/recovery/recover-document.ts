@@ -27,7 +27,7 @@ export async function recoverDocBytes(
     owner: page.id,
     fileTimeMs: isSound ? mtimeMs : undefined,
     read: copy => plainBytesOf(copy, password),
-    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, { path, isFileNewer }),
+    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, { document: path, isFileNewer }),
   })
 }
 

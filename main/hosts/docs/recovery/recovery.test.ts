@@ -106,6 +106,7 @@ test('a new document that was never saved comes back when the program starts', a
   await desk.restart()
   desk.runtime.answers.message.push(0)
   await offerDrafts(desk.shell, () => true)
+  expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Untitled Document\n/)
   // It stays when its tab is closed before the page has loaded.
   await desk.shell.closeTab(desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).id)
   desk.runtime.answers.message.push(0)

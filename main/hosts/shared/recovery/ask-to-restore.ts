@@ -9,17 +9,17 @@ const ANSWERS = ['restore', 'discard'] as const
 /** "later": the box was closed without a button, so nothing is decided. */
 export type RestoreAnswer = (typeof ANSWERS)[number] | 'later'
 
-/** Several documents may ask at the start, so each says its name; those that were never saved have none. */
+/** Several documents may ask at the start, so each says its name: `document` is its path, or what it is called before its first save. */
 export async function askToRestore(
   dialogs: Dialogs,
   window: AppWindow | undefined,
-  { path, isFileNewer = false }: { path?: string; isFileNewer?: boolean } = {},
+  { document, isFileNewer = false }: { document: string; isFileNewer?: boolean },
 ): Promise<RestoreAnswer> {
   const body = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
   const answer = await dialogs.message(window, {
     type: 'question',
     message: tFiles('autosaveFoundTitle'),
-    detail: path === undefined ? body : `${basename(path)}\n\n${body}`,
+    detail: `${basename(document)}\n\n${body}`,
     buttons: [tFiles('autosaveRestore'), tFiles('autosaveDiscard')],
     defaultButton: 0,
     cancelButton: ANSWERS.length,

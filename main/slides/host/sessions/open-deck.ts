@@ -68,7 +68,7 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       owner: id,
       fileTimeMs: status?.mtimeMs,
       read: async copy => copy,
-      ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { path, isFileNewer }),
+      ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { document: path, isFileNewer }),
     })
     const file = { diskState: status && (await stateOf(path, status, bytes)) }
     return await startSession(context, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
