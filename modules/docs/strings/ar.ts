@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'مستند',
+  damagedFile: '‏«{name}» تالف ولا يمكن فتحه',
 
   pageOf: 'الصفحة {page} من {pages}',
   pagesSoFar: 'الصفحة {page}',

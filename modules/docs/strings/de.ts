@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Dokument',
+  damagedFile: '„{name}“ ist beschädigt und kann nicht geöffnet werden',
 
   pageOf: 'Seite {page} von {pages}',
   pagesSoFar: 'Seite {page}',

@@ -1,5 +1,6 @@
 export const WORDS = {
   untitled: 'Document',
+  damagedFile: '“{name}” is damaged and cannot be opened',
 
   pageOf: 'Page {page} of {pages}',
   pagesSoFar: 'Page {page}',

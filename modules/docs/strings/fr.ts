@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Document',
+  damagedFile: '« {name} » est endommagé et ne peut pas être ouvert',
 
   pageOf: 'Page {page} sur {pages}',
   pagesSoFar: 'Page {page}',

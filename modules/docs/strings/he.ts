@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'מסמך',
+  damagedFile: '‏”{name}“ פגום ואי אפשר לפתוח אותו',
 
   pageOf: 'עמוד {page} מתוך {pages}',
   pagesSoFar: 'עמוד {page}',

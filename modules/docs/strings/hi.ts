@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'दस्तावेज़',
+  damagedFile: '“{name}” क्षतिग्रस्त है और खोला नहीं जा सकता',
 
   pageOf: '{pages} में से पृष्ठ {page}',
   pagesSoFar: 'पृष्ठ {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Dokumen',
+  damagedFile: '“{name}” rusak dan tidak dapat dibuka',
 
   pageOf: 'Halaman {page} dari {pages}',
   pagesSoFar: 'Halaman {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Documento',
+  damagedFile: '“{name}” è danneggiato e non può essere aperto',
 
   pageOf: 'Pagina {page} di {pages}',
   pagesSoFar: 'Pagina {page}',

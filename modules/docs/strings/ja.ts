@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: '文書',
+  damagedFile: '「{name}」は破損しているため開けません',
 
   pageOf: '{page} / {pages} ページ',
   pagesSoFar: '{page} ページ',

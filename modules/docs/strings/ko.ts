@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: '문서',
+  damagedFile: '“{name}”이(가) 손상되어 열 수 없습니다',
 
   pageOf: '{pages}페이지 중 {page}페이지',
   pagesSoFar: '{page}페이지',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Dokumen',
+  damagedFile: '“{name}” rosak dan tidak dapat dibuka',
 
   pageOf: 'Halaman {page} daripada {pages}',
   pagesSoFar: 'Halaman {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Document',
+  damagedFile: '‘{name}’ is beschadigd en kan niet worden geopend',
 
   pageOf: 'Pagina {page} van {pages}',
   pagesSoFar: 'Pagina {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Dokument',
+  damagedFile: 'Plik „{name}” jest uszkodzony i nie można go otworzyć',
 
   pageOf: 'Strona {page} z {pages}',
   pagesSoFar: 'Strona {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Documento',
+  damagedFile: '«{name}» está danificado e não pode ser aberto',
 
   pageOf: 'Página {page} de {pages}',
   pagesSoFar: 'Página {page}',

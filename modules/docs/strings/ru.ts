@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'Документ',
+  damagedFile: 'Файл «{name}» повреждён, его нельзя открыть',
 
   pageOf: 'Страница {page} из {pages}',
   pagesSoFar: 'Страница {page}',

@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: 'เอกสาร',
+  damagedFile: '“{name}” เสียหายและไม่สามารถเปิดได้',
 
   pageOf: 'หน้า {page} จาก {pages}',
   pagesSoFar: 'หน้า {page}',

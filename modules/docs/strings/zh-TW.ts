@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: '文件',
+  damagedFile: '「{name}」已損毀，無法開啟',
 
   pageOf: '第 {page} 頁，共 {pages} 頁',
   pagesSoFar: '第 {page} 頁',

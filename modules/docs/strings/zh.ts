@@ -2,6 +2,7 @@ import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
   untitled: '文档',
+  damagedFile: '“{name}”已损坏，无法打开',
 
   pageOf: '第 {page} 页，共 {pages} 页',
   pagesSoFar: '第 {page} 页',

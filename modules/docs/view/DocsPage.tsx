@@ -69,7 +69,13 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
   const t = useStrings(DOCS_STRINGS)
   const [session] = useState(
     () =>
-      new DocsSession({ api, engine: withFontHeights(engine, api.fontMetrics), untitled: () => t('untitled'), someone: () => t('author') }),
+      new DocsSession({
+        api,
+        engine: withFontHeights(engine, api.fontMetrics),
+        untitled: () => t('untitled'),
+        someone: () => t('author'),
+        damaged: name => t('damagedFile', { name }),
+      }),
   )
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)

@@ -10,6 +10,7 @@ type Save = DocsApi['save']
 /** What is not given listens to nothing. */
 const apiWith = (given: Partial<DocsApi>): DocsApi =>
   new Proxy(given, { get: (parts, name) => parts[name as keyof DocsApi] ?? (() => () => undefined) }) as DocsApi
+const WORDS = { untitled: () => '', someone: () => '', damaged: (name: string) => `${name} is damaged` }
 const newDocument = () => ({ eq: () => false })
 
 /** A session that has opened "/a.docx", what makes the program rename the file, and the user type. */
@@ -23,8 +24,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
   })
   const session = new DocsSession({
     api,
-    untitled: () => '',
-    someone: () => '',
+    ...WORDS,
     engine: { open: async () => ({}) } as unknown as Engine,
   })
   const end = session.start()
@@ -65,14 +65,15 @@ test('a document that is renamed while it is saved goes on under its new name', 
 
 test('a document that its password opens, but that cannot be read, says so', async () => {
   const session = new DocsSession({
-    api: apiWith({ openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } as DocsOpenResult }) }),
-    untitled: () => '',
-    someone: () => '',
-    engine: { open: () => Promise.reject(new Error('damaged')) } as unknown as Engine,
+    api: apiWith({
+      openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', name: 'a.docx', data: new Uint8Array() } as DocsOpenResult }),
+    }),
+    ...WORDS,
+    engine: { open: () => Promise.reject(new Error('word/theme/theme1.xml')) } as unknown as Engine,
   })
   session.store.change({ stage: { kind: 'password', path: '/a.docx', name: 'a.docx' } })
   await session.openWithPassword('secret')
-  expect(session.store.snapshot.stage).toEqual({ kind: 'failed', message: 'damaged' })
+  expect(session.store.snapshot.stage).toEqual({ kind: 'failed', message: 'a.docx is damaged' })
 })
 
 test('unsaved work is kept safe when the user rests: again where that failed, and after a save that was under way', async () => {

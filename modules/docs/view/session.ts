@@ -26,6 +26,8 @@ export interface SessionOptions {
   untitled: () => string
   /** Signs changes and comments while nobody is known. */
   someone: () => string
+  /** Of a file that the engine refuses. */
+  damaged: (name: string) => string
   engine: Engine
 }
 
@@ -163,6 +165,7 @@ export class DocsSession {
   }
 
   #failed(error: unknown): void {
+    console.error('[docs] the document cannot be opened:', error)
     this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
   }
 
@@ -171,7 +174,10 @@ export class DocsSession {
     if (recovered) this.work.restored()
     this.#opened = { path, name }
     this.work.setPath(path)
-    this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) }, hasPassword: encrypted })
+    const file = await this.#engine.open(data).catch((cause: unknown) => {
+      throw new Error(this.#options.damaged(name), { cause })
+    })
+    this.store.change({ stage: { kind: 'open', file }, hasPassword: encrypted })
   }
 
   async #save(bytes: Uint8Array, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Node>> {
