@@ -3,11 +3,10 @@
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide-react'
 import { useStrings, type Texts } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
-import { withOption } from '../../shared'
 import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../look/lengths'
 import type { ParagraphLook } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { LINE_SPACINGS } from '../view/choices'
+import { lineSpacings } from '../view/choices'
 
 /** Lengths are twips. */
 export interface ParagraphValues {
@@ -99,10 +98,7 @@ export function ParagraphFields({ values, onChange, onClear }: ParagraphFieldsPr
             ariaLabel={t('lineSpacing')}
             value={spacing}
             options={[
-              ...withOption(
-                LINE_SPACINGS.map(value => ({ value, label: value })),
-                isFixed ? '' : spacing,
-              ),
+              ...lineSpacings(isFixed ? '' : spacing),
               { value: 'atLeast', label: t('lineAtLeast') },
               { value: 'exact', label: t('lineExactly') },
             ]}

@@ -22,7 +22,7 @@ import { DOCS_STRINGS } from '../strings'
 import { InsertMenu } from './InsertMenu'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
-import { HIGHLIGHT_COLOURS, LINE_SPACINGS, SIZES, TEXT_COLOURS, fontsOf, useStyles } from './choices'
+import { HIGHLIGHT_COLOURS, SIZES, TEXT_COLOURS, fontsOf, lineSpacings, useStyles } from './choices'
 import type { DocsCommands } from './commands'
 import type { FormatHere } from './format-here'
 
@@ -114,11 +114,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           label={t('lineSpacing')}
           button={<ToolbarButton icon={<UnfoldVertical />} label={t('lineSpacing')} disabled={!now.canEdit} />}
         >
-          <MenuChoice
-            value={now.lineSpacing}
-            options={LINE_SPACINGS.map(value => ({ value, label: value }))}
-            onPick={value => run(setLineSpacing(Number(value)))}
-          />
+          <MenuChoice value={now.lineSpacing} options={lineSpacings()} onPick={value => run(setLineSpacing(Number(value)))} />
           <MenuLine />
           <CommandItem command={commands['paragraph-dialog']} />
         </MenuButton>

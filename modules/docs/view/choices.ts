@@ -1,7 +1,7 @@
 // What toolbar and panel offer for text.
 
 import type { Texts } from '../../../page/strings'
-import type { DropdownOption } from '../../../page/ui'
+import { writtenNumber, type DropdownOption } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import type { ShownDocument } from '../engine/messages'
@@ -9,7 +9,7 @@ import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsKey } from '../strings'
 
 export const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
-export const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
+const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
 const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
 /** Two rows. */
 export const TEXT_COLOURS =
@@ -70,4 +70,10 @@ export function styleName(name: string, t: Texts<DocsKey>): string {
 export function fontsOf({ shown }: DocsEditor): string[] {
   const named = (shown.fontTable ?? []).map(font => font.name).filter(name => !/symbol|wingdings|webdings/i.test(name))
   return [...new Set([...named, ...FONTS])].toSorted()
+}
+
+/** In lines; `current` is one of them, whatever it is. */
+export function lineSpacings(current = ''): DropdownOption[] {
+  const spacings = LINE_SPACINGS.includes(current) || current === '' ? LINE_SPACINGS : [current, ...LINE_SPACINGS]
+  return spacings.map(value => ({ value, label: writtenNumber(Number(value), 2) }))
 }
