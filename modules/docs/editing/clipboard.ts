@@ -12,7 +12,7 @@ import type { DocsSchema } from '../model/schema'
 import { storyAt } from '../model/stories'
 import { withoutComments } from './comments'
 import { copyPicture } from './copied-picture'
-import { copiedText, plainText, type CopiedText } from './copied-text'
+import { copiedText, plainText, withoutSectionEnd, type CopiedText } from './copied-text'
 import type { ListSort } from './lists'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
@@ -28,17 +28,20 @@ export interface ClipboardOptions {
   listSort: (list: ListReference) => ListSort | undefined
   markersOf: (doc: DocNode) => BlockMarkers
   copyImage: DocsApi['copyImage']
+  isRecording: () => boolean
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
   let copied: (CopiedText & { mark: string; story: string | undefined; isWhole: boolean }) | undefined
+  /** What was cut, with its tracked changes: they are still to be decided when it is back. */
+  let moved: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
-  let isCopying = false
-  const beginCopy = (): boolean => {
-    isCopying = true
-    queueMicrotask(() => (isCopying = false))
+  let copying: 'copy' | 'cut' | undefined
+  const beginCopy = (_: EditorView, { type }: ClipboardEvent): boolean => {
+    copying = type === 'cut' ? 'cut' : 'copy'
+    queueMicrotask(() => (copying = undefined))
     return false
   }
   const serializer = new CopySerializer(options, () => copied)
@@ -48,8 +51,9 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const story = storyAt(state.selection.$head)?.key
         const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
         copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole }
+        moved = copying === 'cut' && !options.isRecording() ? withoutSectionEnd(slice) : undefined
         const { firstChild, childCount } = slice.content
-        if (isCopying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
+        if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
       handleDOMEvents: { copy: beginCopy, cut: beginCopy },
@@ -61,7 +65,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const html = event.clipboardData?.getData('text/html') ?? ''
         const isOwn = copied !== undefined && html.includes(copied.mark)
         const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
-        const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : copied!.slice)
+        const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : (!options.isRecording() && moved) || copied!.slice)
+        if (own === moved) moved = undefined
         const slice = own ? withoutComments(own, view.state.doc) : given
         const paragraphs = isOwn && copied!.isWhole && wholeOf(slice)
         const tr = paragraphs && pasteParagraphs(view.state, paragraphs)

@@ -22,14 +22,16 @@ export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: No
   const content = withNoteNumbers(liveContent(slice.content, shown, markers), markers, noteNumbers(state.doc))
   const most = Slice.maxOpen(content)
   const open = [Math.min(slice.openStart, most.openStart), Math.min(slice.openEnd, most.openEnd)] as const
-  return { slice: new Slice(open[1] > 0 ? withoutLastEnd(content) : content, ...open), markers }
+  return { slice: withoutSectionEnd(new Slice(content, ...open)), markers }
 }
 
 /** The mark of the last paragraph, which may end a section, is not copied with a part of its text. */
-function withoutLastEnd(content: Fragment): Fragment {
+export function withoutSectionEnd(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
   const last = content.lastChild
-  if (typeof last?.attrs.sectionEnd !== 'number') return content
-  return content.replaceChild(content.childCount - 1, last.type.create({ ...last.attrs, sectionEnd: null }, last.content))
+  if (openEnd === 0 || typeof last?.attrs.sectionEnd !== 'number') return slice
+  const ended = last.type.create({ ...last.attrs, sectionEnd: null }, last.content)
+  return new Slice(content.replaceChild(content.childCount - 1, ended), openStart, openEnd)
 }
 
 /** A paragraph a line, and a row of a table too, with tabs between its cells. */

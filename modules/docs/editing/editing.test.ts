@@ -1,8 +1,8 @@
 import { Fragment, Slice } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { Selection, type Command, type EditorState } from 'prosemirror-state'
+import { Selection, type Command, type EditorState, type Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
@@ -220,21 +220,42 @@ test('undoing another look of a new list gives it back the one that it was made 
   expect(numbering.get(numId)).toEqual(made)
 })
 
-test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
-  const { schema } = state('')
-  const options = {
-    schema,
+const clipboard = (): Plugin =>
+  clipboardPlugin({
+    schema: state('').schema,
     look,
     headingLevel: () => undefined,
     styleName: () => undefined,
     listSort: () => undefined,
     markersOf: () => [],
     copyImage: async () => true,
-  }
-  const plugin = clipboardPlugin({
-    ...options,
+    isRecording: () => false,
     pasteTarget: () => ({ listOf: () => '1', headingStyle: () => 'Heading1', styleNamed: () => undefined }),
   })
+
+test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {
+  const source = state('a\n|b [-old-][+new+]|\nc')
+  for (const [type, pasted] of [
+    ['cut', ['b [-old-][+new+]', 'b new']],
+    ['copy', ['b new', 'b new']],
+  ] as const) {
+    const plugin = clipboard()
+    const { handleDOMEvents, transformCopied, handlePaste } = plugin.props
+    const mark = vi.spyOn(crypto, 'randomUUID')
+    handleDOMEvents![type]!.call(plugin, {} as EditorView, { type } as ClipboardEvent)
+    transformCopied!.call(plugin, source.selection.content(), { state: source } as EditorView)
+    const html = `<p data-copy="${mark.mock.results[0]!.value}">`
+    mark.mockRestore()
+    const event = { clipboardData: { getData: () => html, files: [] } } as unknown as ClipboardEvent
+    const paste: Command = (now, dispatch) =>
+      handlePaste!.call(plugin, { state: now, dispatch } as unknown as EditorView, event, Slice.empty) === true
+    expect(pasted.map(() => shownText({ doc: after(state('x|'), paste).doc }))).toEqual(pasted.map(text => `x${text}`))
+  }
+})
+
+test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
+  const { schema } = state('')
+  const plugin = clipboard()
   const pasted = [
     schema.node('paragraph', { styleId: 'Heading1' }, schema.text('Title')),
     schema.node('paragraph', null, schema.text('text')),

@@ -441,6 +441,7 @@ export class DocsEditor {
       look,
       markersOf,
       copyImage,
+      isRecording: () => this.#snapshot.isRecording,
       headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
       styleName: styleId => shown.styles.get(styleId ?? '')?.name,
       listSort: list => lists.sortOf(list),
