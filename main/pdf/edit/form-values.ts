@@ -68,7 +68,8 @@ export async function listFormFonts(doc: PDFDocument): Promise<void> {
   }
 }
 
-function dictIn(dict: PDFDict, name: string): PDFDict {
+/** Made when it is not there. */
+export function dictIn(dict: PDFDict, name: string): PDFDict {
   const found = dict.lookup(PDFName.of(name))
   if (found instanceof PDFDict) return found
   const made = dict.context.obj({})

@@ -11,6 +11,7 @@ export {
   setPageSize,
   splitIntoTiles,
   splitPdf,
+  type NamedPdf,
   type PagesInserted,
   type SheetLayout,
 } from './pages'

@@ -43,9 +43,11 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
   return answering(async () => {
     const paths = wanted.do === 'merge' ? await pickPdfs(context, 'dlgMerge', true) : []
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
-    const picked = await Promise.all(paths.map(path => readPlainFile(path)))
+    const picked = await Promise.all(paths.map(async path => ({ name: nameOf({ path }), bytes: await readPlainFile(path) })))
+    const name = nameOf(view)
     const { bytes } = await applyChanges(context, view, request)
-    await writeGeneratedFile(context.shell, `${newName(nameOf(view), wanted)}.pdf`, await inEditWorker('make', bytes, wanted, picked))
+    const made = await inEditWorker('make', { name, bytes }, wanted, picked)
+    await writeGeneratedFile(context.shell, `${newName(name, wanted)}.pdf`, made)
     return { ok: true }
   })
 }
@@ -109,7 +111,7 @@ async function pickFolder({ shell }: PdfContext, title: 'dlgSplit' | 'dlgExportI
   return folder
 }
 
-function nameOf({ path }: PdfView): string {
+function nameOf({ path }: Pick<PdfView, 'path'>): string {
   return basename(path, extname(path))
 }
 

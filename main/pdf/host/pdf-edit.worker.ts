@@ -14,6 +14,7 @@ import {
   splitIntoTiles,
   splitPdf,
   type AppliedRequest,
+  type NamedPdf,
   type PagesInserted,
   type SaveOrigin,
 } from '../edit'
@@ -45,16 +46,16 @@ const jobs = {
     }
   },
 
-  async make(pdf: Uint8Array, wanted: NewPdf, picked: readonly Uint8Array[]): Promise<Uint8Array> {
+  async make(pdf: NamedPdf, wanted: NewPdf, picked: readonly NamedPdf[]): Promise<Uint8Array> {
     switch (wanted.do) {
       case 'extract':
-        return extractPages(pdf, wanted.pages)
+        return extractPages(pdf.bytes, wanted.pages)
       case 'merge':
         return (await mergePdfs(pdf, picked)).bytes
       case 'sheets':
-        return placeOnSheets(await startInstalledPdfium(), pdf, wanted)
+        return placeOnSheets(await startInstalledPdfium(), pdf.bytes, wanted)
       case 'tiles':
-        return splitIntoTiles(pdf, wanted.perPage)
+        return splitIntoTiles(pdf.bytes, wanted.perPage)
     }
   },
 }

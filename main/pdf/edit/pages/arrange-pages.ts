@@ -1,10 +1,11 @@
-import { PDFArray, PDFName, PDFNumber, PDFRef, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import { PDFName, PDFNumber, type PDFDocument, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
 import type { PdfSaveRequest } from '../channels'
+import { dropBookmarks } from './bookmarks'
+import { annotationsOf, dropLostFields } from './form-tree'
+import { keepInherited } from './page-source'
+import { sweep } from './sweep'
 
 type Arrangement = Pick<PdfSaveRequest, 'deletedPages' | 'pageOrder'>
-
-/** What a page may have from the branch of the tree on which it hangs. */
-const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
 
 /**
  * Deletes and moves pages, and answers those that are left. One always is, the first if need be; an order that leaves one out is
@@ -22,12 +23,7 @@ export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = 
   // All pages hang on the root from now on, so they need what their branches gave them.
   const root = doc.catalog.Pages()
   const rootRef = doc.catalog.get(PDFName.of('Pages')) as PDFRef
-  for (const { node } of arranged) {
-    for (const name of INHERITED) {
-      const value = node.getInheritableAttribute(name)
-      if (value) node.set(name, value)
-    }
-  }
+  for (const { node } of arranged) keepInherited(node)
   for (const { node } of arranged) node.setParent(rootRef)
   root.set(PDFName.of('Kids'), doc.context.obj(arranged.map(({ ref }) => ref)))
   root.set(PDFName.of('Count'), PDFNumber.of(arranged.length))
@@ -47,16 +43,14 @@ export function placeOf(arranged: readonly PDFPage[], page: PDFPage | undefined)
 
 /** Nobody shall find in the file what was deleted from it. */
 function forget(doc: PDFDocument, deleted: readonly PDFPage[], left: readonly PDFPage[]): void {
-  const needed = new Set(left.flatMap(contentsOf))
+  if (deleted.length === 0) return
+  const kept = new Set(left.flatMap(annotationsOf))
+  dropBookmarks(doc, new Set(deleted.map(({ ref }) => ref)))
+  // Links and the form still lead there.
   for (const page of deleted) {
-    for (const ref of contentsOf(page)) if (!needed.has(ref)) doc.context.delete(ref)
+    for (const annotation of annotationsOf(page)) if (!kept.has(annotation)) doc.context.delete(annotation)
     doc.context.delete(page.ref)
   }
-}
-
-function contentsOf({ node }: PDFPage): PDFRef[] {
-  const contents = node.get(PDFName.of('Contents'))
-  const list = node.lookup(PDFName.of('Contents'))
-  const parts = list instanceof PDFArray ? list.asArray() : []
-  return [contents, ...parts].filter(part => part instanceof PDFRef)
+  dropLostFields(doc)
+  sweep(doc)
 }

@@ -1,4 +1,13 @@
 export { arrangePages, placeOf } from './arrange-pages'
-export { extractPages, insertBlankPage, insertPdf, mergePdfs, replacePages, splitPdf, type PagesInserted } from './move-between-files'
+export {
+  extractPages,
+  insertBlankPage,
+  insertPdf,
+  mergePdfs,
+  replacePages,
+  splitPdf,
+  type NamedPdf,
+  type PagesInserted,
+} from './move-between-files'
 export { cropPages, setPageSize, splitIntoTiles } from './page-boxes'
 export { placeOnSheets, type SheetLayout } from './sheets'

@@ -4,6 +4,8 @@ import { EncryptedPDFError, PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError, errorText } from '../../../../common'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
 import { arrangePages, placeOf } from './arrange-pages'
+import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
+import { PageSource } from './page-source'
 
 export class PageError extends CodedError<'no-pages' | 'empty-crop' | 'protected-file' | 'damaged-file'> {}
 
@@ -16,22 +18,30 @@ export async function extractPages(bytes: Uint8Array, indices: readonly number[]
   const source = await openPdf(bytes)
   const wanted = indices.filter(index => index in source.getPages())
   if (wanted.length === 0) throw new PageError('no-pages', 'none of these pages is in the document')
-  return copyOf(source, wanted)
+  return copyOf(new PageSource(source), wanted)
 }
 
 export async function splitPdf(bytes: Uint8Array, pagesPerPart: number): Promise<Uint8Array[]> {
-  const source = await openPdf(bytes)
+  const doc = await openPdf(bytes)
+  const source = new PageSource(doc)
   const size = Math.max(1, Math.floor(pagesPerPart))
-  const indices = source.getPageIndices()
+  const indices = doc.getPageIndices()
   const parts: Uint8Array[] = []
   for (let start = 0; start < indices.length; start += size) parts.push(await copyOf(source, indices.slice(start, start + size)))
   return parts
 }
 
-export async function mergePdfs(bytes: Uint8Array, others: readonly Uint8Array[]): Promise<PagesInserted> {
+export interface NamedPdf {
+  name: string
+  bytes: Uint8Array
+}
+
+/** Each file has a bookmark with its name, and its own bookmarks below that. */
+export async function mergePdfs({ name, bytes }: NamedPdf, others: readonly NamedPdf[]): Promise<PagesInserted> {
   const doc = await openPdf(bytes)
+  gatherBookmarks(doc, name)
   let inserted = 0
-  for (const other of others) inserted += (await insertAll(doc, other, doc.getPageCount())).length
+  for (const other of others) inserted += (await insertAll(doc, other.bytes, doc.getPageCount(), other.name)).length
   return { bytes: await save(doc), inserted }
 }
 
@@ -90,15 +100,20 @@ export function newPdf(): Promise<PDFDocument> {
   return PDFDocument.create({ updateMetadata: false })
 }
 
-async function copyOf(source: PDFDocument, indices: number[]): Promise<Uint8Array> {
+async function copyOf(source: PageSource, indices: number[]): Promise<Uint8Array> {
   const copy = await newPdf()
-  for (const page of await copy.copyPages(source, indices)) copy.addPage(page)
+  const { pages, bookmarks } = source.copyTo(copy, indices)
+  for (const page of pages) copy.addPage(page)
+  addBookmarks(copy, bookmarks)
   return save(copy)
 }
 
-async function insertAll(doc: PDFDocument, other: Uint8Array, at: number): Promise<PDFPage[]> {
+/** Their bookmarks go below one with the `name`, if there is one. */
+async function insertAll(doc: PDFDocument, other: Uint8Array, at: number, name?: string): Promise<PDFPage[]> {
   const source = await openPdf(other)
-  const pages = await doc.copyPages(source, source.getPageIndices())
+  const { pages, bookmarks } = new PageSource(source).copyTo(doc, source.getPageIndices())
+  const named = name === undefined ? bookmarks : [{ title: name, page: pages[0]!.ref, view: WHOLE_PAGE, children: bookmarks }]
+  addBookmarks(doc, named, at)
   pages.forEach((page, index) => doc.insertPage(at + index, page))
   moveFills(doc, index => (index < at ? index : index + pages.length))
   return pages

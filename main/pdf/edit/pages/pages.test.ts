@@ -1,6 +1,6 @@
-import { PDFDocument, degrees } from '@pdfme/pdf-lib'
+import { PDFArray, PDFDict, PDFDocument, PDFName, degrees, type PDFTextField } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
-import { pdfBytes, text } from '../../../../test/fakes/pdf'
+import { pdfBytes, pdfStream, text } from '../../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../../test/fakes/pdfium'
 import {
   applySaveRequest,
@@ -16,6 +16,7 @@ import {
   splitPdf,
 } from '..'
 import { readStaticFormFills } from '../form-fills'
+import { readBookmarks, type Bookmark } from './bookmarks'
 
 const pdfium = await testPdfium()
 const pagesOf = (...names: string[]): Uint8Array => pdfBytes(names.map(name => text(60, 700, name)))
@@ -28,7 +29,8 @@ test('pages go to other files in the order that was asked for', async () => {
   expect(linesOf(await extractPages(FIVE, [3, 0, 9, 3]))).toBe('DAD')
   await expect(extractPages(FIVE, [9])).rejects.toMatchObject({ code: 'no-pages' })
   expect((await splitPdf(FIVE, 2.7)).map(linesOf)).toEqual(['AB', 'CD', 'E'])
-  const merged = await mergePdfs(FIVE, [OTHER, OTHER])
+  const other = { name: 'Other', bytes: OTHER }
+  const merged = await mergePdfs({ name: 'Five', bytes: FIVE }, [other, other])
   expect([linesOf(merged.bytes), merged.inserted]).toEqual(['ABCDExyxy', 4])
   for (const [after, wanted] of [
     [-1, 'xyABCDE'],
@@ -43,6 +45,67 @@ test('pages from several places are replaced by one block, and what was on them 
   expect([linesOf(bytes), removed, inserted]).toEqual(['AxyCE', 2, 2])
   expect(new TextDecoder('latin1').decode(bytes)).not.toContain('(D)')
   await expect(replacePages(FIVE, OTHER, [7])).rejects.toMatchObject({ code: 'no-pages' })
+})
+
+/** Two pages with a field on each, a link from the first to the second, and a bookmark for each. */
+const BOUND = pdfBytes(
+  [
+    { content: text(60, 700, 'A'), entries: '/Annots[6 0 R 8 0 R]' },
+    { content: text(60, 700, 'B'), entries: '/Annots[7 0 R]' },
+  ],
+  {
+    objects: [
+      '<</Type/Annot/Subtype/Widget/Parent 9 0 R/T(first)/V(open)/Rect[0 0 9 9]/P 13 0 R>>',
+      '<</Type/Annot/Subtype/Widget/Parent 9 0 R/T(second)/V(secret)/Rect[0 0 9 9]/P 15 0 R>>',
+      '<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(there)>>>>',
+      '<</T(form)/FT/Tx/Kids[6 0 R 7 0 R]>>',
+      '<</First 11 0 R/Last 12 0 R>>',
+      '<</Title(One)/Parent 10 0 R/Dest[13 0 R/Fit]/Next 12 0 R>>',
+      '<</Title(Two)/Parent 10 0 R/Dest(there)/Prev 11 0 R>>',
+    ],
+    catalog: '/AcroForm<</Fields[9 0 R]>>/Outlines 10 0 R/Names<</Dests<</Names[(there)[15 0 R/Fit]]>>>>',
+  },
+)
+/** Bookmarks with their pages, those of lower levels in brackets. */
+async function outlineOf(bytes: Uint8Array): Promise<string> {
+  const doc = await open(bytes)
+  const pages = doc.getPages().map(({ ref }) => ref)
+  const write = (bookmarks: readonly Bookmark[]): string =>
+    bookmarks
+      .map(({ title, page, children }) => `${title}:${pages.indexOf(page!)}${children.length > 0 ? `(${write(children)})` : ''}`)
+      .join(' ')
+  return write(readBookmarks(doc))
+}
+async function fieldsOf(bytes: Uint8Array): Promise<string[]> {
+  const fields = (await open(bytes)).getForm().getFields()
+  return fields.map(field => `${field.getName()}=${(field as PDFTextField).getText()}`)
+}
+
+test('files that are put together keep their forms, links and bookmarks', async () => {
+  const { bytes } = await mergePdfs({ name: 'Claim', bytes: BOUND }, [{ name: 'Defence', bytes: BOUND }])
+  expect(await outlineOf(bytes)).toBe('Claim:0(One:0 Two:1) Defence:2(One:2 Two:3)')
+  expect(await fieldsOf(bytes)).toEqual(['form.first=open', 'form.second=secret', 'form-2.first=open', 'form-2.second=secret'])
+  const doc = await open(bytes)
+  const link = doc.getPage(2).node.Annots()!.lookup(1, PDFDict).lookup(PDFName.of('A'), PDFDict)
+  expect(link.lookup(PDFName.of('D'), PDFArray).get(0)).toBe(doc.getPage(3).ref)
+  expect(await outlineOf((await insertPdf(BOUND, BOUND, 0)).bytes)).toBe('One:0 One:1 Two:2 Two:3')
+})
+
+test('nothing of other pages is in a file that got some of them, or that lost them', async () => {
+  const [part] = await splitPdf(BOUND, 1)
+  const request = { path: '', formValues: [], markups: [], deletedPages: [1] }
+  const { bytes: left } = await applySaveRequest(BOUND, request, { nowMs: 0 }, testPdfTools)
+  for (const bytes of [await extractPages(BOUND, [0]), part!, left]) {
+    expect([await outlineOf(bytes), await fieldsOf(bytes)]).toEqual(['One:0', ['form.first=open']])
+    const file = new TextDecoder('latin1').decode(bytes)
+    expect([file.includes('secret'), file.includes('(B)'), file.split('/Type /Page\n').length]).toEqual([false, false, 2])
+  }
+  // The pictures of scans are no part of what the page says itself.
+  const scan = pdfBytes([text(60, 700, 'A'), { content: '/I Do', entries: '/Resources<</XObject<</I 6 0 R>>>>' }], {
+    objects: [pdfStream('secret', '/Subtype/Image')],
+  })
+  const { bytes: rest } = await applySaveRequest(scan, request, { nowMs: 0 }, testPdfTools)
+  expect(new TextDecoder('latin1').decode(rest)).not.toContain('secret')
 })
 
 test('entries on a form stay on their page when others come and go', async () => {

@@ -1,0 +1,172 @@
+// The outline of a document: a chain of entries on each level.
+
+import { PDFArray, PDFDict, PDFName, PDFNull, PDFNumber, PDFRef, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
+import { pdfText, readText } from '../annotations'
+
+export interface Bookmark {
+  title: string
+  /** Nothing for one that leads to the web, or nowhere. */
+  page?: PDFRef
+  /** Which part of the page is shown, and how large. */
+  view: readonly PDFObject[]
+  children: readonly Bookmark[]
+}
+
+const [FIRST, LAST, NEXT, PREV, PARENT, COUNT] = ['First', 'Last', 'Next', 'Prev', 'Parent', 'Count'].map(name => PDFName.of(name)) as [
+  PDFName,
+  PDFName,
+  PDFName,
+  PDFName,
+  PDFName,
+  PDFName,
+]
+const OUTLINES = PDFName.of('Outlines')
+/** An outline may lead back to itself. */
+const MOST_LEVELS = 30
+
+/** The top left corner, as large as the reader has it. */
+export const WHOLE_PAGE: readonly PDFObject[] = [PDFName.of('XYZ'), PDFNull, PDFNull, PDFNull]
+
+export function readBookmarks(doc: PDFDocument): Bookmark[] {
+  const placeOf = placesOf(doc)
+  const seen = new Set<PDFRef>()
+  const read = (parent: PDFDict, level: number): Bookmark[] =>
+    level === MOST_LEVELS
+      ? []
+      : entriesOf(parent, seen).map(ref => {
+          const entry = doc.context.lookup(ref, PDFDict)
+          const [page, ...view] = placeOf(entry)?.asArray() ?? []
+          const title = readText(entry.lookup(PDFName.of('Title')))
+          return { title, ...(page instanceof PDFRef && { page }), view, children: read(entry, level + 1) }
+        })
+  const outline = doc.catalog.lookup(OUTLINES)
+  return outline instanceof PDFDict ? read(outline, 0) : []
+}
+
+/** After the entries that lead to a page before `at`; at the end when it is not given. */
+export function addBookmarks(doc: PDFDocument, bookmarks: readonly Bookmark[], at = doc.getPageCount()): void {
+  if (bookmarks.length === 0) return
+  const outline = outlineOf(doc)
+  const entries = entriesOf(doc.context.lookup(outline, PDFDict))
+  const placeOf = placesOf(doc)
+  const places = new Map(doc.getPages().map(({ ref }, place) => [ref as PDFObject, place]))
+  const next = entries.findIndex(ref => (places.get(placeOf(doc.context.lookup(ref, PDFDict))?.get(0) ?? PDFNull) ?? -1) >= at)
+  chain(doc, outline, entries.toSpliced(next < 0 ? entries.length : next, 0, ...bookmarks.map(bookmark => write(doc, bookmark))))
+}
+
+/** Leaves out those that lead to these pages, unless others below them stay. */
+export function dropBookmarks(doc: PDFDocument, pages: ReadonlySet<PDFObject>): void {
+  const placeOf = placesOf(doc)
+  const seen = new Set<PDFRef>()
+  const prune = (parent: PDFRef, level: number): boolean => {
+    const entries = level === MOST_LEVELS ? [] : entriesOf(doc.context.lookup(parent, PDFDict), seen)
+    const kept = entries.filter(ref => {
+      const hasOthers = prune(ref, level + 1)
+      const page = placeOf(doc.context.lookup(ref, PDFDict))?.get(0)
+      return hasOthers || !page || !pages.has(page)
+    })
+    if (kept.length < entries.length) chain(doc, parent, kept)
+    return kept.length > 0
+  }
+  if (doc.catalog.has(OUTLINES)) prune(outlineOf(doc), 0)
+}
+
+/** What the outline has so far goes below one entry. */
+export function gatherBookmarks(doc: PDFDocument, title: string): void {
+  const outline = outlineOf(doc)
+  const entries = entriesOf(doc.context.lookup(outline, PDFDict))
+  const gathered = write(doc, { title, page: doc.getPage(0).ref, view: WHOLE_PAGE, children: [] })
+  if (entries.length > 0) chain(doc, gathered, entries)
+  chain(doc, outline, [gathered])
+}
+
+/** Where links and bookmarks lead in their own document. Many name a place, and the catalog tells where that is. */
+export function placesOf(doc: PDFDocument): (entry: PDFDict) => PDFArray | undefined {
+  let names: Map<string, PDFObject> | undefined
+  return entry => {
+    const action = entry.lookup(PDFName.of('A'))
+    const isJump = action instanceof PDFDict && action.lookup(PDFName.of('S')) === PDFName.of('GoTo')
+    const wanted = entry.lookup(PDFName.of('Dest')) ?? (isJump ? action.lookup(PDFName.of('D')) : undefined)
+    if (wanted instanceof PDFArray || !wanted) return wanted
+    names ??= readNames(doc)
+    const named = names.get(wanted instanceof PDFName ? wanted.decodeText() : readText(wanted))
+    const place = named instanceof PDFDict ? named.lookup(PDFName.of('D')) : named
+    return place instanceof PDFArray ? place : undefined
+  }
+}
+
+function readNames({ catalog, context }: PDFDocument): Map<string, PDFObject> {
+  const found = new Map<string, PDFObject>()
+  const old = catalog.lookup(PDFName.of('Dests'))
+  if (old instanceof PDFDict) for (const [name, place] of old.entries()) found.set(name.decodeText(), context.lookup(place) ?? PDFNull)
+  const names = catalog.lookup(PDFName.of('Names'))
+  const left = names instanceof PDFDict ? [names.lookup(PDFName.of('Dests'))] : []
+  const seen = new Set<PDFObject>()
+  while (left.length > 0) {
+    const branch = left.pop()
+    if (!(branch instanceof PDFDict) || seen.has(branch)) continue
+    seen.add(branch)
+    const [kids, leaves] = [branch.lookup(PDFName.of('Kids')), branch.lookup(PDFName.of('Names'))]
+    if (kids instanceof PDFArray) for (const kid of kids.asArray()) left.push(context.lookup(kid))
+    if (!(leaves instanceof PDFArray)) continue
+    for (let at = 0; at + 1 < leaves.size(); at += 2) found.set(readText(leaves.lookup(at)), leaves.lookup(at + 1) ?? PDFNull)
+  }
+  return found
+}
+
+function entriesOf(parent: PDFDict, seen = new Set<PDFRef>()): PDFRef[] {
+  const found: PDFRef[] = []
+  for (let ref = parent.get(FIRST); ref instanceof PDFRef && !seen.has(ref);) {
+    const entry = parent.context.lookup(ref)
+    if (!(entry instanceof PDFDict)) break
+    seen.add(ref)
+    found.push(ref)
+    ref = entry.get(NEXT)
+  }
+  return found
+}
+
+function outlineOf({ catalog, context }: PDFDocument): PDFRef {
+  const known = catalog.get(OUTLINES)
+  if (known instanceof PDFRef && context.lookup(known) instanceof PDFDict) return known
+  const outline = context.register(known instanceof PDFDict ? known : context.obj({ Type: 'Outlines' }))
+  catalog.set(OUTLINES, outline)
+  return outline
+}
+
+function write(doc: PDFDocument, { title, page, view, children }: Bookmark): PDFRef {
+  const { context } = doc
+  const entry = context.register(context.obj({ Title: pdfText(title), ...(page && { Dest: [page, ...view] }) }))
+  if (children.length > 0)
+    chain(
+      doc,
+      entry,
+      children.map(child => write(doc, child)),
+    )
+  return entry
+}
+
+/** Entries on lower levels are shown once somebody opens them. */
+function chain({ catalog, context }: PDFDocument, parent: PDFRef, entries: readonly PDFRef[]): void {
+  const above = context.lookup(parent, PDFDict)
+  const [first, last] = [entries[0], entries.at(-1)]
+  if (!first || !last) {
+    for (const name of [FIRST, LAST, COUNT]) above.delete(name)
+    return
+  }
+  above.set(FIRST, first)
+  above.set(LAST, last)
+  const isTop = catalog.get(OUTLINES) === parent
+  above.set(COUNT, PDFNumber.of(isTop ? entries.length : -entries.length))
+  for (const [at, ref] of entries.entries()) {
+    const entry = context.lookup(ref, PDFDict)
+    entry.set(PARENT, parent)
+    for (const [name, neighbour] of [
+      [PREV, entries[at - 1]],
+      [NEXT, entries[at + 1]],
+    ] as const) {
+      if (neighbour) entry.set(name, neighbour)
+      else entry.delete(name)
+    }
+  }
+}

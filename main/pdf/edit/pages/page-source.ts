@@ -1,0 +1,119 @@
+// A document from which pages are taken, with what belongs to them: their links, the fields of their forms and their bookmarks. Nothing
+// of other pages goes along: whoever gets one page of a file shall not find the rest in it.
+
+import { PDFArray, PDFBool, PDFDict, PDFName, PDFPage, PDFRef, type PDFDocument, type PDFObject, type PDFPageLeaf } from '@pdfme/pdf-lib'
+import { pdfText, readText } from '../annotations'
+import { dictIn } from '../form-values'
+import { placesOf, readBookmarks, type Bookmark } from './bookmarks'
+import { allFields, annotationsOf, fieldsOn, formOf } from './form-tree'
+import { ObjectCopier } from './object-copier'
+
+export interface CopiedPages {
+  /** Not yet among the pages of their new document. */
+  pages: PDFPage[]
+  bookmarks: Bookmark[]
+}
+
+const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
+const FIELDS = PDFName.of('Fields')
+const NAME = PDFName.of('T')
+
+/** A page that leaves its branch of the tree takes along what it had from there. */
+export function keepInherited(node: PDFPageLeaf): void {
+  for (const name of INHERITED) {
+    const value = node.getInheritableAttribute(name)
+    if (value) node.set(name, value)
+  }
+}
+
+export class PageSource {
+  readonly #placeOf: (entry: PDFDict) => PDFArray | undefined
+  #bookmarks: Bookmark[] | undefined
+
+  constructor(private readonly doc: PDFDocument) {
+    this.#placeOf = placesOf(doc)
+  }
+
+  copyTo(doc: PDFDocument, indices: readonly number[]): CopiedPages {
+    const all = this.doc.getPages()
+    const wanted = new Set(indices.map(index => all[index]!))
+    const fields = fieldsOn(wanted)
+    const leftOut = new Set<PDFObject>(allFields(this.doc).filter(field => !fields.has(field)))
+    for (const page of all) if (!wanted.has(page)) leftOut.add(page.ref)
+    for (const page of wanted) {
+      this.#detach(page)
+      leftOut.add(page.node.get(PDFName.of('Parent'))!)
+    }
+    const copier = new ObjectCopier(this.doc.context, doc.context, leftOut)
+    const refs = indices.map((index, at) =>
+      indices.indexOf(index) === at ? copier.refOf(all[index]!.ref) : doc.context.register(copier.copy(all[index]!.node)),
+    )
+    this.#copyForm(doc, copier, fields)
+    copier.finish()
+    this.#bookmarks ??= readBookmarks(this.doc)
+    return {
+      pages: refs.map(ref => PDFPage.of(doc.context.lookup(ref) as PDFPageLeaf, ref, doc)),
+      bookmarks: bookmarksOn(new Set([...wanted].map(({ ref }) => ref)), copier, this.#bookmarks),
+    }
+  }
+
+  /** From what only its own document has. */
+  #detach(page: PDFPage): void {
+    const { node } = page
+    keepInherited(node)
+    node.delete(PDFName.of('StructParents'))
+    for (const annotation of annotationsOf(page)) {
+      const link = this.doc.context.lookup(annotation)
+      const place = link instanceof PDFDict && this.#placeOf(link)
+      if (!place) continue
+      if (link.has(PDFName.of('Dest'))) link.set(PDFName.of('Dest'), place)
+      else link.lookup(PDFName.of('A'), PDFDict).set(PDFName.of('D'), place)
+    }
+  }
+
+  #copyForm(doc: PDFDocument, copier: ObjectCopier, fields: ReadonlySet<PDFRef>): void {
+    const from = formOf(this.doc)
+    const listed = from?.lookup(FIELDS)
+    const roots = listed instanceof PDFArray ? listed.asArray().filter(field => field instanceof PDFRef && fields.has(field)) : []
+    if (!from || roots.length === 0) return
+    const form = doc.catalog.getOrCreateAcroForm().dict
+    const others = form.lookup(FIELDS, PDFArray)
+    const names = new Set(others.asArray().map(field => nameOf(doc.context.lookup(field))))
+    const added = roots.map(root => copier.copy(root))
+    copier.finish()
+    for (const field of added) {
+      others.push(field)
+      giveOwnName(doc.context.lookup(field), names)
+    }
+    // With these, readers draw what is written in the fields.
+    const [fonts, known] = [dictIn(dictIn(from, 'DR'), 'Font'), dictIn(dictIn(form, 'DR'), 'Font')]
+    for (const [name, font] of fonts.entries()) if (!known.has(name)) known.set(name, copier.copy(font))
+    const look = from.get(PDFName.of('DA'))
+    if (look && !form.has(PDFName.of('DA'))) form.set(PDFName.of('DA'), copier.copy(look))
+    const isDrawnAnew = PDFName.of('NeedAppearances')
+    if (from.lookup(isDrawnAnew) === PDFBool.True) form.set(isDrawnAnew, PDFBool.True)
+  }
+}
+
+/** Fields of one name have one value, and two copies of a form shall keep theirs. */
+function giveOwnName(field: PDFObject | undefined, names: Set<string>): void {
+  const name = nameOf(field)
+  let own = name
+  for (let count = 2; names.has(own); count++) own = `${name}-${count}`
+  names.add(own)
+  if (own !== name && field instanceof PDFDict) field.set(NAME, pdfText(own))
+}
+
+function nameOf(field: PDFObject | undefined): string {
+  return field instanceof PDFDict ? readText(field.lookup(NAME)) : ''
+}
+
+/** One that leads to another page stays for those below it. */
+function bookmarksOn(pages: ReadonlySet<PDFRef>, copier: ObjectCopier, bookmarks: readonly Bookmark[]): Bookmark[] {
+  return bookmarks.flatMap(({ page, children, ...bookmark }) => {
+    const below = bookmarksOn(pages, copier, children)
+    if (page && pages.has(page)) return { ...bookmark, page: copier.refOf(page), children: below }
+    const [first] = below
+    return first ? { ...bookmark, page: first.page, view: first.view, children: below } : []
+  })
+}
