@@ -6,10 +6,21 @@ import type { Sheet } from '../model/workbook'
 import type { Book } from './book'
 
 const CHUNK_ROWS = 20_000
+const READ_AHEAD = 2
 
 /** The answer comes at once for what has been read, and reads ahead for what has not. */
 export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean | Promise<boolean> {
   const chunks = new Map<string, Promise<Set<number>>>()
+  const chunkAt = (source: string, columnId: number, chunk: number): Promise<Set<number>> => {
+    const key = `${chunk},${columnId}`
+    const known = chunks.get(key)
+    if (known) return known
+    const filled = readColumn(book, source, columnId, chunk * CHUNK_ROWS)
+    // Who has to wait for it learns of the failure.
+    filled.catch(() => undefined)
+    chunks.set(key, filled)
+    return filled
+  }
   return ({ row, column }) => {
     const [rowId, columnId] = [sheet.rows.idAt(row), sheet.columns.idAt(column)]
     const entered = sheet.cells.get(rowId, columnId)?.content
@@ -18,9 +29,11 @@ export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean
     const stored = book.file.cells.peek(sheet.source, rowId, columnId)
     if (stored !== undefined) return stored !== null && isFilled(stored)
     const chunk = Math.floor(rowId / CHUNK_ROWS)
-    const key = `${chunk},${columnId}`
-    const filled = chunks.get(key) ?? readColumn(book, sheet.source, columnId, chunk * CHUNK_ROWS)
-    chunks.set(key, filled)
+    const filled = chunkAt(sheet.source, columnId, chunk)
+    const step = [1, -1].find(one => chunks.has(`${chunk - one},${columnId}`)) ?? 0
+    for (let ahead = chunk + step; step !== 0 && Math.abs(ahead - chunk) <= READ_AHEAD; ahead += step) {
+      if (ahead >= 0 && ahead * CHUNK_ROWS <= book.usedArea(sheet).endRow) void chunkAt(sheet.source, columnId, ahead)
+    }
     return filled.then(rows => rows.has(rowId))
   }
 }

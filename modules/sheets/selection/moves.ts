@@ -127,30 +127,27 @@ export async function dataEdge(
 /** The filled cells around a cell, as far as they touch each other. */
 export async function dataBlock(from: Place, used: CellArea, isFilled: (place: Place) => boolean | Promise<boolean>): Promise<CellArea> {
   let area = areaOf(from, from)
-  const hasAny = async (places: Iterable<Place>): Promise<boolean> => {
-    for (const place of places) if (await isFilled(place)) return true
-    return false
+  /** Of the line beyond each side, how far it was found empty: a long list would else ask for all of it at each of its rows. */
+  const known = new Map<keyof CellArea, { line: number; from: number; to: number }>()
+  const isEmpty = async (side: keyof CellArea, line: number, start: number, end: number): Promise<boolean> => {
+    const before = known.get(side)
+    for (let at = start; at <= end; at++) {
+      if (before?.line === line && at >= before.from && at <= before.to) at = before.to
+      else if (await isFilled(side.endsWith('Row') ? { row: line, column: at } : { row: at, column: line })) return false
+    }
+    known.set(side, { line, from: start, to: end })
+    return true
   }
   for (let isGrowing = true; isGrowing;) {
     isGrowing = false
-    const { startRow, endRow, startColumn, endColumn } = area
-    const rows = (column: number) => column >= 0 && column <= used.endColumn && line(startRow - 1, endRow + 1, row => ({ row, column }))
-    const columns = (row: number) => row >= 0 && row <= used.endRow && line(startColumn - 1, endColumn + 1, column => ({ row, column }))
-    const sides: [Iterable<Place> | false, Partial<CellArea>][] = [
-      [columns(startRow - 1), { startRow: startRow - 1 }],
-      [columns(endRow + 1), { endRow: endRow + 1 }],
-      [rows(startColumn - 1), { startColumn: startColumn - 1 }],
-      [rows(endColumn + 1), { endColumn: endColumn + 1 }],
-    ]
-    for (const [places, grown] of sides) {
-      if (!places || !(await hasAny(places))) continue
-      area = { ...area, ...grown }
+    for (const side of ['startRow', 'endRow', 'startColumn', 'endColumn'] as const) {
+      const line = area[side] + (side.startsWith('start') ? -1 : 1)
+      const [first, last] = side.endsWith('Row') ? (['startColumn', 'endColumn'] as const) : (['startRow', 'endRow'] as const)
+      const isOutside = line < 0 || line > (side.endsWith('Row') ? used.endRow : used.endColumn)
+      if (isOutside || (await isEmpty(side, line, Math.max(0, area[first] - 1), area[last] + 1))) continue
+      area = { ...area, [side]: line }
       isGrowing = true
     }
   }
   return area
-}
-
-function* line(from: number, to: number, placeAt: (at: number) => Place): Generator<Place> {
-  for (let at = Math.max(0, from); at <= to; at++) yield placeAt(at)
 }
