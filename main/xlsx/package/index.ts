@@ -11,7 +11,7 @@ export type { SheetPlan } from './sheets/sheet-plan'
 export { newWorkbookParts } from './new-workbook'
 export { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from './workbook-parts'
 export { SheetEditError } from './sheets/errors'
-export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
+export { countsFrom1904, parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
 
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'

@@ -3,7 +3,7 @@
 import { firstTagAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../../../office-graphics/package'
 import type { CellScalar } from '../../contract'
-import { WORKBOOK_PATH, parseSheetElements, readCellValues, resolveWorksheetPath, type PivotAddition } from '../../package'
+import { WORKBOOK_PATH, countsFrom1904, parseSheetElements, readCellValues, resolveWorksheetPath, type PivotAddition } from '../../package'
 import { dataOf } from './cache'
 import { PivotAddError, refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout } from './layout'
@@ -20,6 +20,7 @@ export async function applyPivotAdditions(
   shortDate?: string,
 ): Promise<string> {
   const taken = await namesInUse(editor)
+  const date1904 = countsFrom1904(workbookXml)
   let workbook = workbookXml
   for (const addition of additions) {
     refuseFaultyLayout(addition)
@@ -27,7 +28,7 @@ export async function applyPivotAdditions(
     if (taken.has(key)) throw new PivotAddError(`Pivot name "${addition.name}" is already taken in this workbook.`)
     taken.add(key)
     const layout = readLayout(addition)
-    const data = dataOf(layout, await readSource(editor, layout))
+    const data = dataOf(layout, await readSource(editor, layout), date1904)
     const cache = await addPivotCache(editor, layout, data, workbook)
     workbook = cache.workbookXml
     const path = editor.allocatePartPath('xl/pivotTables/pivotTable', '.xml')

@@ -17,6 +17,8 @@ export interface PivotData {
   members: PivotMembers
   /** The source without its header. */
   rows: SourceRows
+  /** Its dates count from that year. */
+  date1904: boolean
 }
 
 const NAMESPACES = { xmlns: SHEET_NS, 'xmlns:r': R_NS }
@@ -24,7 +26,7 @@ const NAMESPACES = { xmlns: SHEET_NS, 'xmlns:r': R_NS }
 const SHORT_TEXT = 255
 
 /** The page told the members of the axes. Those of a page field are what its column holds, or nobody could choose one. */
-export function dataOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows): PivotData {
+export function dataOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows, date1904 = false): PivotData {
   const members = new Map<number, readonly string[]>()
   for (const field of pageFields) {
     const labels = new Set(source.map(row => textOf(valueAt(row, field))))
@@ -33,18 +35,18 @@ export function dataOf({ rows, columns, pageFields }: PivotLayout, source: Sourc
   for (const { fields, levels } of [rows, columns]) {
     for (const [level, field] of fields.entries()) members.set(field, levels[level] ?? [])
   }
-  return { members, rows: source }
+  return { members, rows: source, date1904 }
 }
 
 /** Fields with members hold their numbers, all others the values themselves. */
-export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { members, rows }: PivotData): string {
+export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { members, rows, date1904 }: PivotData): string {
   const writers = fieldNames.map((_, field): ((value: SourceValue) => string) => {
     const labels = members.get(field)
     if (!labels) return valueXml
     const places = new Map(labels.map((label, place) => [label, place]))
     const grouping = groupings.findLast(({ fieldIndex }) => fieldIndex === field)
     return value => {
-      const place = places.get(grouping ? groupLabel(grouping, value) : textOf(value))
+      const place = places.get(grouping ? groupLabel(grouping, value, date1904) : textOf(value))
       return place === undefined ? '<m/>' : `<x v="${place}"/>`
     }
   })

@@ -1,6 +1,6 @@
 // Values of a field gathered into groups: dates by year, quarter or month, numbers by ranges of one size.
 
-import { chartTimeOfSerial } from '../../../../common'
+import { DAYS_TO_1904, chartTimeOfSerial } from '../../../../common'
 import type { PivotGrouping } from '../../contract'
 
 export type SourceValue = string | number | null
@@ -13,10 +13,11 @@ const MONTH_NAME = /^\s*(?:\d{1,2}\.?\s+)?([a-z]{3,9})\.?\s+(?:\d{1,2},?\s+)?(\d
 /** 31 December 9999. */
 const LAST_SERIAL = 2_958_465
 
-/** What cannot be grouped keeps its own text, and nothing stays nothing. */
-export function groupLabel(grouping: PivotGrouping, value: SourceValue): string {
+/** What cannot be grouped keeps its own text, and nothing stays nothing. With `date1904` dates count from that year. */
+export function groupLabel(grouping: PivotGrouping, value: SourceValue, date1904 = false): string {
   if (value === null || value === '') return ''
-  return (grouping.kind === 'date' ? dateLabel(grouping.dateUnit, value) : rangeLabel(grouping, value)) ?? String(value)
+  if (grouping.kind === 'range') return rangeLabel(grouping, value) ?? String(value)
+  return dateLabel(grouping.dateUnit, typeof value === 'number' && date1904 ? value + DAYS_TO_1904 : value) ?? String(value)
 }
 
 /** Months count from 1. */

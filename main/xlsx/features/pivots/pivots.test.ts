@@ -100,6 +100,14 @@ test('a new pivot table comes with its cache, and both are known to whom they be
   for (const path of [TABLE, CACHE, RECORDS]) expect(after['[Content_Types].xml']).toContain(`PartName="/${path}"`)
 })
 
+test('dates of a workbook that counts from 1904 are gathered by their own years', async () => {
+  const workbook = WORKBOOK['xl/workbook.xml']!.toString().replace('<sheets>', '<workbookPr date1904="1"/><sheets>')
+  const groupings = [{ kind: 'date', fieldIndex: 2, dateUnit: 'year' } as const]
+  const pivot = { ...PIVOT, rowFieldIndices: [2], rowItems: ['1904'], values: [{ fieldIndex: 0, agg: 'count' } as const], groupings }
+  const after = await saved({ ...WORKBOOK, 'xl/workbook.xml': workbook }, { pivotAdditions: [pivot] })
+  expect(after[RECORDS]).toContain('<r><s v="North"/><s v="Jan"/><x v="0"/></r>')
+})
+
 test('every layout is what strict readers accept, and reads back as what was asked for', async () => {
   const levels = {
     rowFieldIndices: [0, 1],

@@ -1,12 +1,12 @@
 // The header of a new table. Its cells and the names of the table's columns must say the same text, or readers report a damaged file.
 
 import { LANGS } from '../../../../common'
-import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../../../office-graphics/package'
 import type { CellArea } from '../../contract'
 import { formatValue } from '../../number-format'
 import {
   WORKBOOK_PATH,
+  countsFrom1904,
   readNumberFormats,
   readStoredCells,
   stylesheetPath,
@@ -67,8 +67,7 @@ async function numberReader(editor: PackageEditor, cells: readonly (StoredCell |
   if (!cells.some(cell => typeof cell?.value === 'number')) return (_, value) => String(value)
   const styles = await stylesheetPath(editor)
   const formats: NumberFormat[] = editor.has(styles) ? readNumberFormats(await editor.readText(styles), shortDate) : []
-  const properties = firstTag(await editor.readText(WORKBOOK_PATH), 'workbookPr')
-  const date1904 = ['1', 'true'].includes(rawAttr(properties, 'date1904') ?? '')
+  const date1904 = countsFrom1904(await editor.readText(WORKBOOK_PATH))
   return ({ style }, value, asked) => {
     const textIn = (locale: string): string => formatValue(value, formats[style]?.(locale), { locale, date1904 })
     return LANGS.some(lang => textIn(lang) === asked) ? asked : textIn('en')

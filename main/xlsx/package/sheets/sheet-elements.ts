@@ -1,8 +1,8 @@
-// The list of sheets in the workbook part, and the way from a sheet's name to its part.
+// What the workbook part says: the list of sheets with the way from a name to its part, and the year from which dates count.
 
 import { parseRelationships, relationshipIdOf, resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { ElementFinder, firstTag, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from '../workbook-parts'
 
 export interface SheetElement {
@@ -25,6 +25,11 @@ export function parseSheetElements(workbookXml: string): SheetElement[] {
       return [{ xml: workbookXml.slice(from, to), name: decodeXmlEntities(name), hidden, relationshipId: relationshipIdOf(tag) }]
     },
   )
+}
+
+/** Day 0 is 1 January 1904 then. */
+export function countsFrom1904(workbookXml: string): boolean {
+  return ['1', 'true'].includes(rawAttr(firstTag(workbookXml, 'workbookPr'), 'date1904') ?? '')
 }
 
 export async function resolveWorksheetPath(reader: { readText(name: string): Promise<string> }, sheetName: string): Promise<string> {

@@ -8,7 +8,7 @@ import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import { SearchedList } from '../cell-lists/SearchedList'
 import type { AxisField, FieldFilter, PivotDesign } from './design'
 import { nameOfMeasure } from './field-menus'
-import { membersOf, type SourceRows } from './members'
+import { membersOf, type SourceData } from './members'
 
 interface DialogProps<Result> {
   onClose: () => void
@@ -32,13 +32,13 @@ const MOST_MEMBERS = 10_000
 interface FilterDialogProps extends DialogProps<AxisField> {
   design: PivotDesign
   axisField: AxisField
-  rows: SourceRows
+  table: SourceData
 }
 
-export function FilterDialog({ design, axisField, rows, onClose, onDone }: FilterDialogProps) {
+export function FilterDialog({ design, axisField, table, onClose, onDone }: FilterDialogProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { field, grouping, hidden = [], filter } = axisField
-  const [labels] = useState(() => membersOf(rows, axisField).labels)
+  const [labels] = useState(() => membersOf(table, axisField).labels)
   const [condition, setCondition] = useState<Condition>(filter?.op ?? 'none')
   const [text, setText] = useState(filter?.kind === 'label' ? filter.value : '')
   const [numbers, setNumbers] = useState<{ count?: number; from?: number; to?: number }>(filter?.kind === 'value' ? filter : { count: 10 })

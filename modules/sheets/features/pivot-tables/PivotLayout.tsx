@@ -150,6 +150,6 @@ function AskedDialog({ asked, design, table, onClose, onChange }: PivotPartProps
   return asked.kind === 'steps' ? (
     <StepsDialog axisField={axisField} onClose={onClose} onDone={set} />
   ) : (
-    <FilterDialog design={design} axisField={axisField} rows={table.rows} onClose={onClose} onDone={set} />
+    <FilterDialog design={design} axisField={axisField} table={table} onClose={onClose} onDone={set} />
   )
 }

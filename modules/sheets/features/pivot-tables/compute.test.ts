@@ -18,7 +18,7 @@ const DESIGN: PivotDesign = { fieldNames: ['Lead', 'Client', 'Day', 'Fees'], row
 const QUARTERS = { field: 2, grouping: { kind: 'date', dateUnit: 'quarter' } } as const
 
 const table = (change: Partial<PivotDesign>): string =>
-  computePivot({ ...DESIGN, ...change }, SOURCE, WORDS)
+  computePivot({ ...DESIGN, ...change }, { rows: SOURCE, date1904: false }, WORDS)
     .cells.map(row => row.map(({ value }) => value ?? '').join('|'))
     .join('\n')
 
@@ -60,14 +60,16 @@ test('a group is named where it begins, whatever totals lie in it', () => {
 
 test('days begin as months, which tell their year where there are several', () => {
   const numberFormats = [undefined, undefined, 'd/m/yyyy', undefined]
-  const monthly = (rows: CellScalar[][]): string => {
-    const design = withSourceField({ ...DESIGN, rows: [] }, { fieldNames: DESIGN.fieldNames, rows, numberFormats }, 2, 'rows')
-    return computePivot(design, rows, WORDS)
+  const monthly = (rows: CellScalar[][], date1904 = false): string => {
+    const source = { fieldNames: DESIGN.fieldNames, rows, date1904, numberFormats }
+    return computePivot(withSourceField({ ...DESIGN, rows: [] }, source, 2, 'rows'), source, WORDS)
       .cells.map(([label]) => label!.value)
       .join(' ')
   }
   expect(monthly(SOURCE)).toBe('Day Jan Feb Apr All')
   expect(monthly([...SOURCE, ['Brandt', 'Norrvik', 45_660 + 365, 7]])).toBe('Day 2025-01 2025-02 2025-04 2026-01 All')
+  const from1904 = [45_660, 46_025].map((day): CellScalar[] => ['Brandt', 'Norrvik', day - 1_462, 7])
+  expect(monthly(from1904, true)).toBe('Day 2025-01 2026-01 All')
 })
 
 test('values are counted, compared and calculated', () => {
@@ -97,7 +99,7 @@ test('what a filter leaves out counts in no total', () => {
 test('a save is told the members, and which of them are left out', () => {
   const { rows, columns } = computePivot(
     { ...DESIGN, rows: [{ field: 0 }, { field: 1, hidden: ['Norrvik'] }], columns: [QUARTERS] },
-    SOURCE,
+    { rows: SOURCE, date1904: false },
     WORDS,
   )
   expect(rows).toEqual({

@@ -3,7 +3,7 @@
 import type { CellScalar, PivotLayoutLine } from '../../../../main/xlsx/contract'
 import { valueCaptions } from '../../../../main/xlsx/features/pivots'
 import type { AxisField, FieldFilter, Measure, PivotDesign } from './design'
-import { membersOf, type Members, type SourceRows } from './members'
+import { membersOf, type Members, type SourceData } from './members'
 import { Totals, rootGroup, type Group } from './totals'
 
 export interface PivotAxisResult {
@@ -56,12 +56,12 @@ interface Line extends PivotLayoutLine {
   group: Group
 }
 
-export function computePivot(design: PivotDesign, source: SourceRows, words: PivotWords): PivotResult {
+export function computePivot(design: PivotDesign, source: SourceData, words: PivotWords): PivotResult {
   const { fieldNames, values } = design
   const [rows, columns] = [newAxis(design.rows, source), newAxis(design.columns, source)]
   hideByValue(design, source, [rows, columns])
   const totals = new Totals(fieldNames, values)
-  for (const [at, row] of source.entries()) {
+  for (const [at, row] of source.rows.entries()) {
     if (isShown(rows, at) && isShown(columns, at)) totals.add(row, groupsOf(rows, at), groupsOf(columns, at))
   }
   const [rowLines, columnLines] = [linesOf(rows), linesOf(columns)]
@@ -87,7 +87,7 @@ export function computePivot(design: PivotDesign, source: SourceRows, words: Piv
   }
 }
 
-function newAxis(fields: readonly AxisField[], source: SourceRows): Axis {
+function newAxis(fields: readonly AxisField[], source: SourceData): Axis {
   const members = fields.map(field => membersOf(source, field))
   const isHidden = fields.map(({ hidden = [], filter }, level) =>
     members[level]!.labels.map(label => hidden.includes(label) || (filter?.kind === 'label' && !matches(label, filter))),
@@ -102,7 +102,7 @@ function matches(label: string, { op, value }: { op: 'equal' | 'contains' | 'beg
 }
 
 /** Members whose own total does not reach what is asked for. Each is measured over all that other filters leave. */
-function hideByValue({ fieldNames, values }: PivotDesign, source: SourceRows, axes: readonly Axis[]): void {
+function hideByValue({ fieldNames, values }: PivotDesign, source: SourceData, axes: readonly Axis[]): void {
   const found = axes.flatMap(({ fields, isHidden }) =>
     fields.flatMap(({ field, grouping, filter }, level) => {
       const measure = filter?.kind === 'value' ? values[filter.dataField] : undefined
@@ -111,7 +111,7 @@ function hideByValue({ fieldNames, values }: PivotDesign, source: SourceRows, ax
       const own = newAxis([{ field, ...(grouping && { grouping }) }], source)
       const totals = new Totals(fieldNames, [plain])
       const all = rootGroup()
-      for (const [at, row] of source.entries()) if (axes.every(axis => isShown(axis, at))) totals.add(row, groupsOf(own, at), [all])
+      for (const [at, row] of source.rows.entries()) if (axes.every(axis => isShown(axis, at))) totals.add(row, groupsOf(own, at), [all])
       const sizes = own.members[0]!.labels.map((__, member) => {
         const group = own.root.children.get(member)
         const size = group && totals.value(plain, group, all, own.root, all)

@@ -4,7 +4,11 @@ import type { CellScalar, PivotGrouping } from '../../../../main/xlsx/contract'
 import { groupLabel, type SourceValue } from '../../../../main/xlsx/features/pivots'
 import type { AxisField } from './design'
 
-export type SourceRows = readonly (readonly CellScalar[])[]
+export interface SourceData {
+  rows: readonly (readonly CellScalar[])[]
+  /** Dates count from that year. */
+  date1904: boolean
+}
 
 export interface Members {
   labels: readonly string[]
@@ -16,11 +20,11 @@ export interface Members {
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
-export function membersOf(rows: SourceRows, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
+export function membersOf({ rows, date1904 }: SourceData, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
   const found = new Map<string, CellScalar>()
   const labelOfRow = rows.map(row => {
     const value = sourceValue(row[field])
-    const label = grouping ? groupLabel(grouping, value) : textOf(value)
+    const label = grouping ? groupLabel(grouping, value, date1904) : textOf(value)
     if (!found.has(label)) found.set(label, grouping ? label : value)
     return label
   })

@@ -40,7 +40,7 @@ export function addPivot(
   }: { design: PivotDesign; source: PivotSource; table: SourceTable; sheetName: string; name: string },
   texts: PivotTexts,
 ): void {
-  const result = computePivot(design, table.rows, texts)
+  const result = computePivot(design, table, texts)
   const sheet = blankSheet(crypto.randomUUID(), sheetName)
   const start = { row: FIRST_ROW, column: 0 }
   const { snapshot, book } = editor
@@ -88,7 +88,7 @@ export async function changePivot(
   const { was, design, source, table, isOnlyFilled } = change
   const { book, sheet } = editor
   const old = parseA1Area(pivot.record.outputRef)!
-  const result = computePivot(design, table.rows, texts)
+  const result = computePivot(design, table, texts)
   const oldPages = was.pages.length
   // Above a new pivot table there may be too little room for its filters.
   const shift = pivot.made?.name === undefined ? 0 : Math.max(0, design.pages.length + 1 - old.startRow)

@@ -13,12 +13,11 @@ import { freeName } from '../free-names'
 import { cellsOfName } from '../names/defined-names'
 import type { Sheet } from '../../model/workbook'
 import { changedAxisField, withField, type Measure, type PivotDesign, type PivotPlace } from './design'
-import { sourceValue } from './members'
+import { sourceValue, type SourceData } from './members'
 import type { PivotSource } from './state'
 
-export interface SourceTable {
+export interface SourceTable extends SourceData {
   fieldNames: readonly string[]
-  rows: readonly (readonly CellScalar[])[]
   /** Of the first filled cell below each header. */
   numberFormats: readonly (string | undefined)[]
 }
@@ -62,7 +61,7 @@ export async function readSource(editor: SheetsEditor, sheetId: string, area: Ce
     }
     if (values.some(value => value !== null)) rows.push(values)
   }
-  return { fieldNames: differentNames(headers, word), rows, numberFormats }
+  return { fieldNames: differentNames(headers, word), rows, date1904: format.date1904 ?? false, numberFormats }
 }
 
 /** Where an area was before rows and columns moved. New ones count as those after them. */
@@ -103,7 +102,7 @@ export function isNumericField({ rows, numberFormats }: SourceTable, field: numb
 export function withSourceField(design: PivotDesign, table: SourceTable, field: number, place: PivotPlace, at?: number): PivotDesign {
   const placed = withField(design, field, place, measureOf(field, isNumericField(table, field)), at)
   if (!isDateFormat(table.numberFormats[field])) return placed
-  const years = new Set(table.rows.map(row => groupLabel({ kind: 'date', dateUnit: 'year' }, sourceValue(row[field]))))
+  const years = new Set(table.rows.map(row => groupLabel({ kind: 'date', dateUnit: 'year' }, sourceValue(row[field]), table.date1904)))
   years.delete('')
   const dateUnit = years.size > 1 ? 'yearMonth' : 'month'
   return changedAxisField(placed, field, old => (old.grouping ? old : { ...old, grouping: { kind: 'date', dateUnit } }))

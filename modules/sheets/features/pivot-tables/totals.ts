@@ -3,7 +3,7 @@
 import type { CellScalar } from '../../../../main/xlsx/contract'
 import { parsePivotFormula, type PivotFormula } from '../../../../main/xlsx/features/pivots'
 import type { Measure } from './design'
-import { sourceValue, type SourceRows } from './members'
+import { sourceValue, type SourceData } from './members'
 
 /** A group of rows or columns: the members of its leading levels. The first has none, and holds everything. */
 export interface Group {
@@ -48,7 +48,7 @@ export class Totals {
   }
 
   /** The groups that a source row lies in, from the outermost to its own. */
-  add(row: SourceRows[number], rowGroups: readonly Group[], columnGroups: readonly Group[]): void {
+  add(row: SourceData['rows'][number], rowGroups: readonly Group[], columnGroups: readonly Group[]): void {
     for (const rowGroup of rowGroups) {
       for (const columnGroup of columnGroups) {
         const figures = this.#figuresOf(rowGroup, columnGroup)
