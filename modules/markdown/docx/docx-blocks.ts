@@ -41,6 +41,12 @@ const GREY = 'BFBFBF'
 /** Nobody sees the difference. */
 const RULES = [GREY, 'BFBFC0']
 const LINE = { style: 'single', szEighths: 4, color: GREY }
+/** Between the margins of a page. */
+const TEXT_WIDTH_TWIPS = 9026
+/** A longer text is broken into lines before it takes more room from other columns. */
+const WIDEST_COLUMN_CHARS = 50
+/** The room around a text. */
+const CELL_MARGIN_CHARS = 3
 const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
 /** Every picture of the text, so that they can be read before it is converted. */
@@ -242,7 +248,7 @@ class BlockWriter {
     const xml = generateTableModelXml({
       rows,
       borders: TABLE_BORDERS,
-      widthPct: 100,
+      colWidthsTwips: widthsOf(rows),
       repeatHeaderRows: rows.map((_, index) => index === 0),
     })
     // Without a paragraph between them two tables are one.
@@ -262,6 +268,19 @@ function cellOf(token: Token, children: readonly Token[], places: Places): Table
   )
   const align = /text-align:(left|center|right)/.exec(String(token.attrGet('style')))?.[1] as 'left' | 'center' | 'right' | undefined
   return { paras: [], richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }], ...(isHeader && { fill: 'F2F2F2' }) }
+}
+
+/** Numbers and names need less room than what is said of them. */
+function widthsOf(rows: readonly (readonly TableCellModel[])[]): number[] {
+  const columns: number[] = []
+  for (const row of rows) {
+    for (const [index, { richParas = [] }] of row.entries()) {
+      const chars = richParas.flatMap(({ runs }) => runs).reduce((sum, { text }) => sum + text.length, 0)
+      columns[index] = Math.max(columns[index] ?? 0, CELL_MARGIN_CHARS + Math.min(WIDEST_COLUMN_CHARS, chars))
+    }
+  }
+  const all = columns.reduce((sum, chars) => sum + chars, 0)
+  return columns.map(chars => (TEXT_WIDTH_TWIPS * chars) / all)
 }
 
 /** One for each reference to it. */

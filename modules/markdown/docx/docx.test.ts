@@ -47,6 +47,13 @@ test('a text keeps its structure in Word', async () => {
   }
 })
 
+test('columns of a table are as wide as what stands in them, and the table as the text', async () => {
+  const { blocks } = await converted('| No. | Clause |\n|--|--|\n| 1 | The tenant pays the rent. |')
+  const [number, clause] = blocks.flatMap(block => (block.type === 'table' && block.table?.colWidthsTwips) || [])
+  expect(number! + clause!).toBe(9026)
+  expect(clause! / number!).toBeGreaterThan(4)
+})
+
 test('notes go to the foot of the page, and each numbered list counts anew', async () => {
   const { footnotes } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The *first* note.')
   expect(footnotes.map(({ text }) => text.trim())).toEqual(['The first note.', 'The first note.', 'd'])
