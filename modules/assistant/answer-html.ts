@@ -16,8 +16,9 @@ markdown.core.ruler.after('text_join', 'tasks', ({ tokens }) => {
 markdown.renderer.rules.link_open = (tokens, index, options, _environment, renderer) => {
   const link = tokens[index]!
   // A page has no others to lead to, so these stay words: "clause 5" with an address that the model made up.
-  if (/^https?:/i.test(String(link.attrGet('href')))) link.attrSet('target', '_blank')
-  else link.attrs = []
+  const address = String(link.attrGet('href'))
+  // The words of a link need not tell where it leads.
+  link.attrs = /^https?:/i.test(address) ? Object.entries({ href: address, target: '_blank', title: address }) : []
   return renderer.renderToken(tokens, index, options)
 }
 

@@ -337,17 +337,34 @@ test('a question that was left without an answer can be asked again', async () =
 
 test('of a conversation that has grown too long, the model gets the newest part, from a question on', async () => {
   const records = [
-    { role: 'user', text: 'Oldest' },
+    { role: 'user', text: 'Oldest', attachments: [attachment('old.pdf')] },
     { role: 'assistant', text: 'a'.repeat(150_000) },
     { role: 'assistant', text: 'b'.repeat(40_000) },
     { role: 'user', text: 'Newer' },
     { role: 'assistant', text: 'Yes' },
   ]
   const { api, requests } = program([[say('Yes'), DONE]], { records })
+  const readAttachment = vi.spyOn(api, 'readAttachment')
   show(api)
   await screen.findByText('Newer')
   await ask('c'.repeat(30_000))
   expect(requests[0]!.messages.map(message => 'text' in message && message.text.slice(0, 5))).toEqual(['Newer', 'Yes', 'ccccc'])
+  expect(readAttachment.mock.calls).toEqual([])
+})
+
+test('old pictures do not make every later question too large', async () => {
+  const records = [
+    { role: 'user', text: 'Old', attachments: [attachment('old.png')] },
+    { role: 'assistant', text: 'Yes' },
+    { role: 'user', text: 'New', attachments: [attachment('new.png')] },
+    { role: 'assistant', text: 'Yes' },
+  ]
+  const { api, requests } = program([[say('Yes'), DONE]], { records })
+  api.readImage = async () => ({ ok: true, base64: 'A'.repeat(9_000_000), mime: 'image/png' })
+  show(api)
+  await screen.findByText('New')
+  await ask('Newest')
+  expect(requests[0]!.messages.map(message => 'text' in message && message.text)).toEqual(['New', 'Yes', 'Newest'])
 })
 
 test('who is signed out by a refusal is led back to the settings', async () => {

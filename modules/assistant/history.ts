@@ -31,6 +31,8 @@ type Said = Extract<AgentMessage, { text: string }>
 
 /** Beside the document, a model of today holds about twice as much. What is older is left out. */
 const MOST_CHARS = 200_000
+/** Of a picture, for each that counts as text. Providers refuse requests of some 20 MB, and so would every later one be refused. */
+const PICTURE_CHARS = 75
 
 export class History {
   /** Files are read once. */
@@ -45,16 +47,25 @@ export class History {
     private readonly sources: Map<string, TextSource>,
   ) {}
 
-  /** Questions that got no answer are left out, but for the last one. */
+  /** From the newest back, so that no file is read for what is left out. A conversation has to begin with the user. */
   async of(messages: readonly ChatMessage[]): Promise<AgentMessage[]> {
     const said: Said[] = []
-    const last = messages.findLastIndex(({ role }) => role === 'user')
-    for (const [index, message] of messages.entries()) {
-      if (message.role === 'assistant') {
-        if (message.text) said.push({ role: 'assistant', text: message.text })
-      } else if (index === last || isAnswer(messages[index + 1])) said.push(await this.#question(message))
+    let chars = 0
+    for (let index = messages.length - 1; index >= 0; index--) {
+      const message = await this.#said(messages, index)
+      chars += message ? sizeOf(message) : 0
+      if (chars > MOST_CHARS && said.length > 0) break
+      if (message) said.unshift(message)
     }
-    return newest(said)
+    return said.slice(said.findIndex(({ role }) => role === 'user'))
+  }
+
+  /** Nothing for questions that got no answer, but for the last one. */
+  async #said(messages: readonly ChatMessage[], index: number): Promise<Said | undefined> {
+    const { role, text } = messages[index]!
+    if (role === 'assistant') return text ? { role, text } : undefined
+    const isLast = !messages.slice(index + 1).some(later => later.role === 'user')
+    return isLast || isAnswer(messages[index + 1]) ? this.#question(messages[index]!) : undefined
   }
 
   /** The user has been told of a file that cannot be read; the question stands without it. */
@@ -105,18 +116,14 @@ export class History {
   }
 }
 
+function sizeOf({ text, images = [] }: Said & { images?: readonly AgentImage[] }): number {
+  return images.reduce((sum, { base64 }) => sum + base64.length / PICTURE_CHARS, text.length)
+}
+
 export function isPicture(extension: string): boolean {
   return ['png', 'jpg', 'jpeg', 'gif', 'webp'].includes(extension)
 }
 
 function isAnswer(message: ChatMessage | undefined): boolean {
   return message?.role === 'assistant' && message.text !== ''
-}
-
-/** A conversation has to begin with the user. */
-function newest(said: readonly Said[]): Said[] {
-  let chars = 0
-  const tooOld = said.findLastIndex(({ text }) => (chars += text.length) > MOST_CHARS)
-  const recent = said.slice(Math.min(tooOld + 1, said.length - 1))
-  return recent.slice(recent.findIndex(({ role }) => role === 'user'))
 }

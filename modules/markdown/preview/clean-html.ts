@@ -27,7 +27,11 @@ export function createCleaner({ addressOf }: CleanOptions): CleanHtml {
   purifier.addHook('afterSanitizeAttributes', element => {
     if (element instanceof HTMLImageElement) showOwnPicture(element, addressOf)
     else if (element instanceof HTMLInputElement) takeBox(element)
-    else if (element instanceof HTMLAnchorElement && OUTSIDE.test(element.getAttribute('href') ?? '')) element.target = '_blank'
+    else if (element instanceof HTMLAnchorElement && OUTSIDE.test(element.getAttribute('href') ?? '')) {
+      element.target = '_blank'
+      // The words of a link need not tell where it leads.
+      element.title ||= element.href
+    }
   })
   return html => purifier.sanitize(html, CONFIG)!
 }
