@@ -46,6 +46,31 @@ const IN_MERGED_CELLS = ((): string => {
   return `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${pairs.join('')}</w:tbl><w:p/>`
 })()
 
+/** Some rows cut their text off, also in tables inside cells. */
+const IN_EXACT_ROWS = ((): string => {
+  const text = (words: string): string => `<w:p><w:r><w:t>${words}</w:t></w:r></w:p>`
+  const table = (width: number, ...rows: [height: string, ...cells: string[]][]): string =>
+    `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(2)}</w:tblGrid>${rows
+      .map(
+        ([height, ...cells]) =>
+          `<w:tr><w:trPr><w:trHeight ${height}/></w:trPr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`,
+      )
+      .join('')}</w:tbl>`
+  const long = text('The lessee pays the rent in advance. '.repeat(6))
+  const exact = 'w:val="600" w:hRule="exact"'
+  const inner = table(1500, [exact, long, text('x')]) + text('')
+  return (
+    table(
+      4500,
+      ...Array.from({ length: 60 }, (_, index): [string, string, string] => [
+        index % 3 ? exact : 'w:val="300"',
+        long,
+        index % 4 ? text(`Item ${index}`) : inner,
+      ]),
+    ) + '<w:p/>'
+  )
+})()
+
 /** Headings in the line of their clause. */
 const HEADED = `<w:p><w:pPr><w:rPr><w:vanish/><w:specVanish/></w:rPr></w:pPr><w:r><w:t>Rent.</w:t></w:r></w:p>${CLAUSE}`
 
@@ -64,6 +89,7 @@ test('pages after any edits are those of a document that was just opened', { tim
       ['uneven columns', uneven],
       ['long notes', notes],
       ['merged cells', await docxBytes(IN_MERGED_CELLS)],
+      ['rows of an exact height', await docxBytes(IN_EXACT_ROWS)],
     ] as const
     for (const [name, bytes] of [...made, ...documents]) {
       for (const seed of [1]) {
@@ -168,6 +194,35 @@ test('rows are as high as their text, or as the file wants, and the widest line 
   )
   // Half a point, one and a half, and three quarters.
   expect(heights).toEqual([0.7, 2, 1])
+})
+
+test('rows of an exact height keep it and cut off their text, on the screen and on paper', async () => {
+  const cell = (text: string, properties = ''): string =>
+    `<w:tc><w:tcPr>${properties}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const [long, middle] = [cell('rent '.repeat(99)), cell('x', '<w:vAlign w:val="center"/>')]
+  const row = (rule: string): string => `<w:tr><w:trPr><w:trHeight w:val="900" w:hRule="${rule}"/></w:trPr>${long}${middle}</w:tr>`
+  const bytes = await docxBytes(
+    `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(2)}</w:tblGrid>${row('exact') + row('atLeast')}</w:tbl><w:p/>`,
+  )
+  const found = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const measured = (root: ParentNode) => {
+        const [exact, least] = root.querySelector('table')!.rows
+        const [cut, middle] = Array.from(exact!.cells, ({ firstElementChild }) => firstElementChild as HTMLElement)
+        const above = middle!.getBoundingClientRect().top - exact!.getBoundingClientRect().top
+        const below = exact!.getBoundingClientRect().bottom - middle!.getBoundingClientRect().bottom
+        return [exact!.offsetHeight, least!.offsetHeight > 100, cut!.offsetHeight, cut!.scrollHeight > 100, Math.round(above - below)]
+      }
+      const screen = measured(editor.view.dom)
+      const paper = document.createElement('iframe')
+      paper.srcdoc = await globalThis.printedPages(editor)
+      document.body.append(paper)
+      await new Promise(resolve => (paper.onload = resolve))
+      return [screen, measured(paper.contentDocument!)]
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(found).toEqual(Array(2).fill([60, true, 60, true, 0]))
 })
 
 test('a merged cell takes the room that its text needs from its last row, and its line below from there', async () => {

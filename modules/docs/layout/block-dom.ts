@@ -17,7 +17,7 @@ import { roomForNumber } from './number-room'
 import { noteNumbers } from './note-numbers'
 import { rowLines, sideLines } from './row-lines'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
-import { cellsIn, fullRow, offsetsAbove, tablePart } from './table-rows'
+import { cellsIn, fullRow, offsetsAbove, staysWhole, tablePart } from './table-rows'
 
 const NO_FORMAT: ParagraphFormat = {}
 
@@ -118,7 +118,7 @@ export class BlockDom {
         row.style.cssText += css
         for (const [cell, own] of others) row.cells[cell]!.style.cssText += own
         if (at < part.repeated) row.dataset.repeated = ''
-        else if (!block.child(from + at - part.repeated).attrs.cantSplit) row.style.breakInside = 'auto'
+        else if (!staysWhole(block.child(from + at - part.repeated))) row.style.breakInside = 'auto'
       }
     }
     setMarkers(element, block, this.markers(doc, index), { from, repeated: part.repeated, cells })

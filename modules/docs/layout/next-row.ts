@@ -6,7 +6,7 @@ import type { PageStart } from './page-places'
 import { rowLines } from './row-lines'
 import type { NextPage } from './sheet-columns'
 import { cellsOnNext, type CellOffsets } from './split-rows'
-import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove } from './table-rows'
+import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, staysWhole } from './table-rows'
 
 /** A row, and where its cells go on when some began on an earlier page. */
 type RowStart = Pick<PageStart, 'offset' | 'cells'>
@@ -85,8 +85,8 @@ function isRowOver(row: HTMLTableRowElement, next: NextPage): boolean {
 
 /** The part on its first page is at least as high as the file wants the row to be, between its lines. */
 function maySplit(table: Node, row: number, element: HTMLTableRowElement, heightPx: number): boolean {
-  const { cantSplit, heightTwips } = table.child(row).attrs
+  const { heightTwips } = table.child(row).attrs
   const { abovePx, belowPx } = rowLines(table)[row]!
   const top = element.getClientRects()[0]!.top - element.closest('.sheet')!.getBoundingClientRect().top
-  return !cantSplit && top + pixels(heightTwips ?? 0) + abovePx / 2 + belowPx <= heightPx
+  return !staysWhole(table.child(row)) && top + pixels(heightTwips ?? 0) + abovePx / 2 + belowPx <= heightPx
 }

@@ -48,7 +48,7 @@ export function furtherColumns(text: HTMLElement): number[] {
 }
 
 /** What stood on earlier pages is not there, so everything is counted from the end. */
-function hideInCells(elements: readonly (HTMLElement | undefined)[], row: Node, offsets: CellOffsets): void {
+function hideInCells(elements: readonly (Element | undefined)[], row: Node, offsets: CellOffsets): void {
   row.children.forEach((cell, index) => {
     const place = cell.resolve(offsets[index] ?? 0)
     const [first, ...others] = lastOf(elements[index]!.children, cell.childCount - place.index(0))

@@ -21,7 +21,7 @@ export function continueCells(row: HTMLTableRowElement, node: Node, offsets: Cel
   alignTop(row)
   node.children.forEach((cell, index) => {
     if (!isInText(cell, offsets[index] ?? 0)) return
-    const paragraph = row.cells[index]?.firstElementChild
+    const paragraph = row.cells[index]?.firstElementChild?.firstElementChild
     if (!(paragraph instanceof HTMLElement)) return
     paragraph.style.textIndent = '0'
     paragraph.style.marginTop = '0'
@@ -43,7 +43,7 @@ export function listItemsLeft(row: Node, offsets: CellOffsets): boolean[] {
 }
 
 /** Where the cells of a row go on after the page, each element showing what is left of its cell from `before` on. */
-export function cellsOnNext(cells: readonly (HTMLElement | undefined)[], row: Node, before: CellOffsets, next: NextPage): CellOffsets {
+export function cellsOnNext(cells: readonly (Element | undefined)[], row: Node, before: CellOffsets, next: NextPage): CellOffsets {
   return row.children.map((cell, index) => {
     const start = before[index]!
     let at = start - cell.resolve(start).depth

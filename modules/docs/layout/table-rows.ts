@@ -32,6 +32,11 @@ export function headerRows(table: Node): number {
   return Math.max(0, count)
 }
 
+/** It may not go on on the next page. */
+export function staysWhole({ attrs: { cantSplit, isExactHeight } }: Node): boolean {
+  return cantSplit || isExactHeight
+}
+
 /** A merged cell reaches into the row from above. */
 export function isCrossed(table: Node, row: number): boolean {
   return crossedRows(table).has(row)
@@ -86,17 +91,13 @@ export function offsetsAbove(table: Node, row: number): CellOffsets {
   return cellsIn(table, row).map(({ cell, row: top }) => (top < row ? cell.content.size : 0))
 }
 
-/** Elements of the cells in a row, in a table that shows its rows from `from` on. */
-export function cellElements(
-  rows: readonly HTMLTableRowElement[],
-  table: Node,
-  from: number,
-  row: number,
-): (HTMLTableCellElement | undefined)[] {
+/** What the cells in a row hold, in a table that shows its rows from `from` on. */
+export function cellElements(rows: readonly HTMLTableRowElement[], table: Node, from: number, row: number): (Element | undefined)[] {
   const first = cellsIn(table, from)
-  return cellsIn(table, row).map(({ at, row: top, index }) =>
-    top > from ? rows[top - from]?.cells[index] : rows[0]?.cells[first.findIndex(one => one.at === at)],
-  )
+  return cellsIn(table, row).map(({ at, row: top, index }) => {
+    const cell = top > from ? rows[top - from]?.cells[index] : rows[0]?.cells[first.findIndex(one => one.at === at)]
+    return cell?.firstElementChild ?? undefined
+  })
 }
 
 /** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page. */

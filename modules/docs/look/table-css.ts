@@ -66,10 +66,11 @@ export function hasOwnWidth({ autoLayout, widthPct }: TableFields): boolean {
 
 /** Lines between rows are no part of their height. Where nobody knows those of the neighbours (see row-lines.ts), the row's own count. */
 export function rowCss(row: Node): string | null {
-  const { heightTwips } = row.attrs
+  const { heightTwips, isExactHeight } = row.attrs
   if (!heightTwips) return null
+  const exact = isExactHeight ? `--exact:${points(heightTwips)};` : ''
   const lines = row.children.map(cell => lineWidthPt((cell.attrs.model as CellFields).borders?.top))
-  return `height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)) + var(--begun, 0px));`
+  return `${exact}height:calc(${points(heightTwips)} + var(--lines, max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt)) + var(--begun, 0px));`
 }
 
 export function cellCss({ attrs }: Node): string | null {

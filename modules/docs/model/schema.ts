@@ -301,6 +301,7 @@ function cellDom(node: Node): DOMOutputSpec {
       style: cellCss(node),
       contenteditable: isGap ? 'false' : null,
     },
-    0,
+    // No cell can be kept from growing with its text, but what lies in it can.
+    ['div', { class: 'cell' }, 0],
   ]
 }

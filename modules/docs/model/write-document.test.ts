@@ -367,6 +367,12 @@ test('what is set of text, paragraphs, cells and drawings is in the file, and no
       cells(`<w:tcBorders>${none}<w:tl2br/></w:tcBorders>`),
     ],
     [cells(''), [setRows({ heightTwips: 500, cantSplit: true })], cells('', '<w:trPr><w:cantSplit/><w:trHeight w:val="500"/></w:trPr>')],
+    // The same height, which text may exceed now.
+    [
+      cells('', '<w:trPr><w:trHeight w:val="500" w:hRule="exact"/></w:trPr>'),
+      [setRows({ heightTwips: 500 })],
+      cells('', '<w:trPr><w:trHeight w:val="500"/></w:trPr>'),
+    ],
   ]
   for (const [body, commands, expected] of rows) expect(await edited(body, ...commands)).toBe(expected)
 

@@ -277,10 +277,11 @@ class Writer {
       })
     })
     const old = this.#original(row)
-    const { isHeader, heightTwips, cantSplit } = row.attrs
+    const { isHeader, heightTwips, isExactHeight, cantSplit } = row.attrs
+    const isSameHeight = (old?.attrs.heightTwips ?? null) === heightTwips && (old?.attrs.isExactHeight ?? false) === isExactHeight
     const edit: RowEdit = {
       ...((old?.attrs.isHeader ?? false) !== isHeader && { isHeader }),
-      ...((old?.attrs.heightTwips ?? null) !== heightTwips && { heightTwips: heightTwips ?? 0 }),
+      ...(!isSameHeight && { heightTwips: heightTwips ?? 0 }),
       ...((old?.attrs.cantSplit ?? false) !== cantSplit && { isWhole: cantSplit }),
     }
     return {
