@@ -1,7 +1,7 @@
 // What the settings say about who may change the document. They are read as text and never fail.
 
 import { integerOf } from '../../office-graphics/xml'
-import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
+import { firstTag, flagAttr, rawAttr, readAttr } from '../../office-graphics/markup'
 import { rawBool } from '../markup/valued-elements'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
@@ -11,7 +11,7 @@ export function parseProtection(settingsXml: string): DocumentProtection | null 
   const tag = firstTag(settingsXml, 'w:documentProtection')
   const edit = readAttr(tag, 'w:edit')
   if (edit === undefined || edit === 'none') return null
-  const enforced = ['1', 'true'].includes(readAttr(tag, 'w:enforcement') ?? '')
+  const enforced = flagAttr(tag, 'w:enforcement')
   return { edit, enforced, ...passwordHashOf(tag) }
 }
 

@@ -51,6 +51,12 @@ export function wholeAttr(xml: string | undefined, name: string): number | undef
   return value !== undefined && /^-?\d+$/.test(value) ? Number(value) : undefined
 }
 
+/** On only where the tag says so, as `behindDoc` and its like do. */
+export function flagAttr(xml: string | undefined, name: string): boolean {
+  const value = rawAttr(xml, name)
+  return value === '1' || value === 'true'
+}
+
 /** A whole number that can be an index or a count: not negative, and exact. */
 export function indexAttr(xml: string, name: string): number | undefined {
   const value = rawAttr(xml, name)

@@ -1,6 +1,7 @@
 export {
   attributeText,
   findAttr,
+  flagAttr,
   indexAttr,
   intAttr,
   openTag,

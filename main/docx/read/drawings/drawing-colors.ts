@@ -1,21 +1,9 @@
 // Colours of shapes: plain ones, and those of the theme with their modifiers.
 
-import { hexRgb, meanRgb, rgbHex, type Rgb } from '../../../office-graphics/colors'
+import { hexRgb, meanRgb, presetColorHex, rgbHex, type Rgb } from '../../../office-graphics/colors'
 import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { Gradient, ThemeColors } from '../../model'
 import { schemeColorHex, withModifiers } from '../formats/scheme-colors'
-
-const PRST_CLR_HEX = new Map([
-  ['black', '000000'],
-  ['white', 'FFFFFF'],
-  ['red', 'FF0000'],
-  ['green', '008000'],
-  ['blue', '0000FF'],
-  ['yellow', 'FFFF00'],
-  ['cyan', '00FFFF'],
-  ['magenta', 'FF00FF'],
-  ['gray', '808080'],
-])
 
 /** The colour of a fill or of a style reference. Nothing where there is none, or none that can be told. */
 export function colorNodeHex(container: XNode | undefined, themeColors: ThemeColors | undefined): string | undefined {
@@ -63,5 +51,5 @@ function plainColorHex(container: XNode): string | undefined {
   if (rgb) return attrsOf(rgb)['val']
   const system = findChild(container, 'a:sysClr')
   if (system) return attrsOf(system)['lastClr'] ?? (attrsOf(system)['val'] === 'windowText' ? '000000' : 'FFFFFF')
-  return PRST_CLR_HEX.get(attrsOf(findChild(container, 'a:prstClr') ?? {})['val'] ?? '')
+  return presetColorHex(attrsOf(findChild(container, 'a:prstClr') ?? {})['val'] ?? '')
 }

@@ -2,7 +2,7 @@
 
 import { childrenOf, collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
 import { hasTag, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import { vmlStyleOf } from '../pictures/vml-style'
+import { isOff, vmlStyleOf } from '../pictures/vml-style'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank, plainText } from '../text/visible-text'
 
@@ -35,5 +35,5 @@ function drawsNothing(shape: XNode): boolean {
 function isInvisibleVmlShape(tag: string): boolean {
   if (vmlStyleOf(readAttr(tag, 'style')).get('visibility') === 'hidden') return true
   const fill = rawAttr(tag, 'fillcolor')?.trim().toLowerCase() ?? ''
-  return ['f', 'false', '0'].includes(rawAttr(tag, 'stroked') ?? '') && ['white', '#ffffff', '#fff'].includes(fill)
+  return isOff(rawAttr(tag, 'stroked')) && ['white', '#ffffff', '#fff'].includes(fill)
 }

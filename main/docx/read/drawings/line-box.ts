@@ -79,7 +79,8 @@ export function arrowsOf(shape: XNode): { head: boolean; tail: boolean } {
   return { head: hasArrow('a:headEnd'), tail: hasArrow('a:tailEnd') }
 }
 
-function straightLine(head: boolean, tail: boolean): string {
+/** By the ends that have an arrow. */
+export function straightLine(head: boolean, tail: boolean): string {
   if (head && tail) return 'lineArrowDouble'
   return head || tail ? 'lineArrow' : 'line'
 }

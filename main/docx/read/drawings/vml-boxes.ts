@@ -7,6 +7,7 @@ import { positive } from '../formats/property-values'
 import { finePx } from '../pictures/units'
 import {
   isAbsolute,
+  isOff,
   vmlColorHex,
   vmlGroupScale,
   vmlLengthEmu,
@@ -21,7 +22,6 @@ import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { NO_INSETS } from './line-box'
 
 const SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
-const OFF_VALUES = ['f', 'false', '0']
 
 /** Every box also holds the text of those inside it. */
 const MAX_BOX_DEPTH = 4
@@ -131,8 +131,4 @@ function colorOf(shape: XNode): string | undefined {
 function outlineOf(color: string | undefined, weight: string | undefined): DocTextbox['textOutline'] {
   const points = positive(Number(/^\s*([\d.]+)(?:pt)?\s*$/.exec(weight ?? '')?.[1]))
   return { colorHex: vmlColorHex(color) ?? '000000', widthPx: points ? finePx(points * EMU_PER_PT) : DEFAULT_STROKE_PX }
-}
-
-function isOff(value: string | undefined): boolean {
-  return value !== undefined && OFF_VALUES.includes(value)
 }

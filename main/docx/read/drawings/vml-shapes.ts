@@ -4,10 +4,10 @@ import { EMU_PER_PX, EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { attrsOf, childrenOf, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type AnchorMeta, type BuildContext, type DocTextbox, type SectionSettings } from '../../model'
 import { emuToPx } from '../pictures/units'
-import { isAbsolute, vmlAnchorOf, vmlColorHex, vmlLengthEmu, vmlStyleOf, type VmlStyle } from '../pictures/vml-style'
+import { isAbsolute, isOff, vmlAnchorOf, vmlColorHex, vmlLengthEmu, vmlStyleOf, type VmlStyle } from '../pictures/vml-style'
 import { txbxContentParas } from './box-paragraphs'
 import { applyAnchor, placeDrawing } from './box-placement'
-import { NO_INSETS } from './line-box'
+import { NO_INSETS, straightLine } from './line-box'
 
 const ELEMENTS: Partial<Record<string, string>> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' }
 /** What `v:shape` is, by the number of its type. Shapes with outlines of their own are left out. */
@@ -107,12 +107,7 @@ function lineOf(shape: XNode, style: VmlStyle, frame: Frame): DocTextbox {
   const heightPx = emuToPx(height!)
   return present<DocTextbox>({
     paras: [],
-    prst:
-      hasArrow('startarrow') && hasArrow('endarrow')
-        ? 'lineArrowDouble'
-        : hasArrow('startarrow') || hasArrow('endarrow')
-          ? 'lineArrow'
-          : 'line',
+    prst: straightLine(hasArrow('startarrow'), hasArrow('endarrow')),
     ...strokeOf(shape),
     widthPx: emuToPx(width!),
     heightPx,
@@ -186,8 +181,4 @@ function onMarginAreas(anchor: AnchorMeta, { pageHeight, marginBottom, footerDis
   if (anchor.relV !== 'bottom-margin-area') return anchor
   const top = (pageHeight - Math.max(marginBottom, footerDist + LINE_TWIPS)) * EMU_PER_TWIP
   return { ...anchor, relV: 'page', alignV: undefined, offsetYEmu: top + (anchor.offsetYEmu ?? 0) }
-}
-
-function isOff(value: string | undefined): boolean {
-  return value !== undefined && ['f', 'false', '0'].includes(value)
 }

@@ -10,7 +10,7 @@ import {
   type ThemeColors,
   type ThemeFonts,
 } from '../../model'
-import { colorFrom } from './property-color'
+import { colorFrom, writtenColor } from './property-color'
 import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
 import { capsOf, raisedOf } from './style-display'
@@ -130,8 +130,7 @@ function oldFormatOf(change: XNode, context: RunContext, inheritedRtl: boolean):
 }
 
 function shadingOf(rPr: XNode): string | undefined {
-  const fill = attrsOf(findChild(rPr, 'w:shd') ?? {})['w:fill']
-  return fill && fill !== 'auto' ? fill.replace(/^#/, '') : undefined
+  return filled(writtenColor(attrsOf(findChild(rPr, 'w:shd') ?? {})['w:fill']))
 }
 
 function unlessNone(value: string | undefined): string | undefined {

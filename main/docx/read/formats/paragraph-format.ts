@@ -13,6 +13,7 @@ import {
 } from '../../../office-graphics/xml'
 import { present, presentOrNone, tableOf, type BorderSide, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
 import { autoSpacingOf, roundedLineSpacingOf } from './line-spacing'
+import { writtenColor } from './property-color'
 import { onOffOf, positive, valOf } from './property-values'
 import { shdDisplayFill } from './shading'
 
@@ -140,8 +141,7 @@ function indentsOf(indent: XAttributes): ParagraphFormat {
 }
 
 function shadingOf(shd: XNode | undefined): ParagraphFormat {
-  const written = attrsOf(shd ?? {})['w:fill']
-  const shadingFill = written === undefined || written === 'auto' ? undefined : written.replace(/^#/, '')
+  const shadingFill = writtenColor(attrsOf(shd ?? {})['w:fill'])
   const shown = shdDisplayFill(shd)
   return { shadingFill, shadingDisplay: shown === shadingFill ? undefined : shown }
 }
@@ -158,7 +158,7 @@ export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'border
     const attributes = attrsOf(border)
     if (attributes['w:val'] === 'none' || attributes['w:val'] === 'nil') continue
     borders += side
-    const color = attributes['w:color'] === 'auto' ? undefined : attributes['w:color']?.replace(/^#/, '')
+    const color = writtenColor(attributes['w:color'])
     const eighths = positive(Number(attributes['w:sz']))
     const line = presentOrNone({ color, szPt: eighths && eighths / 8, spacePt: notNegative(integerOf(attributes['w:space'])) })
     if (line) borderLines[side] = line

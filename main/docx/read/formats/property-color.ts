@@ -10,6 +10,10 @@ export function colorFrom(properties: XNode | undefined, themeColors: ThemeColor
   const resolved =
     themeColor && themeColors && resolveThemeColor(themeColor, themeColors, attributes['w:themeTint'], attributes['w:themeShade'])
   if (resolved) return resolved
-  const written = attributes['w:val']
-  return written === undefined || written === 'auto' ? undefined : written.replace(/^#/, '')
+  return writtenColor(attributes['w:val'])
+}
+
+/** Nothing where the file leaves the colour to the program. */
+export function writtenColor(value: string | undefined): string | undefined {
+  return value === 'auto' ? undefined : value?.replace(/^#/, '')
 }

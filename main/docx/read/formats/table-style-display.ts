@@ -3,7 +3,7 @@
 import { attrsOf, boolProp, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import { present, presentOrNone, tableOf, type TableRegionDisplay, type TableStyleDisplay, type ThemeColors } from '../../model'
 import { roundedLineSpacingOf } from './line-spacing'
-import { colorFrom } from './property-color'
+import { colorFrom, writtenColor } from './property-color'
 import { intValOf, positive, valOf } from './property-values'
 import { cellMarginsOf, mergedBorderLinesOf } from './table-properties'
 
@@ -68,8 +68,7 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
 }
 
 function cellFillOf(owner: XNode): string | undefined {
-  const fill = attrsOf(findChild(findChild(owner, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill']
-  return fill === 'auto' ? undefined : fill?.replace(/^#/, '')
+  return writtenColor(attrsOf(findChild(findChild(owner, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill'])
 }
 
 function paraSpacingOf(pPr: XNode): TableStyleDisplay['paraSpacing'] {

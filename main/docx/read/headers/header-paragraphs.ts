@@ -12,6 +12,7 @@ import {
 } from '../../../office-graphics/xml'
 import { present, type DocRun, type HfCell, type HfParagraph, type RunContext, type TabStop } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
+import { writtenColor } from '../formats/property-color'
 import { valOf } from '../formats/property-values'
 import { runImageAnchorMeta } from '../pictures/pin-pictures'
 import { extractRuns } from '../runs/runs'
@@ -120,9 +121,8 @@ function cellWidths(cells: readonly XNode[], gridWidths: readonly number[]): num
 
 /** The text of nested tables joins that of the cell. */
 function cellContent(cell: XNode, context: RunContext): HfCell {
-  const fill = attrsOf(findChild(findChild(cell, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill']
-  const content: HfCell = { paras: [] }
-  if (fill && fill !== 'auto') content.fill = fill.replace(/^#/, '')
+  const fill = writtenColor(attrsOf(findChild(findChild(cell, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill'])
+  const content: HfCell = { paras: [], ...(fill && { fill }) }
   let hasTable = false
   for (const node of childrenThroughSdt(cell, ['w:p', 'w:tbl'])) {
     if ('w:p' in node) {

@@ -1,6 +1,16 @@
 // Pictures of a header or footer, each with its place on the page or its paragraph's alignment.
 
-import { findElements, firstTag, firstTagAttr, hasTag, intAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
+import {
+  findElements,
+  firstTag,
+  firstTagAttr,
+  flagAttr,
+  hasTag,
+  intAttr,
+  rawAttr,
+  readAttr,
+  startTags,
+} from '../../../office-graphics/markup'
 import { present, type HfImage, type PictureSource, type RelationshipMap } from '../../model'
 import { H_ALIGNS, V_ALIGNS, positionOf } from '../pictures/anchors'
 import { mediaDataUrl } from '../pictures/media'
@@ -58,7 +68,7 @@ function drawingImage(xml: string): FoundImage {
       crop: sidesOf(firstTag(xml, 'a:srcRect')),
       ...(anchor && {
         floating: true,
-        behind: ['1', 'true'].includes(rawAttr(anchor, 'behindDoc') ?? '') || undefined,
+        behind: flagAttr(anchor, 'behindDoc') || undefined,
         wrap: Object.entries(WRAPS).find(([name]) => hasTag(xml, name))?.[1],
         ...anchorPlace(xml),
       }),

@@ -2,10 +2,8 @@
 
 import { integerOf } from '../../../office-graphics/xml'
 import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
-import { firstTag, hasTag, intAttr, rawAttr, tagAt } from '../../../office-graphics/markup'
+import { firstTag, flagAttr, hasTag, intAttr, rawAttr, tagAt } from '../../../office-graphics/markup'
 import { present, type AnchorMeta, type AnchorPagePos, type SectionSettings } from '../../model'
-
-const ON_VALUES = ['1', 'true']
 
 /** The alignments that a page can show; "inside" and "outside" need facing pages. */
 export const H_ALIGNS = ['left', 'center', 'right'] as const
@@ -17,7 +15,7 @@ export function drawingAnchorMeta(drawingXml: string): AnchorMeta {
   const horizontal = positionOf(drawingXml, 'H')
   const vertical = positionOf(drawingXml, 'V')
   const extent = firstTag(drawingXml, 'wp:extent')
-  const behind = ON_VALUES.includes(rawAttr(anchor, 'behindDoc') ?? '')
+  const behind = flagAttr(anchor, 'behindDoc')
   // Later wraps belong to drawings inside the text of this one.
   const graphic = drawingXml.indexOf('<a:graphic')
   const ownPart = graphic < 0 ? drawingXml : drawingXml.slice(0, graphic)

@@ -7,6 +7,7 @@ import {
   firstElement,
   firstTag,
   firstTagAttr,
+  flagAttr,
   hasTag,
   intAttr,
   rawAttr,
@@ -23,7 +24,6 @@ import { rotationDeg, sizePx } from './units'
 /** A picture whose centre lies beyond half of a usual text width stands on the right. */
 const MIDDLE_EMU = 4680 * EMU_PER_TWIP
 const DEFAULT_BORDER_PT = 0.75
-const ON_VALUES = ['1', 'true']
 const SIDE_WRAPS = { 'wp:wrapSquare': 'square', 'wp:wrapTight': 'tight', 'wp:wrapThrough': 'through' } as const
 
 export function imageMeta(xml: string): ImageMeta {
@@ -37,8 +37,8 @@ export function imageMeta(xml: string): ImageMeta {
     imageHeightPx: sizePx(intAttr(extent, 'cy')),
     imageAlign: paragraphAlignOf(xml),
     imageRotDeg: degrees === undefined ? undefined : ((degrees % 360) + 360) % 360,
-    imageFlipH: isOn(transform, 'flipH'),
-    imageFlipV: isOn(transform, 'flipV'),
+    imageFlipH: flagAttr(transform, 'flipH') || undefined,
+    imageFlipV: flagAttr(transform, 'flipV') || undefined,
     imageBorder: picBorderOf(xml),
     imageCrop: sidesOf(firstTag(xml, 'a:srcRect')),
     imageFillRect: sidesOf(firstTag(firstElement(xml, 'a:stretch') ?? '', 'a:fillRect')),
@@ -127,7 +127,7 @@ function anchorMeta(xml: string): ImageMeta {
   return {
     ...wrapDistances(anchor),
     imageNoOverlap: ['0', 'false'].includes(rawAttr(anchor, 'allowOverlap') ?? '') || undefined,
-    imageAnchorLocked: isOn(anchor, 'locked'),
+    imageAnchorLocked: flagAttr(anchor, 'locked') || undefined,
     imageZOrder: (layer !== undefined && layer - FIRST_LAYER) || undefined,
     imageWrap: wrapOf(xml, anchor),
     imageOffsetXEmu: horizontal.offset,
@@ -142,7 +142,7 @@ function wrapOf(xml: string, anchor: string): ImageWrap {
     .map(name => ({ name: name as keyof typeof SIDE_WRAPS, at: tagAt(xml, name) }))
     .filter(({ at }) => at >= 0)
     .toSorted((a, b) => a.at - b.at)
-  if (isOn(anchor, 'behindDoc') && !hasTopBottom && !side) return 'behind'
+  if (flagAttr(anchor, 'behindDoc') && !hasTopBottom && !side) return 'behind'
   if (hasTopBottom) return 'topBottom'
   if (!side) return 'front'
   const horizontal = positionOf(xml, 'H')
@@ -155,8 +155,4 @@ function wrapOf(xml: string, anchor: string): ImageWrap {
 
 export function cropOf(l: number, t: number, r: number, b: number): ImageCrop | undefined {
   return l || t || r || b ? { l, t, r, b } : undefined
-}
-
-function isOn(tag: string | undefined, name: string): true | undefined {
-  return ON_VALUES.includes(rawAttr(tag, name) ?? '') || undefined
 }

@@ -1,6 +1,7 @@
 // The style attribute of the older drawings (VML), with its lengths, and their colours.
 
-import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
+import { presetColorHex } from '../../../office-graphics/colors'
+import { EMU_PER_INCH, EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { attrsOf, type XNode } from '../../../office-graphics/xml'
 import { present, type AnchorMeta } from '../../model'
 
@@ -12,30 +13,8 @@ export interface VmlScale {
   sy: number
 }
 
-const VML_UNIT_EMU: Partial<Record<string, number>> = { pt: EMU_PER_PT, in: 914_400, cm: 360_000, mm: 36_000, px: EMU_PER_PX }
+const VML_UNIT_EMU: Partial<Record<string, number>> = { pt: EMU_PER_PT, in: EMU_PER_INCH, cm: 360_000, mm: 36_000, px: EMU_PER_PX }
 const LENGTH = /^([+-]?(?:\d+\.?\d*|\.\d+))(pt|in|cm|mm|px)?$/i
-
-const VML_NAMED_COLORS = new Map([
-  ['black', '000000'],
-  ['white', 'FFFFFF'],
-  ['red', 'FF0000'],
-  ['green', '008000'],
-  ['blue', '0000FF'],
-  ['yellow', 'FFFF00'],
-  ['silver', 'C0C0C0'],
-  ['gray', '808080'],
-  ['grey', '808080'],
-  ['maroon', '800000'],
-  ['olive', '808000'],
-  ['navy', '000080'],
-  ['purple', '800080'],
-  ['teal', '008080'],
-  ['fuchsia', 'FF00FF'],
-  ['lime', '00FF00'],
-  ['aqua', '00FFFF'],
-  ['cyan', '00FFFF'],
-  ['orange', 'FFA500'],
-])
 
 /** The declarations of a style text, whose entities must be decoded. */
 export function vmlStyleOf(text: string | undefined): VmlStyle {
@@ -48,6 +27,11 @@ export function vmlStyleOf(text: string | undefined): VmlStyle {
 
 export function isAbsolute(style: VmlStyle): boolean {
   return style.get('position') === 'absolute'
+}
+
+/** What a shape switches off: `filled`, `stroked`. */
+export function isOff(value: string | undefined): boolean {
+  return value !== undefined && ['f', 'false', '0'].includes(value)
 }
 
 /** Of a shape that floats. */
@@ -108,5 +92,5 @@ export function vmlColorHex(value: string | undefined): string | undefined {
   if (digits) return digits
   const short = /^#([0-9a-f]{3})(?![0-9a-f])/i.exec(color)?.[1]
   if (short) return short.replace(/./g, '$&$&')
-  return VML_NAMED_COLORS.get(color.split(/[\s[]/)[0]!.toLowerCase())
+  return presetColorHex(color.split(/[\s[]/)[0]!.toLowerCase())
 }
