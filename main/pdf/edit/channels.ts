@@ -68,6 +68,8 @@ export interface PdfTextEdit {
   origin?: PdfPoint
   /** Moves the text instead of changing it. */
   translate?: PdfPoint
+  /** How far from the old text the new one stands. */
+  shift?: PdfPoint
 }
 
 /** The style of the characters from `start` up to `end` of the new text. */
@@ -310,4 +312,6 @@ export interface ChangedPageRequest extends Pick<PdfSaveRequest, 'annotDeletes' 
 export interface ChangedPage extends PdfSkips {
   /** A PNG of the whole page as it is shown. */
   picture: Uint8Array
+  /** Its letters, with four numbers for each code unit: left, bottom, right and top in the page's own space. */
+  text: { text: string; boxes: number[] }
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
 import { bitmapToRgba, readUtf8, topObjects, withPdfDocument } from '../pdfium'
-import { applySaveRequest, checkTextEdits, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
+import { applySaveRequest, checkTextEdits, drawChangedPage, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
 import type { PdfAnnotDelete, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
 
 const tools = await testPdfTools()
@@ -41,6 +41,21 @@ test('a changed text takes the place of the old one, and what else is on the pag
     const { bytes, ...skips } = await apply(LEASE, { textEdits: [textEdit] })
     const lines = linesOfPdf(pdfium, bytes)
     expect([lines.toSorted(), skips]).toEqual([[...line.split('|'), 'inadvance', 'Annex'].filter(Boolean).toSorted(), {}])
+  }
+})
+
+test('a text that makes room goes down with its changes, and the page tells where its letters are now', () => {
+  const down = { shift: [0, -100] as [number, number] }
+  for (const textEdit of [
+    edit('The tenant pays 100 EUR', 'The owner pays 100 EUR', down),
+    edit('The tenant pays 100 EUR', 'The tenant płaci 100 EUR', down),
+    edit('The tenant pays 100 EUR', '', { translate: down.shift }),
+  ]) {
+    const { text: shown } = inDocument(LEASE, document =>
+      drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits: [textEdit] }),
+    )
+    const bottomOf = (word: string): number => Math.round(shown.boxes[shown.text.indexOf(word) * 4 + 1]!)
+    expect([bottomOf('The'), bottomOf('100'), bottomOf('in advance')]).toEqual([598, 598, 678])
   }
 })
 

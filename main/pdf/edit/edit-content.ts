@@ -5,7 +5,7 @@ import type { ChangedPage, ChangedPageRequest, PdfImageEdit, PdfSaveRequest, Pdf
 import { deleteAnnotations } from './delete-annotations'
 import type { OpenDocument, PdfVerifyFailure } from './page-content'
 import { drawWholePage, editImages, isSamePlace, verifyImages } from './page-pictures'
-import { insertTexts, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
+import { insertTexts, readPageText, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
 
 /** What the engine works with. It belongs to the thread that runs it. */
 export interface PdfTools {
@@ -47,6 +47,7 @@ export function drawChangedPage(document: OpenDocument, fonts: PageFonts, reques
   const skippedTextEdits = [...(skips.skippedTextEdits ?? []), ...unread]
   return {
     picture: drawWholePage(document, request.pageIndex, request.scale),
+    text: readPageText(document, request.pageIndex),
     ...skips,
     ...(skippedTextEdits.length > 0 && { skippedTextEdits }),
   }

@@ -12,6 +12,7 @@ export {
   type ObjectColor,
   type ObjectMatrix,
 } from './objects'
+export { readCharacters, readPlacedText, type PlacedText } from './placed-text'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export { drawPage, type PageDrawing } from './draw-page'
 export {

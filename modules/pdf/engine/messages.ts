@@ -4,7 +4,7 @@
 
 import type { PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
 import type { ScanText } from '../../../main/pdf/host/channels'
-import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
+import type { PdfLoadErrorCode, PlacedText } from '../../../main/pdf/pdfium'
 
 export interface ShownPdf {
   pages: readonly PageShape[]
@@ -115,13 +115,17 @@ export interface Answers {
   listScans: number[]
   drawScan: Uint8Array
   keepScan: PageText
+  keepChanged: PageText
 }
 
 export type PdfRequest =
   | { do: 'open'; bytes: Uint8Array; password?: string }
   /** `scale` is that of points to pixels. Notes with the `hidden` keys are left out. */
   | { do: 'draw'; page: number; scale: number; hidden: readonly string[] }
-  | { do: 'readText'; page: number }
+  /** `isOriginal`: without what the user has changed. */
+  | { do: 'readText'; page: number; isOriginal?: boolean }
+  /** The page's text from now on; without one, it is that of the document again. */
+  | { do: 'keepChanged'; page: number; text?: PlacedText }
   | { do: 'readLinks'; page: number }
   | { do: 'readFields'; page: number }
   /** Of all pages from `from` up to `to`. */

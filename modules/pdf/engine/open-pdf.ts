@@ -1,7 +1,19 @@
 // One document in PDFium's memory, for as long as it is shown.
 
 import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
-import { PdfFile, PdfLoadError, drawPage, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import {
+  PdfFile,
+  PdfLoadError,
+  drawPage,
+  readCharacters,
+  readPlacedText,
+  readUtf16,
+  readUtf8,
+  withAlloc,
+  withText,
+  type Pdfium,
+  type PlacedText,
+} from '../../../main/pdf/pdfium'
 import type { PdfRect } from '../../../main/pdf/edit/channels'
 import type { ScanText } from '../../../main/pdf/host/channels'
 import type {
@@ -47,6 +59,8 @@ export class OpenPdf {
   readonly #shapes: PageShape[]
   /** The texts of scanned pages that were read. */
   readonly #scans = new Map<number, PageText>()
+  /** Those of pages whose words the user has changed. */
+  readonly #changed = new Map<number, PageText>()
   readonly #words = new Map<number, string>()
   #wordsLength = 0
   /** PDFium's record of the form, and what it wants for it. */
@@ -87,6 +101,7 @@ export class OpenPdf {
   copyTo(pdfium: Pdfium): OpenPdf {
     const copy = new OpenPdf(pdfium, this.#file.read(), this.password)
     for (const [page, text] of this.#scans) copy.#scans.set(page, text)
+    for (const [page, text] of this.#changed) copy.#changed.set(page, text)
     return copy
   }
 
@@ -116,31 +131,36 @@ export class OpenPdf {
     }
   }
 
-  readText(index: number): PageText {
-    const scan = this.#scans.get(index)
-    if (scan) return scan
-    const { pdfium } = this
+  /** With the words that the user has changed, unless the `original` ones are wanted. */
+  readText(index: number, isOriginal = false): PageText {
+    const known = isOriginal ? undefined : (this.#changed.get(index) ?? this.#scans.get(index))
+    if (known) return known
+    const drawn = this.#withTextPage(index, { text: '', boxes: [] }, textPage => readPlacedText(this.pdfium, textPage))
+    return this.#shown(index, drawn)
+  }
+
+  /** The page's text from now on; without one, it is that of the document again. */
+  keepChanged(index: number, text: PlacedText | undefined): PageText {
+    this.#changed.delete(index)
+    if (text) this.#changed.set(index, this.#shown(index, text))
+    return this.readText(index)
+  }
+
+  #shown(index: number, { text, boxes }: PlacedText): PageText {
     const toView = this.#toView(index)
-    return this.#withTextPage(index, { text: '', boxes: new Float32Array(), toView }, textPage => {
-      const characters = charactersOf(pdfium, textPage)
-      const boxes: number[] = []
-      withAlloc(pdfium, 16, place => {
-        for (const [at, character] of characters.entries()) {
-          const hasBox = pdfium.FPDFText_GetLooseCharBox(textPage, at, place) !== 0
-          const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Box
-          const box = hasBox ? mapBox(toView, [left, bottom, right, top]) : [0, 0, 0, 0]
-          for (let unit = 0; unit < character.length; unit++) boxes.push(...box)
-        }
-      })
-      return { text: characters.join(''), boxes: new Float32Array(boxes), toView }
-    })
+    const shown = new Float32Array(boxes.length)
+    for (let at = 0; at < boxes.length; at += 4) {
+      const box = boxes.slice(at, at + 4) as unknown as Box
+      if (box.some(edge => edge !== 0)) shown.set(mapBox(toView, box), at)
+    }
+    return { text, boxes: shown, toView }
   }
 
   /** The same words without their places, for those who go through all pages again and again. */
   #wordsOf(index: number): string {
-    const known = this.#scans.get(index)?.text ?? this.#words.get(index)
+    const known = this.#changed.get(index)?.text ?? this.#scans.get(index)?.text ?? this.#words.get(index)
     if (known !== undefined) return known
-    const words = this.#withTextPage(index, '', textPage => charactersOf(this.pdfium, textPage).join(''))
+    const words = this.#withTextPage(index, '', textPage => readCharacters(this.pdfium, textPage).join(''))
     this.#wordsLength += words.length
     if (this.#wordsLength <= MOST_KEPT_LETTERS) this.#words.set(index, words)
     return words
@@ -320,12 +340,4 @@ export class OpenPdf {
       return hasY ? { page, point: [x, y] } : { page }
     })
   }
-}
-
-/** One for each that PDFium counts. */
-function charactersOf(pdfium: Pdfium, textPage: number): string[] {
-  return Array.from({ length: Math.max(0, pdfium.FPDFText_CountChars(textPage)) }, (_, at) => {
-    const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
-    return code > 0x10ffff ? '\ufffd' : String.fromCodePoint(code)
-  })
 }

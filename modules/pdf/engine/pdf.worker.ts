@@ -38,7 +38,9 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
 function read(pdf: OpenPdf, request: Exclude<PdfRequest, { do: 'open' | 'draw' | 'drawScan' }>): Answers[(typeof request)['do']] {
   switch (request.do) {
     case 'readText':
-      return pdf.readText(request.page)
+      return pdf.readText(request.page, request.isOriginal)
+    case 'keepChanged':
+      return pdf.keepChanged(request.page, request.text)
     case 'readLinks':
       return pdf.readLinks(request.page)
     case 'readFields':

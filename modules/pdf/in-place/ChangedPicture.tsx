@@ -5,12 +5,12 @@ import { errorText } from '../../../common'
 import type { ChangedPage } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import type { Box } from '../engine/messages'
+import type { Box, PageText } from '../engine/messages'
 import { deletionsOf } from '../marking/changes'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
-import { imageEditOf, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
+import { imageEditOf, isOnlyMoved, newBoxesOf, textEditsOf, type PictureChange, type TextChange } from './content-changes'
 import { fontOf, spacingOf } from './edit-text'
 import { reasonText } from './reasons'
 
@@ -22,6 +22,8 @@ interface ChangedPictureProps {
   index: number
   /** In CSS pixels for each point. */
   scale: number
+  /** Gets what the page says with its changes. */
+  onText?: (text: PageText) => void
 }
 
 export function ChangedPicture(props: ChangedPictureProps) {
@@ -36,7 +38,7 @@ interface DrawnChangesProps extends ChangedPictureProps {
   pictures: readonly PictureChange[]
 }
 
-function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps) {
+function DrawnChanges({ desk, index, scale, onText, texts, pictures }: DrawnChangesProps) {
   const { api, marking } = desk
   const t = useStrings(PDF_STRINGS)
   const canvas = useRef<HTMLCanvasElement>(null)
@@ -56,6 +58,7 @@ function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps
       canvas.current.height = picture.height
       canvas.current.getContext('bitmaprenderer')!.transferFromImageBitmap(picture)
       setDrawn({ page, texts })
+      if (onText && texts.length > 0) onText(await desk.texts.keepChanged(index, page.text))
     }
     const timer = setTimeout(() => {
       draw().catch(error => {
@@ -67,12 +70,12 @@ function DrawnChanges({ desk, index, scale, texts, pictures }: DrawnChangesProps
       isWanted = false
       clearTimeout(timer)
     }
-  }, [api, desk, index, notes, pictures, scale, texts])
+  }, [api, desk, index, notes, onText, pictures, scale, texts])
   const refused = drawn ? refusedOf(drawn.page, texts, pictures) : []
   return (
     <>
       <canvas ref={canvas} data-drawn={drawn ? '' : undefined} aria-hidden />
-      {texts.map(text => !drawn?.texts.includes(text) && <ComingText key={text.id} text={text} scale={scale} />)}
+      {texts.map(text => !drawn?.texts.includes(text) && !isOnlyMoved(text) && <ComingText key={text.id} text={text} scale={scale} />)}
       {refused.map(({ box: [left, top, right, bottom], reason }, at) => (
         <span
           key={at}

@@ -1,10 +1,10 @@
 // What can be done to the selected text or picture of a page: looks first, delete last.
 
-import { Bold, ImageUp, Italic, Layers2, RotateCw, Trash2 } from 'lucide-react'
+import { Bold, ImageUp, Italic, Layers2, ListEnd, RotateCw, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { errorText } from '../../../common'
 import { useStrings } from '../../../page/strings'
-import { Dropdown, IconButton } from '../../../page/ui'
+import { Button, Dropdown, IconButton } from '../../../page/ui'
 import { dataUrlOf } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
@@ -13,6 +13,7 @@ import { PenColors, TextSizes } from '../view/looks'
 import type { Editing, PictureChange, TextChange, TextLooks } from './content-changes'
 import { keepText, rewritten } from './edit-text'
 import { changePicture } from './editing'
+import { coversOthers, makeRoom, useShownTexts, type ShownTexts } from './shown-texts'
 
 const FONT_NAMES: Readonly<Record<string, string>> = { arial: 'Arial', times: 'Times New Roman', courier: 'Courier New' }
 const OWN_FONT = 'own'
@@ -27,11 +28,16 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
   useEffect(() => {
     desk.api.listEditFonts().then(setFonts, error => console.error('The fonts for edits could not be listed.', error))
   }, [desk])
+  const shown = useShownTexts(desk, text.page)
   const { newLooks } = text
   const looks = { ...text.looks, ...newLooks }
   const change = (changed: TextChange): void => {
     keepText(desk, changed)
     desk.view.change({ editing: { kind: 'text', text: changed, isWriting: false } })
+  }
+  const moveOthers = async (texts: ShownTexts): Promise<void> => {
+    const hasRoom = await makeRoom(desk, text, texts)
+    desk.view.change({ failure: hasRoom ? undefined : { text: 'noRoomBelow', error: '' } })
   }
   /** Looks that are as in the document are no change. */
   const look = (wanted: Partial<TextLooks>): void => {
@@ -40,6 +46,12 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
   }
   return (
     <>
+      {shown && coversOthers(text, shown) && (
+        <Button look="quiet" size="small" onClick={() => void moveOthers(shown)}>
+          <ListEnd />
+          {t('moveBelow')}
+        </Button>
+      )}
       <Dropdown
         ariaLabel={t('font')}
         value={newLooks.font ?? OWN_FONT}

@@ -12,31 +12,36 @@ import { boxOfText, type EditablePicture } from './content-changes'
 import { openText } from './edit-text'
 import { pictureNow } from './editing'
 import { PictureFrame } from './PictureFrame'
-import { blockAt, textBlocks, type TextBlock } from './text-blocks'
+import { coversOthers, useShownTexts, type ShownTexts } from './shown-texts'
+import { textAt, type TextBlock } from './text-blocks'
 import { TextWriter } from './TextWriter'
 
 interface PageEditingProps {
   desk: PdfDesk
   index: number
-  text: PageText
   /** In CSS pixels for each point. */
   scale: number
 }
 
 type Target = { box: Box } & ({ block: TextBlock } | { picture: EditablePicture })
 
-export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
+export function PageEditing(props: PageEditingProps) {
+  const shown = useShownTexts(props.desk, props.index)
+  return shown && <EditedPage {...props} shown={shown} />
+}
+
+function EditedPage({ desk, index, scale, shown }: PageEditingProps & { shown: ShownTexts }) {
   const { pdf, view } = desk
+  const { text, all } = shown
   const editing = useStore(view, state => state.editing)
   const pictures = usePictures(desk, index, text)
-  const [blocks] = useState(() => textBlocks(text))
   const [target, setTarget] = useState<Target>()
   const { width, height } = pdf.pages[index]!
 
   const targetAt = (event: MouseEvent<HTMLElement>): Target | undefined => {
     const { x, y } = pointOnSheet(event.currentTarget.closest<HTMLElement>('.pdf-sheet')!, pdf.pages, event)
-    const block = blockAt(blocks, x, y)
-    if (block) return { box: block.box, block }
+    const found = textAt(all, x, y)
+    if (found) return found
     const isIn = ([left, top, right, bottom]: Box): boolean => x >= left && x <= right && y >= top && y <= bottom
     // The last one lies on top.
     return pictures
@@ -54,8 +59,7 @@ export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
   const own = editing && (editing.kind === 'text' ? editing.text : editing.picture).page === index ? editing : undefined
   const written = own?.kind === 'text' ? own.text : undefined
   const selected = written && boxOfText(written)
-  const others = blocks.filter(({ box }) => box[1] !== written?.lines[0]!.box[1])
-  const hidesOthers = selected && others.some(({ lines }) => lines.some(({ box }) => isOver(box, selected)))
+  const hidesOthers = written && coversOthers(written, shown)
   return (
     <>
       <div
@@ -86,12 +90,6 @@ export function PageEditing({ desk, index, text, scale }: PageEditingProps) {
 }
 
 const GAP_PT = 2
-
-/** By more than the height of their letters does anyway. */
-function isOver([left, top, right, bottom]: Box, other: Box): boolean {
-  const shared = Math.min(bottom, other[3]) - Math.max(top, other[1])
-  return Math.min(right, other[2]) > Math.max(left, other[0]) && shared > (bottom - top) / 3
-}
 
 function Outline({ box: [left, top, right, bottom], className }: { box: Box; className?: string }) {
   return (

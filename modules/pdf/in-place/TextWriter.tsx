@@ -5,7 +5,7 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { cssColor } from '../view/css-color'
 import { focusPages } from '../view/focus-pages'
-import { leadingOf, type TextChange } from './content-changes'
+import { leadingOf, lowered, type TextChange } from './content-changes'
 import { fontOf, keepText, rewritten, spacingOf } from './edit-text'
 
 interface TextWriterProps {
@@ -22,7 +22,7 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
   const looks = { ...text.looks, ...text.newLooks }
   const left = Math.min(...lines.map(({ box }) => box[0]))
   const right = Math.max(...lines.map(({ box }) => box[2]))
-  const [, top, , bottom] = lines[0]!.box
+  const [, top, , bottom] = lowered(lines[0]!.box, text.downPt)
   const leading = Math.max(leadingOf(text), looks.sizePt)
   const room = lines.length > 1 ? right - left : pdf.pages[page]!.width - left
   return (

@@ -31,6 +31,8 @@ export interface TextChange extends EditableText {
   newLines: readonly string[]
   /** What the user has chosen; else the page's own looks stay. */
   newLooks: Partial<TextLooks>
+  /** It has made room for a text above it. */
+  downPt?: number
 }
 
 /** A picture of the document. */
@@ -56,21 +58,21 @@ export type Editing = { kind: 'text'; text: TextChange; isWriting: boolean } | {
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
 export function textEditsOf(change: TextChange): PdfTextEdit[] {
-  const { page, toView, lines, looks, newLines, newLooks } = change
+  const { page, toView, lines, looks, newLines, newLooks, downPt = 0 } = change
   const { font, sizePt, bold, italic, color } = newLooks
   const hasNewLooks = Object.keys(newLooks).length > 0
+  const [, , across, down] = inverse(toView)
+  const way: [number, number] = [across * downPt, down * downPt]
   // Of another size, all lines lie otherwise.
   const last = sizePt === undefined ? lines.length - 1 : 0
   return lines.flatMap(({ text, box }, at) => {
     const own = at > last ? [] : at === last ? newLines.slice(at) : newLines.slice(at, at + 1)
     const newText = own.join('\n')
-    if (newText === shownLine(text) && !hasNewLooks) return []
+    const old = { pageIndex: page, oldText: text, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
+    if (newText === shownLine(text) && !hasNewLooks) return downPt === 0 ? [] : { ...old, translate: way }
     return {
-      pageIndex: page,
-      oldText: text,
-      newText,
-      rect: rectOf(toView, box),
-      fontSize: looks.sizePt,
+      ...old,
+      ...(downPt !== 0 && { shift: way }),
       ...(own.length > 1 && {
         lineLeading: leadingOf(change),
         lineXOffsets: own.map((_, line) => (line > 0 ? bodyLeft(lines) - box[0] : 0)),
@@ -100,7 +102,8 @@ export function imageEditOf({
 
 /** Where each of the new lines is, as the page is shown. */
 export function newBoxesOf(change: TextChange): Box[] {
-  const { lines, newLines, newLooks } = change
+  const { lines: drawn, newLines, newLooks, downPt = 0 } = change
+  const lines = drawn.map(line => ({ ...line, box: lowered(line.box, downPt) }))
   const [first, leading] = [lines[0]!.box, leadingOf(change)]
   const kept = newLooks.sizePt === undefined ? lines.map(({ box }) => box) : [first]
   const [, top, right, bottom] = kept.at(-1)!
@@ -112,9 +115,18 @@ export function newBoxesOf(change: TextChange): Box[] {
 
 /** Around the old text and the new one. */
 export function boxOfText(change: TextChange): Box {
-  const boxes = [...change.lines.map(({ box }) => box), ...newBoxesOf(change)]
+  const boxes = [...change.lines.map(({ box }) => lowered(box, change.downPt)), ...newBoxesOf(change)]
   const edges = (at: number): number[] => boxes.map(box => box[at]!)
   return [Math.min(...edges(0)), Math.min(...edges(1)), Math.max(...edges(2)), Math.max(...edges(3))]
+}
+
+export function lowered([left, top, right, bottom]: Box, downPt = 0): Box {
+  return [left, top + downPt, right, bottom + downPt]
+}
+
+/** Its words and looks are those of the document. */
+export function isOnlyMoved(change: TextChange): boolean {
+  return change.downPt !== undefined && textEditsOf(change).every(({ translate }) => translate)
 }
 
 /** From one line's top to the next. */

@@ -4,9 +4,9 @@ import { errorText } from '../../../common'
 import type { PdfDesk } from '../view/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from './reasons'
-import { textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
+import { isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
 import type { TextBlock, TextLine } from './text-blocks'
-import { joinLines, wrapAnew, wrapText, type LineRoom } from './wrap-text'
+import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from './wrap-text'
 
 const FAMILIES: Readonly<Record<string, string>> = {
   arial: "Arial, Helvetica, 'Liberation Sans', sans-serif",
@@ -21,24 +21,32 @@ const MARGIN_PT = 24
 /** Opens a paragraph to be written in, unless the page does not allow it. */
 export async function openText(desk: PdfDesk, page: number, text: PageText, block: TextBlock): Promise<void> {
   const { marking, view } = desk
-  const [left, top] = block.box
-  const id = `${page} ${left} ${top}`
+  const id = textId(page, block)
   const known = marking.changes.texts.find(change => change.id === id)
   try {
-    const found = known ?? (await readText(desk, { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block) }))
+    // Of one that has only made room, nobody knows the looks yet.
+    const found =
+      known && !isOnlyMoved(known)
+        ? known
+        : await readText(desk, { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block) }, known?.downPt)
     if (found) view.change({ editing: { kind: 'text', text: found, isWriting: true }, failure: undefined })
   } catch (error) {
     view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
   }
 }
 
+/** By its place in the document. */
+export function textId(page: number, { box: [left, top] }: TextBlock): string {
+  return `${page} ${left} ${top}`
+}
+
 /** Until the host has told more. */
-function looksOf({ lines }: TextBlock): TextLooks {
+export function looksOf({ lines }: TextBlock): TextLooks {
   const [, top, , bottom] = lines[0]!.box
   return { font: 'arial', sizePt: (bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
 }
 
-async function readText({ api, view }: PdfDesk, text: EditableText): Promise<TextChange | undefined> {
+async function readText({ api, view }: PdfDesk, text: EditableText, downPt?: number): Promise<TextChange | undefined> {
   const whole = { ...text, newText: joinLines(text.lines.map(line => line.text)), newLines: [], newLooks: {} }
   const checks = await api.checkTextEdits(textEditsOf(whole))
   const refused = checks.find(({ reason }) => reason !== null)
@@ -48,7 +56,8 @@ async function readText({ api, view }: PdfDesk, text: EditableText): Promise<Tex
   }
   const { looks, baseColor = [0, 0, 0] } = checks[0]!
   const color = baseColor.map(part => part / 255) as TextLooks['color']
-  return { ...whole, looks: { ...text.looks, ...looks, color } }
+  const newLines = text.lines.map(line => shownLine(line.text))
+  return { ...whole, newLines, looks: { ...text.looks, ...looks, color }, ...(downPt !== undefined && { downPt }) }
 }
 
 /** With the lines that the new text takes. */

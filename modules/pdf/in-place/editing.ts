@@ -5,7 +5,8 @@ import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../view/desk'
 import type { EditablePicture, Editing, PictureChange } from './content-changes'
 import { keepText, openText, rewritten } from './edit-text'
-import { blockAt, textBlocks } from './text-blocks'
+import { shownText } from './shown-texts'
+import { textAt, textBlocks } from './text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
   const { pictures } = marking.changes
@@ -19,13 +20,14 @@ export function pictureNow({ marking }: PdfDesk, picture: EditablePicture & { bo
 }
 
 /** Puts the cursor into the paragraph where the selection begins. */
-export function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelection): void {
-  const text = desk.texts.known(page)
-  if (!text) return
+export async function editSelected(desk: PdfDesk, { anchor: { page, at } }: TextSelection): Promise<void> {
+  const text = await desk.texts.read(page)
   if (text.isScan) return desk.view.change({ failure: { text: 'textNotEdited', reason: 'scanNotEdited' } })
   const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(at * 4, at * 4 + 4)
-  const block = blockAt(textBlocks(text), (left + right) / 2, (top + bottom) / 2)
-  if (block) void openText(desk, page, text, block)
+  const original = await desk.texts.readOriginal(page)
+  const all = textBlocks(original).map(block => shownText(page, block, desk.marking.changes.texts))
+  const found = textAt(all, (left + right) / 2, (top + bottom) / 2)
+  if (found) await openText(desk, page, original, found.block)
 }
 
 export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { roomBelow } from './make-room'
 import { textBlocks } from './text-blocks'
 import { joinLines, wrapText } from './wrap-text'
 
@@ -67,4 +68,27 @@ test('lines that go on belong to one paragraph; numbers, short lines and other s
     'The second party is the tenant',
     '1. The tenant pays what the|landlord asks.',
   ])
+})
+
+test('text below a paragraph that grew goes down as far as it must, with its numbers, and never over the foot of the page', () => {
+  const text = (name: string, left: number, top: number, right = 500) => ({ name, box: [left, top, right, top + 20] as const })
+  const [number, next, far, aside, foot] = [
+    text('1.2', 40, 130, 60),
+    text('next', 100, 130),
+    text('far', 100, 300),
+    text('aside', 520, 130, 600),
+    text('foot', 290, 760, 310),
+  ]
+  // It ended at 120, and the next one began 10 below that.
+  const moved = (bottom: number) => {
+    const moves = roomBelow([100, 100, 500, bottom], 120, [foot!, next!, number!, far!, aside!], 800)
+    return moves && Object.fromEntries([...moves].map(([{ name }, down]) => [name, down]))
+  }
+  expect(moved(120)).toEqual({})
+  expect(moved(160)).toEqual({ '1.2': 40, next: 40 })
+  // Wide gaps give way first.
+  expect(moved(260)).toEqual({ '1.2': 140, next: 140, far: 26 })
+  // A full page brings its paragraphs closer to each other.
+  expect(moved(688)).toEqual({ '1.2': 563, next: 563, far: 431 })
+  expect(moved(700)).toBeUndefined()
 })

@@ -42,8 +42,8 @@ export function textBlocks(page: PageText): TextBlock[] {
   return blocks
 }
 
-export function blockAt(blocks: readonly TextBlock[], x: number, y: number): TextBlock | undefined {
-  return blocks.find(({ box: [left, top, right, bottom] }) => x >= left - 2 && x <= right + 2 && y >= top && y <= bottom)
+export function textAt<Text extends { box: Box }>(texts: readonly Text[], x: number, y: number): Text | undefined {
+  return texts.find(({ box: [left, top, right, bottom] }) => x >= left - 2 && x <= right + 2 && y >= top && y <= bottom)
 }
 
 /** Where stretched lines end: at one place, again and again. */

@@ -1,5 +1,6 @@
 // The texts of the pages near the screen, with the places of their characters.
 
+import type { PlacedText } from '../../../main/pdf/pdfium'
 import type { PageText } from '../engine/messages'
 import type { PdfReader, Urgency } from '../engine/reader'
 
@@ -8,6 +9,9 @@ const KEPT_PAGES = 60
 export class PageTexts {
   /** The last used at the end. */
   readonly #texts = new Map<number, PageText>()
+
+  /** Pages whose words the user has changed. */
+  readonly #changed = new Set<number>()
 
   constructor(private readonly reader: PdfReader) {}
 
@@ -18,6 +22,29 @@ export class PageTexts {
 
   async read(page: number, urgency: Urgency = 1): Promise<PageText> {
     return this.keep(page, this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency)))
+  }
+
+  /** As the document has it, whatever the user has changed. */
+  readOriginal(page: number): Promise<PageText> {
+    return this.reader.ask<'readText'>({ do: 'readText', page, isOriginal: true })
+  }
+
+  /** What is found and selected on the page from now on. */
+  async keepChanged(page: number, text: PlacedText): Promise<PageText> {
+    this.#changed.add(page)
+    return this.keep(page, await this.reader.ask<'keepChanged'>({ do: 'keepChanged', page, text }))
+  }
+
+  /** The words of all other pages are those of the document again. */
+  keepOnly(changed: ReadonlySet<number>): void {
+    for (const page of this.#changed) {
+      if (changed.has(page)) continue
+      this.#changed.delete(page)
+      this.#texts.delete(page)
+      this.reader
+        .ask<'keepChanged'>({ do: 'keepChanged', page })
+        .catch(error => console.error(`The text of page ${page + 1} could not be read again.`, error))
+    }
   }
 
   keep(page: number, text: PageText): PageText {

@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'تحرير الصفحة',
   editText: 'نص الصفحة',
+  editWords: 'تعديل النص',
+  moveBelow: 'إنزال النص التالي',
+  noRoomBelow: 'لا يمكن إنزال النص التالي: لم يعد في الصفحة متسع، أو توجد هناك صور أو حقول أو ملاحظات.',
   pageFont: 'خط الصفحة',
   replacePicture: 'استبدال الصورة',
   belowText: 'خلف النص',

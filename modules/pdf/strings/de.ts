@@ -73,6 +73,10 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Seite bearbeiten',
   editText: 'Text der Seite',
+  editWords: 'Text bearbeiten',
+  moveBelow: 'Text darunter nach unten schieben',
+  noRoomBelow:
+    'Der Text darunter kann nicht weiter nach unten: Die Seite hat keinen Platz mehr, oder dort stehen Bilder, Felder oder Notizen.',
   pageFont: 'Schrift der Seite',
   replacePicture: 'Bild ersetzen',
   belowText: 'Hinter dem Text',

@@ -71,6 +71,9 @@ export const WORDS = {
 
   editPage: 'Edit page',
   editText: 'Text of the page',
+  editWords: 'Edit text',
+  moveBelow: 'Move the text below down',
+  noRoomBelow: 'The text below cannot go down: the page has no room left, or pictures, fields or notes stand there.',
   pageFont: 'Page font',
   replacePicture: 'Replace picture',
   belowText: 'Below the text',

@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Editar página',
   editText: 'Texto de la página',
+  editWords: 'Editar texto',
+  moveBelow: 'Bajar el texto siguiente',
+  noRoomBelow: 'El texto siguiente no puede bajar: no queda espacio en la página, o hay imágenes, campos o notas.',
   pageFont: 'Fuente de la página',
   replacePicture: 'Sustituir imagen',
   belowText: 'Detrás del texto',

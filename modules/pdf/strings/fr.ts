@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Modifier la page',
   editText: 'Texte de la page',
+  editWords: 'Modifier le texte',
+  moveBelow: 'Descendre le texte suivant',
+  noRoomBelow: 'Le texte suivant ne peut pas descendre : la page n’a plus de place, ou des images, des champs ou des notes s’y trouvent.',
   pageFont: 'Police de la page',
   replacePicture: 'Remplacer l’image',
   belowText: 'Derrière le texte',

@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'עריכת העמוד',
   editText: 'הטקסט של העמוד',
+  editWords: 'עריכת הטקסט',
+  moveBelow: 'הזזת הטקסט שמתחת למטה',
+  noRoomBelow: 'אי אפשר להזיז את הטקסט שמתחת: לא נשאר מקום בעמוד, או שיש שם תמונות, שדות או הערות.',
   pageFont: 'הגופן של העמוד',
   replacePicture: 'החלפת תמונה',
   belowText: 'מאחורי הטקסט',

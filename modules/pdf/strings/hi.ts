@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'पृष्ठ संपादित करें',
   editText: 'पृष्ठ का पाठ',
+  editWords: 'पाठ संपादित करें',
+  moveBelow: 'नीचे का पाठ और नीचे करें',
+  noRoomBelow: 'नीचे का पाठ और नीचे नहीं जा सकता: पृष्ठ पर जगह नहीं बची है, या वहाँ चित्र, फ़ील्ड या टिप्पणियाँ हैं।',
   pageFont: 'पृष्ठ का फ़ॉन्ट',
   replacePicture: 'चित्र बदलें',
   belowText: 'पाठ के पीछे',

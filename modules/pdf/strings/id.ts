@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Edit halaman',
   editText: 'Teks halaman',
+  editWords: 'Edit teks',
+  moveBelow: 'Turunkan teks di bawahnya',
+  noRoomBelow: 'Teks di bawahnya tidak dapat diturunkan: halaman sudah penuh, atau ada gambar, kolom isian, atau catatan di sana.',
   pageFont: 'Font halaman',
   replacePicture: 'Ganti gambar',
   belowText: 'Di belakang teks',

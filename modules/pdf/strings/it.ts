@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Modifica pagina',
   editText: 'Testo della pagina',
+  editWords: 'Modifica testo',
+  moveBelow: 'Sposta giù il testo seguente',
+  noRoomBelow: 'Il testo seguente non può scendere: la pagina non ha più spazio, oppure vi si trovano immagini, campi o note.',
   pageFont: 'Carattere della pagina',
   replacePicture: 'Sostituisci immagine',
   belowText: 'Dietro il testo',

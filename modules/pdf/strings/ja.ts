@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'ページを編集',
   editText: 'ページのテキスト',
+  editWords: 'テキストを編集',
+  moveBelow: '下のテキストを下げる',
+  noRoomBelow: '下のテキストを下げられません。ページに余白がないか、そこに画像、フィールド、ノートがあります。',
   pageFont: 'ページのフォント',
   replacePicture: '画像を置き換え',
   belowText: 'テキストの背面',

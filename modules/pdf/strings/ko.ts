@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: '페이지 편집',
   editText: '페이지의 텍스트',
+  editWords: '텍스트 편집',
+  moveBelow: '아래 텍스트 내리기',
+  noRoomBelow: '아래 텍스트를 내릴 수 없습니다. 페이지에 남은 공간이 없거나 그곳에 그림, 필드 또는 메모가 있습니다.',
   pageFont: '페이지 글꼴',
   replacePicture: '그림 바꾸기',
   belowText: '텍스트 뒤로',

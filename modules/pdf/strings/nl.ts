@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Pagina bewerken',
   editText: 'Tekst van de pagina',
+  editWords: 'Tekst bewerken',
+  moveBelow: 'Tekst eronder omlaag schuiven',
+  noRoomBelow: 'De tekst eronder kan niet omlaag: de pagina heeft geen ruimte meer, of er staan afbeeldingen, velden of notities.',
   pageFont: 'Lettertype van de pagina',
   replacePicture: 'Afbeelding vervangen',
   belowText: 'Achter de tekst',

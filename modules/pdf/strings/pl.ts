@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Edytuj stronę',
   editText: 'Tekst strony',
+  editWords: 'Edytuj tekst',
+  moveBelow: 'Przesuń tekst poniżej w dół',
+  noRoomBelow: 'Tekstu poniżej nie można przesunąć w dół: na stronie nie ma już miejsca albo są tam obrazy, pola lub notatki.',
   pageFont: 'Czcionka strony',
   replacePicture: 'Zastąp obraz',
   belowText: 'Pod tekstem',

@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Editar página',
   editText: 'Texto da página',
+  editWords: 'Editar texto',
+  moveBelow: 'Descer o texto seguinte',
+  noRoomBelow: 'O texto seguinte não pode descer: a página não tem mais espaço, ou há aí imagens, campos ou notas.',
   pageFont: 'Tipo de letra da página',
   replacePicture: 'Substituir imagem',
   belowText: 'Atrás do texto',

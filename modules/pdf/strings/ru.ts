@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: 'Правка страницы',
   editText: 'Текст страницы',
+  editWords: 'Изменить текст',
+  moveBelow: 'Сдвинуть текст ниже',
+  noRoomBelow: 'Текст ниже нельзя сдвинуть: на странице больше нет места, или там находятся рисунки, поля или заметки.',
   pageFont: 'Шрифт страницы',
   replacePicture: 'Заменить рисунок',
   belowText: 'За текстом',

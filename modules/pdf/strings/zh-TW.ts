@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: '編輯頁面',
   editText: '頁面文字',
+  editWords: '編輯文字',
+  moveBelow: '下移後面的文字',
+  noRoomBelow: '後面的文字無法下移：頁面已沒有空間，或那裡有圖片、欄位或註解。',
   pageFont: '頁面字型',
   replacePicture: '取代圖片',
   belowText: '置於文字下方',

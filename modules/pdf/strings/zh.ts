@@ -73,6 +73,9 @@ export const WORDS: PdfStrings = {
 
   editPage: '编辑页面',
   editText: '页面文字',
+  editWords: '编辑文字',
+  moveBelow: '下移后面的文字',
+  noRoomBelow: '后面的文字无法下移：页面已没有空间，或那里有图片、字段或批注。',
   pageFont: '页面字体',
   replacePicture: '替换图片',
   belowText: '衬于文字下方',

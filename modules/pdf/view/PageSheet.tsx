@@ -41,6 +41,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
   const { width, height } = pdf.pages[index]!
   const order = useWantedPages(desk).map(({ page }) => page)
   const isEdited = useStore(desk.view, ({ tool }) => tool === 'edit')
+  const isRewritten = useStore(desk.marking.store, ({ changes }) => changes.texts.some(({ page }) => page === index))
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const words = useMemo(() => text && cleanText(text), [text])
   const [links, setLinks] = useState<PageLink[]>([])
@@ -56,7 +57,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       error => console.error(`The links of page ${index + 1} could not be read.`, error),
     )
     return () => ending.abort()
-  }, [reader, texts, index])
+  }, [reader, texts, index, isRewritten])
   useEffect(() => {
     if (!isInSight) return
     const timer = setTimeout(() => void scans.read(index).then(found => found && setText(found)), STILL_MS)
@@ -78,7 +79,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       }}
     >
       <PageCanvas desk={desk} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
-      <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} />
+      <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} onText={setText} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
       {text && <p className="pdf-sheet-text">{words}</p>}
@@ -103,7 +104,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
           />
         )
       })}
-      {isEdited && text && <PageEditing desk={desk} index={index} text={text} scale={scale} />}
+      {isEdited && <PageEditing desk={desk} index={index} scale={scale} />}
       <PageNotes desk={desk} index={index} scale={scale} />
       <PageDrawings desk={desk} index={index} scale={scale} turns={turns} />
     </section>

@@ -3,8 +3,8 @@
 import { ChevronDown, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { IconButton, PopoverButton } from '../../../page/ui'
-import { CommandIcon, useStore } from '../../shared'
+import { Button, IconButton, PopoverButton } from '../../../page/ui'
+import { CommandIcon, CommandWord, useStore } from '../../shared'
 import { EditingTools } from '../in-place/EditingTools'
 import type { Drawing } from '../marking/drawings'
 import { PDF_STRINGS } from '../strings'
@@ -84,8 +84,11 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
           </PopoverButton>
           <CommandIcon command={commands.underline} />
           <CommandIcon command={commands.strike} />
-          <CommandIcon command={commands.note} />
-          <CommandIcon command={commands['edit-page']} />
+          <CommandWord command={commands.note} />
+          <Button look="quiet" size="small" onClick={() => commands['edit-page'].run()}>
+            {commands['edit-page'].icon}
+            {t('editWords')}
+          </Button>
         </>
       )}
     </div>

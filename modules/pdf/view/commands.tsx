@@ -171,7 +171,7 @@ export function pdfCommands(desk: PdfDesk) {
       run: () => {
         const { selection } = now()
         take('edit')
-        if (selection) beforeChange(desk, () => editSelected(desk, selection))
+        if (selection) beforeChange(desk, () => void editSelected(desk, selection))
       },
     }),
     sign: changes({ text: 'sign', icon: <Signature />, run: () => view.change({ dialog: 'sign' }) }),

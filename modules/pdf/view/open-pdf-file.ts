@@ -121,6 +121,14 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     },
     request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages, desk.savedFills),
   }
+  marking.store.watch(
+    state => state.changes.texts,
+    texts => {
+      desk.texts.keepOnly(new Set(texts.map(({ page }) => page)))
+      // It counts the letters of the text as it was.
+      desk.view.change({ selection: undefined })
+    },
+  )
   return desk
 }
 

@@ -1,4 +1,5 @@
 export type { PageFonts } from './fonts'
 export { insertTexts } from './insert-texts'
+export { readPageText } from './page-texts'
 export { replaceTexts } from './replace-texts'
 export { checkTextEdits, verifyTexts } from './check-texts'

@@ -1,6 +1,7 @@
 // What edits need to know of a page's texts, read once for all of them.
 
-import type { EditedPage } from '../page-content'
+import { readPlacedText, type PlacedText } from '../../pdfium'
+import { visitPages, type EditedPage, type OpenDocument } from '../page-content'
 import { readPageLetters, type PageLetters } from './page-letters'
 import { collectTextObjects, type PageTextObject } from './text-objects'
 
@@ -14,11 +15,24 @@ export interface PageTexts {
 
 /** They are there while `use` runs. */
 export function withPageTexts<Result>(page: EditedPage, use: (texts: PageTexts) => Result): Result {
-  const { pdfium } = page
-  const textPage = pdfium.FPDFText_LoadPage(page.page)
-  try {
+  return withTextPage(page, textPage => {
     const objects = collectTextObjects(page, textPage)
     return use({ page, textPage, objects, letters: readPageLetters(page, textPage, objects) })
+  })
+}
+
+export function readPageText(document: OpenDocument, pageIndex: number): PlacedText {
+  let text: PlacedText = { text: '', boxes: [] }
+  visitPages(document, [{ pageIndex }], {
+    visit: page => withTextPage(page, textPage => void (text = readPlacedText(page.pdfium, textPage))),
+  })
+  return text
+}
+
+function withTextPage<Result>({ pdfium, page }: EditedPage, use: (textPage: number) => Result): Result {
+  const textPage = pdfium.FPDFText_LoadPage(page)
+  try {
+    return use(textPage)
   } finally {
     if (textPage !== 0) pdfium.FPDFText_ClosePage(textPage)
   }

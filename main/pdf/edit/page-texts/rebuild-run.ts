@@ -26,7 +26,8 @@ interface LaidRun {
   fonts: RunFonts
 }
 
-export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): void {
+/** Answers the objects that draw the text from now on. */
+export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): number[] {
   const { page, letters } = texts
   const drawn = inTheirOrder(page, matches)
   const places = placesOf(texts, matches)
@@ -54,6 +55,7 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
 
   const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, laid.fonts))
   replaceObjects(page, matches, added, laid.moves)
+  return [...added, ...laid.moves.map(({ object }) => object)].map(({ obj }) => obj)
 }
 
 /** Turned text is read along its own lines. */

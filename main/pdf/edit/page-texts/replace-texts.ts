@@ -77,7 +77,6 @@ export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
 
 function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): void {
   const { page } = texts
-  const { pdfium } = page
   const { matches, newText, whole } = match
   if (edit.translate) {
     if (!whole) throw new Error(CANNOT_MOVE)
@@ -92,13 +91,22 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
     return
   }
   refuseShapedText(newText)
+  const drawn = drawText(texts, fonts, edit, match)
+  if (edit.shift) for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
+}
+
+/** Answers the objects that draw it from now on. */
+function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): readonly number[] {
+  const { pdfium } = texts.page
+  const { matches, newText, whole } = match
   if (canReuseFont(texts, edit, match)) {
-    if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(matches[0]!.obj, words))) throw new Error('FPDFText_SetText failed')
-  } else {
-    // A part of an object stays in its line.
-    const { origin: _, lineLeading: __, lineXOffsets: ___, ...inLine } = edit
-    rebuildRun(texts, fonts, whole ? edit : inLine, match)
+    const { obj } = matches[0]!
+    if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(obj, words))) throw new Error('FPDFText_SetText failed')
+    return [obj]
   }
+  // A part of an object stays in its line.
+  const { origin: _, lineLeading: __, lineXOffsets: ___, ...inLine } = edit
+  return rebuildRun(texts, fonts, whole ? edit : inLine, match)
 }
 
 /** One object that keeps its looks can take the new text as it is. */

@@ -1,0 +1,78 @@
+// A paragraph that has grown may stand over the text below it. Then that text can go down, as far as the page has room.
+
+import type { Box } from '../engine/messages'
+
+export interface Placed {
+  box: Box
+}
+
+/** White space beyond this gives way before anything else moves. */
+const MOST_GAP_PT = 36
+/** On a full page, paragraphs come closer to each other, so far at most. */
+const CLOSER = [1, 0.9, 0.8, 0.7, 0.6, 0.5]
+/** From the paper's edge, where nothing stands at the foot of the page. */
+const MARGIN_PT = 36
+/** Page numbers and the like stay where they are: they stand so far down, and so far from the text. */
+const FOOT_PT = 72
+const FOOT_GAP_PT = 18
+/** The number of a paragraph stands beside it, as a text of its own. */
+const NUMBER_PT = 60
+
+/** By how much more than the height of letters does anyway. */
+export function isOver([left, top, right, bottom]: Box, other: Box): boolean {
+  const shared = Math.min(bottom, other[3]) - Math.max(top, other[1])
+  return Math.min(right, other[2]) > Math.max(left, other[0]) && shared > (bottom - top) / 3
+}
+
+/**
+ * How far each text below has to go down when one that ended at `end` reaches down to the bottom of `grown`. Nothing when the page has no
+ * room for that.
+ */
+export function roomBelow<Text extends Placed>(
+  grown: Box,
+  end: number,
+  texts: readonly Text[],
+  pageHeight: number,
+): Map<Text, number> | undefined {
+  const below = rowsOf(texts.filter(({ box }) => box[1] >= end - (box[3] - box[1]) / 2 && isInColumn(box, grown)))
+  const foot = below.find(({ top }, at) => top > pageHeight - FOOT_PT && top - (below[at - 1]?.bottom ?? end) > FOOT_GAP_PT)
+  const rows = below.slice(0, foot && below.indexOf(foot))
+  const most = foot ? foot.top - FOOT_GAP_PT / 2 : pageHeight - MARGIN_PT
+  for (const part of CLOSER) {
+    const moves = new Map<Text, number>()
+    let [before, bottom] = [end, grown[3]]
+    for (const row of rows) {
+      const down = bottom + part * Math.min(MOST_GAP_PT, Math.max(0, row.top - before)) - row.top
+      if (down <= 0) return moves
+      for (const text of row.texts) moves.set(text, down)
+      before = row.bottom
+      bottom = row.bottom + down
+    }
+    if (bottom <= most) return moves
+  }
+  return undefined
+}
+
+function isInColumn([left, , right]: Box, [from, , to]: Box): boolean {
+  const isNumber = right <= from && right > from - NUMBER_PT && right - left < NUMBER_PT
+  return isNumber || Math.min(right, to) > Math.max(left, from)
+}
+
+interface Row<Text> {
+  top: number
+  bottom: number
+  texts: Text[]
+}
+
+function rowsOf<Text extends Placed>(texts: readonly Text[]): Row<Text>[] {
+  const rows: Row<Text>[] = []
+  for (const text of texts.toSorted((one, other) => one.box[1] - other.box[1])) {
+    const [, top, , bottom] = text.box
+    const row = rows.at(-1)
+    if (row && top < row.bottom - (bottom - top) / 2) {
+      row.texts.push(text)
+      row.bottom = Math.max(row.bottom, bottom)
+    } else rows.push({ top, bottom, texts: [text] })
+  }
+  return rows
+}

@@ -1,0 +1,99 @@
+// The paragraphs of a page where the user's changes have put them.
+
+import { useEffect, useMemo, useState } from 'react'
+import { useStore } from '../../shared'
+import type { Box, PageText } from '../engine/messages'
+import { mapBox } from '../engine/places'
+import type { PdfDesk } from '../view/desk'
+import { boxOfText, lowered, newBoxesOf, type TextChange } from './content-changes'
+import { isOver, roomBelow } from './make-room'
+import { looksOf, textId } from './edit-text'
+import { textBlocks, type TextBlock } from './text-blocks'
+import { joinLines, shownLine } from './wrap-text'
+
+export interface ShownText {
+  id: string
+  /** As the document has it. */
+  block: TextBlock
+  box: Box
+  lines: readonly Box[]
+  change: TextChange | undefined
+}
+
+export interface ShownTexts {
+  /** As the document has it. */
+  text: PageText
+  all: readonly ShownText[]
+}
+
+export function useShownTexts({ marking, texts }: PdfDesk, page: number): ShownTexts | undefined {
+  const [text, setText] = useState<PageText>()
+  const changes = useStore(marking.store, state => state.changes.texts)
+  useEffect(() => {
+    let isWanted = true
+    texts.readOriginal(page).then(
+      found => isWanted && setText(found),
+      error => console.error(`The text of page ${page + 1} could not be read.`, error),
+    )
+    return () => void (isWanted = false)
+  }, [page, texts])
+  const blocks = useMemo(() => text && textBlocks(text), [text])
+  return useMemo(() => text && blocks && { text, all: blocks.map(block => shownText(page, block, changes)) }, [blocks, changes, page, text])
+}
+
+export function shownText(page: number, block: TextBlock, changes: readonly TextChange[]): ShownText {
+  const id = textId(page, block)
+  const change = changes.find(found => found.id === id)
+  if (!change) return { id, block, box: block.box, lines: block.lines.map(({ box }) => box), change }
+  return { id, block, box: boxOfText(change), lines: newBoxesOf(change), change }
+}
+
+export function coversOthers(change: TextChange, { all }: ShownTexts): boolean {
+  const box = boxOfText(change)
+  return all.some(({ id, lines }) => id !== change.id && lines.some(line => isOver(line, box)))
+}
+
+/** The text below goes down, as far as it must. Answers whether it could. */
+export async function makeRoom(desk: PdfDesk, grown: TextChange, { text, all }: ShownTexts): Promise<boolean> {
+  const { marking, pdf } = desk
+  const { page, lines, downPt } = grown
+  const [, , , end] = lowered(lines.at(-1)!.box, downPt)
+  const others = all.filter(({ id }) => id !== grown.id)
+  const moves = roomBelow(boxOfText(grown), end, others, pdf.pages[page]!.height)
+  if (!moves || (await hasFixedThings(desk, page, text, [...moves.keys()]))) return false
+  const moved = [...moves].map(([shown, down]): TextChange => {
+    const { id, block, change } = shown
+    const known = change ?? { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block), ...wordsOf(block), newLooks: {} }
+    return { ...known, downPt: (known.downPt ?? 0) + down }
+  })
+  const { texts, marks } = marking.changes
+  const downOf = (box: Box | undefined): number =>
+    [...moves].find(([shown]) => box && shown.lines.some(line => isOver(box, line) || isOver(line, box)))?.[1] ?? 0
+  marking.change({
+    texts: [...texts.filter(({ id }) => moved.every(change => change.id !== id)), ...moved],
+    marks: marks.map(mark => {
+      const down = mark.page === page ? downOf(mark.boxes[0]) : 0
+      return down === 0 ? mark : { ...mark, boxes: mark.boxes.map(box => lowered(box, down)) }
+    }),
+  })
+  return true
+}
+
+function wordsOf({ lines }: TextBlock): Pick<TextChange, 'newText' | 'newLines'> {
+  const words = lines.map(({ text }) => text)
+  return { newText: joinLines(words), newLines: words.map(shownLine) }
+}
+
+/** Fields, pictures and the marks of others would stay behind. */
+async function hasFixedThings({ api, reader, marking }: PdfDesk, page: number, { toView }: PageText, moved: readonly ShownText[]) {
+  const [notes, fields, pictures] = await Promise.all([
+    reader.ask<'readNotes'>({ do: 'readNotes', from: page, to: page + 1 }),
+    reader.ask<'readFields'>({ do: 'readFields', page }),
+    api.listPageImages(),
+  ])
+  const left = notes.filter(({ key }) => !marking.changes.notes[key]?.isDeleted)
+  const drawn = pictures.flatMap(({ pageIndex, rect }) => (pageIndex === page ? { box: mapBox(toView, rect) } : []))
+  const [top, bottom] = [Math.min(...moved.map(({ box }) => box[1])), Math.max(...moved.map(({ box }) => box[3]))]
+  // What is there from above to below is the page's background.
+  return [...left, ...fields, ...drawn].some(({ box }) => box[3] > top && box[1] < bottom && (box[1] > top || box[3] < bottom))
+}
