@@ -15,7 +15,7 @@ import {
 import type { AssistantApi } from '../../bridge'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
-import { useStore } from '../shared'
+import { copyWithoutLook, useStore } from '../shared'
 import { useAttachedFiles } from './attached-files'
 import { Composer } from './Composer'
 import { Conversation } from './conversation'
@@ -186,7 +186,15 @@ function MessageList({ isWriting, version, messages, beginning, children }: Mess
     isAtEnd.current = scrollTop + clientHeight > scrollHeight - 24
   }
   return (
-    <div ref={list} className="assistant-messages" role="log" aria-busy={isWriting} tabIndex={0} onScroll={onScroll}>
+    <div
+      ref={list}
+      className="assistant-messages"
+      role="log"
+      aria-busy={isWriting}
+      tabIndex={0}
+      onScroll={onScroll}
+      onCopy={event => copyWithoutLook(event, event.currentTarget)}
+    >
       {messages.length > drawn ? <Earlier key={drawn} onNear={() => setDrawn(drawn + DRAWN_AT_ONCE)} /> : beginning}
       {messages.slice(-drawn)}
       {children}

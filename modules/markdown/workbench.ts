@@ -8,7 +8,7 @@ import type { MarkdownApi } from '../../bridge'
 import { errorText, fileNameOf } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, focusWhenActive } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -123,6 +123,7 @@ export class Workbench {
     )
     scrollInStep(this.view, this.#preview, preview)
     preview.addEventListener('click', event => this.#clicked(event))
+    preview.addEventListener('copy', event => copyWithoutLook(event, preview))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     const lookAgain = (): void => void this.#takeChanges()
     window.addEventListener('focus', lookAgain)

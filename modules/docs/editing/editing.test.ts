@@ -230,7 +230,7 @@ const clipboard = (): Plugin =>
     markersOf: () => [],
     copyImage: async () => true,
     isRecording: () => false,
-    pasteTarget: () => ({ listOf: () => '1', headingStyle: () => 'Heading1', styleNamed: () => undefined }),
+    pasteTarget: () => ({ listOf: () => '1', newList: () => '2', headingStyle: () => 'Heading1', styleNamed: () => undefined }),
   })
 
 test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {

@@ -459,6 +459,7 @@ export class DocsEditor {
             made.set(sort, numId)
             return numId
           },
+          newList: sort => lists.make(sort),
         }
       },
     })

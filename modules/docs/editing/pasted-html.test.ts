@@ -16,6 +16,7 @@ function pasted(html: string): unknown[] {
   }
   element.innerHTML = readableHtml(html, {
     listOf: sort => sort,
+    newList: sort => `new ${sort}`,
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],
   })
@@ -73,7 +74,11 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ['<table><tr><th>a</th><td></td></tr></table>', ['table', [{ a: { bold: true } }], []]],
     ['<table><tr><td style="text-align:right">1<p align=center>2</p></td></tr></table>', ['table', ['right', '1'], ['center', '2']]],
     ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
-    ['a<br>b', [['a\nb']]],
+    ['a<br>\nb', [['a\nb']]],
+    [
+      '<ol><li>a<ol><li>b</li></ol></li></ol>c<ol><li>d<ol><li>e</li></ol></li></ol>f<ol start="2"><li>g</li></ol>',
+      [['ordered 0', 'a'], ['ordered 1', 'b'], ['c'], ['new ordered 0', 'd'], ['new ordered 1', 'e'], ['f'], ['new ordered 0', 'g']],
+    ],
     [
       ['Clause 2', 'Quote', 'Unknown'].map(style => `<p data-style="${style}"><span data-number>3.2 </span>a</p>`).join(''),
       [['clauses 1', 'a'], ['Quote', '3.2 a'], ['3.2 a']],

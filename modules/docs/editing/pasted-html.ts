@@ -8,6 +8,7 @@ import { TABLE_BORDERS } from './tables'
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
   listOf(sort: ListSort): string
+  newList(sort: ListSort): string
   headingStyle(level: number): string | undefined
   /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
   styleNamed(name: string): OwnStyle | undefined
@@ -22,7 +23,8 @@ export interface OwnStyle {
 interface Place {
   format: CharacterFormat
   href?: string
-  list?: { sort: ListSort; ilvl: number }
+  /** One without an id is that of its sort. */
+  list?: { sort: ListSort; ilvl: number; numId?: string }
   align?: ParagraphFormat['align']
   heading?: number
   own?: OwnStyle
@@ -85,6 +87,8 @@ class Reader {
   readonly #out: Document
   readonly #target: PasteTarget
   #paragraph: HTMLElement | undefined
+  /** The last numbered list. */
+  #numbers: { numId?: string } | undefined
 
   constructor(out: Document, target: PasteTarget) {
     this.#out = out
@@ -110,7 +114,9 @@ class Reader {
     if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)
     if (name === 'UL' || name === 'OL') {
       const ilvl = outer.list ? Math.min(8, outer.list.ilvl + 1) : 0
-      return this.#block(() => this.read(element, to, { ...place, list: { sort: name === 'UL' ? 'bullet' : 'ordered', ilvl } }))
+      const list =
+        name === 'UL' ? { sort: 'bullet' as const, ilvl } : { sort: 'ordered' as const, ilvl, ...this.#numbersOf(element, outer) }
+      return this.#block(() => this.read(element, to, { ...place, list }))
     }
     if (!BLOCKS.test(name)) return this.read(element, to, place)
     const level = /^H([1-6])$/.exec(name)
@@ -131,6 +137,14 @@ class Reader {
     })
   }
 
+  /** A further list counts from 1 again, unless it goes on with the last one. */
+  #numbersOf(element: HTMLElement, { list: outer }: Place): { numId?: string } {
+    if (outer?.sort === 'ordered') return outer.numId === undefined ? {} : { numId: outer.numId }
+    const start = element.getAttribute('start') ?? element.querySelector(':scope > li')?.getAttribute('value') ?? '1'
+    if (this.#numbers && start === '1') this.#numbers = { numId: this.#target.newList('ordered') }
+    return (this.#numbers ??= {})
+  }
+
   /** What stands before and after a block does not belong to its paragraph. */
   #block(read: () => void): void {
     this.#paragraph = undefined
@@ -141,7 +155,7 @@ class Reader {
   #text(text: string, to: HTMLElement, place: Place): void {
     const shown = place.isPre ? text : text.replace(/[ \t\r\n]+/g, ' ')
     if (!this.#paragraph && shown.trim() === '') return
-    const clean = this.#paragraph ? shown : shown.trimStart()
+    const clean = !this.#paragraph || (!place.isPre && endsWithBreak(this.#paragraph)) ? shown.trimStart() : shown
     for (const part of clean.split(/([\t\n])/)) {
       if (part === '\n') this.#inline(this.#make('br'), to, place)
       else if (part === '\t') this.#inline(Object.assign(this.#make('span'), { className: 'tab' }), to, place)
@@ -169,7 +183,7 @@ class Reader {
     if (this.#paragraph) return this.#paragraph
     const attrs = {
       styleId: own?.styleId ?? ((heading && this.#target.headingStyle(heading)) || null),
-      list: own?.list ?? (list ? { numId: this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
+      list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
       format: align && align !== 'left' ? { align } : {},
     }
     this.#paragraph = this.#make('p', attrs)
@@ -222,6 +236,12 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+function endsWithBreak(paragraph: Node): boolean {
+  let last = paragraph
+  while (last.lastChild) last = last.lastChild
+  return last.nodeName === 'BR'
 }
 
 function alignOf(element: HTMLElement): ParagraphFormat['align'] {

@@ -1,0 +1,17 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { copyWithoutLook } from '.'
+
+test('what is copied keeps its structure, whatever part is selected', () => {
+  document.body.innerHTML = `<article style="color: white"><table><tbody><tr><td>a</td><td>b</td></tr></tbody></table><ul><li><input type="checkbox" checked=""> done<button>Copy</button></li></ul></article>`
+  const article = document.querySelector('article')!
+  for (const [selector, html] of [
+    ['tr', '<table><tbody><tr><td>a</td><td>b</td></tr></tbody></table>'],
+    ['li', '<ul><li>☑ done</li></ul>'],
+  ] as const) {
+    document.getSelection()!.selectAllChildren(document.querySelector(selector)!)
+    const clipboardData = new DataTransfer()
+    copyWithoutLook({ clipboardData, preventDefault: () => undefined }, article)
+    expect(clipboardData.getData('text/html')).toBe(html)
+  }
+})
