@@ -121,6 +121,23 @@ test('a command is undone alone, however fast somebody writes before and after i
   await expect.poll(() => written.count()).toBe(0)
 })
 
+test('letters that are composed, as with an accent, take the place of selected words while changes are tracked', async () => {
+  const page = await program.page('docs')
+  const { keyboard } = program.window
+  const browser = await program.window.context().newCDPSession(page)
+  await page.locator('.text p', { hasText: 'The lessee' }).click()
+  for (const key of ['Control+Shift+e', 'Home', 'Control+Shift+ArrowRight']) await keyboard.press(key)
+  // The browser tells of a selection a moment later.
+  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+  for (const text of ['´', '´´']) await browser.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  await browser.send('Input.insertText', { text: 'É' })
+  await keyboard.type(' o')
+  await expect.poll(() => page.locator('.text .inserted').allTextContents()).toEqual(['É o'])
+  expect(await page.locator('.text .deleted').allTextContents()).toEqual([expect.stringMatching(/^The ?$/)])
+  for (const key of ['Control+z', 'Control+z', 'Control+Shift+e']) await keyboard.press(key)
+  await expect.poll(() => page.locator('.text :is(.inserted, .deleted)').count()).toBe(0)
+})
+
 test('the view follows the cursor onto the next page', async () => {
   const page = await program.page('docs')
   const { keyboard } = program.window

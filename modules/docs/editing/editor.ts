@@ -1,10 +1,11 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
+import { deleteSelection } from 'prosemirror-commands'
 import { dropCursor } from 'prosemirror-dropcursor'
 import { closeHistory, history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
+import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
@@ -25,6 +26,7 @@ import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
 import { People } from '../look/people'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
+import { isDeleted } from '../model/live-text'
 import { readDocument, type Originals } from '../model/read-document'
 import { formatOf } from '../model/runs'
 import { bodyOf, storyAt } from '../model/stories'
@@ -186,7 +188,10 @@ export class DocsEditor {
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
           },
           beforeinput: () => paged?.bringSelectionNear(),
-          compositionstart: () => paged?.bringSelectionNear(),
+          compositionstart: () => {
+            paged?.bringSelectionNear()
+            this.#prepareComposing()
+          },
         },
         attributes: () => ({
           class: 'text',
@@ -432,6 +437,24 @@ export class DocsEditor {
   /** To the minute, so that what is typed in one go is one change. */
   #change(): RevisionInfo {
     return { author: this.#author(), date: `${new Date().toISOString().slice(0, 16)}:00Z` }
+  }
+
+  /**
+   * The browser composes letters in a text of its own, which must stay as it is until they are done. So what they replace is marked as
+   * deleted before, and deleted text beside the cursor is kept apart from them.
+   */
+  #prepareComposing(): void {
+    const { doc, selection, tr } = this.view.state
+    if (!(selection instanceof TextSelection)) return
+    if (this.#snapshot.isRecording && !selection.empty) {
+      // From its start on: there the browser expects the cursor.
+      this.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from, selection.to)))
+      this.run(deleteSelection)
+    }
+    const { state } = this.view
+    const { nodeBefore, nodeAfter } = state.selection.$from
+    const isBesideDeleted = [nodeBefore, nodeAfter].some(node => node && isDeleted(node))
+    if (isBesideDeleted) this.view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
   }
 
   #clipboard(markersOf: ClipboardOptions['markersOf'], copyImage: DocsApi['copyImage']) {
