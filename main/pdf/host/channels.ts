@@ -68,6 +68,13 @@ export interface SavedSignature {
   data: SignatureData
 }
 
+/** A file made of some of the document's pages. */
+export interface PdfPart {
+  /** For its name; may be empty. */
+  title: string
+  pages: number[]
+}
+
 export interface ScanText {
   text: string
   /** Four numbers for each code unit: left, top, right and bottom, as parts of the page as it is shown. Line ends have none. */
@@ -102,8 +109,8 @@ export const PDF = channelTable('pdf', {
     changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<PagesChanged>>(),
     /** Opens it. */
     makePdf: form<(request: PdfSaveRequest, wanted: NewPdf) => PdfResult>(),
-    /** Into a folder that the user picks. */
-    splitPdf: form<(request: PdfSaveRequest, pagesPerPart: number) => PdfResult>(),
+    /** Into a folder that the user picks. `parts`: so many pages each, or these. */
+    splitPdf: form<(request: PdfSaveRequest, parts: number | PdfPart[]) => PdfResult>(),
     exportPictures: form<(request: PdfSaveRequest, pages: number[]) => PdfResult>(),
 
     // The newest first. Each answers the whole list.

@@ -1,13 +1,13 @@
 // Changes to whole pages, which stand in the file at once, and files made of the document's pages.
 
 import { basename, extname, join } from 'node:path'
-import { list, number, oneOf, flag, wholeNumber, record, type Check } from '../../../common'
-import { pathExists, readPlainFile, writeFileAtomic } from '../../files'
+import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
+import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { writeGeneratedFile } from '../../hosts/shared'
 import { drawPdfPages } from '../analysis'
 import type { PdfSaveRequest } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
-import type { NewPdf, PageChange, PagesChanged, PdfResult } from './channels'
+import type { NewPdf, PageChange, PagesChanged, PdfPart, PdfResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { answering, applyChanges, inEditWorker, writePdf } from './save-file'
 import { tPdf } from './texts'
@@ -64,15 +64,16 @@ export async function splitIntoFiles(
   context: PdfContext,
   view: PdfView,
   request: PdfSaveRequest,
-  pagesPerPart: number,
+  parts: number | PdfPart[],
 ): Promise<PdfResult> {
   return answering(async () => {
     const folder = await pickFolder(context, 'dlgSplit')
     if (folder === undefined) return { ok: false }
     const { bytes } = await applyChanges(context, view, request)
-    const parts = await inEditWorker('split', bytes, pagesPerPart)
-    const paths = await freePaths(folder, nameOf(view), parts.length)
-    for (const [index, part] of parts.entries()) await writeFileAtomic(paths[index]!, part)
+    const files = await inEditWorker('split', bytes, typeof parts === 'number' ? parts : parts.map(({ pages }) => pages))
+    const titles = files.map((_, index) => (typeof parts === 'number' ? '' : parts[index]!.title))
+    const paths = await freePaths(folder, nameOf(view), titles)
+    for (const [index, file] of files.entries()) await writeFileAtomic(paths[index]!, file)
     await context.shell.runtime.desktop.reveal(paths[0]!)
     return { ok: true }
   })
@@ -93,10 +94,10 @@ export async function exportPictures(context: PdfContext, view: PdfView, request
 }
 
 /** The program's own free names have the same form: no part may take the place of another document. */
-async function freePaths(folder: string, name: string, count: number): Promise<string[]> {
+async function freePaths(folder: string, name: string, titles: readonly string[]): Promise<string[]> {
   for (let set = 1; ; set++) {
     const base = set === 1 ? name : `${name}-${set}`
-    const paths = Array.from({ length: count }, (_, index) => join(folder, `${base}-${index + 1}.pdf`))
+    const paths = titles.map((title, index) => join(folder, nameFromOutside(`${`${base}-${index + 1} ${title}`.trim()}.pdf`)))
     const taken = await Promise.all(paths.map(pathExists))
     if (!taken.includes(true)) return paths
   }
@@ -128,6 +129,9 @@ const part: Check<[number, number, number, number]> = value => {
   if (edges.length !== 4) throw new TypeError('pdf: a part of the page has four edges')
   return edges as [number, number, number, number]
 }
+
+export const fileParts: Check<number | PdfPart[]> = value =>
+  typeof value === 'number' ? wholeNumber(value) : list(record<PdfPart>({ title: text, pages: list(wholeNumber) }))(value)
 
 export const pageChange = oneKind<PageChange>({
   'insert-file': record({ do: oneOf('insert-file'), after: wholeNumber }),

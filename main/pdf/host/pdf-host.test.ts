@@ -176,10 +176,11 @@ test('the parts of a divided document take the place of no other', async () => {
   const folder = join(runtime.program.folders.documents, 'parts')
   mkdirSync(folder)
   writeFileSync(join(folder, 'lease-1.pdf'), 'another lease')
-  runtime.answers.open.push([folder], [folder])
+  runtime.answers.open.push([folder], [folder], [folder])
   expect(await ask(page, 'splitPdf', marked(), 1)).toEqual({ ok: true })
+  expect(await ask(page, 'splitPdf', marked(), [{ title: '../Rent?', pages: [0] }])).toEqual({ ok: true })
   expect(await ask(page, 'exportPictures', marked(), [0])).toEqual({ ok: true })
-  expect(readdirSync(folder).toSorted()).toEqual(['lease-1.pdf', 'lease-2-1.pdf', 'lease-p1.png'])
+  expect(readdirSync(folder).toSorted()).toEqual(['lease-1 .._Rent_.pdf', 'lease-1.pdf', 'lease-2-1.pdf', 'lease-p1.png'])
   expect(readFileSync(join(folder, 'lease-1.pdf'), 'utf8')).toBe('another lease')
 })
 

@@ -14,7 +14,7 @@ import type { PdfContext, PdfParts, PdfView } from './context'
 import { PdfExports } from './export'
 import { openFile } from './open-file'
 import { ANSWERS_ABOUT_CONTENT, pageContent } from './page-content'
-import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
+import { changePages, exportPictures, fileParts, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
 import { answerScans, scanReader } from './read-scan'
 import { forgetUnsaved, keepUnsaved } from './recovery-copy'
@@ -105,7 +105,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     }),
     changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
     makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),
-    splitPdf: checked([saveRequest, wholeNumber], (view, request, size) => splitIntoFiles(context, view, request, size)),
+    splitPdf: checked([saveRequest, fileParts], (view, request, parts) => splitIntoFiles(context, view, request, parts)),
     exportPictures: checked([saveRequest, list(wholeNumber)], (view, request, pages) => exportPictures(context, view, request, pages)),
     listSignatures: () => signatures.list(),
     // What is no signature is passed over there.

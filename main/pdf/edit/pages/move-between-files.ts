@@ -21,14 +21,18 @@ export async function extractPages(bytes: Uint8Array, indices: readonly number[]
   return copyOf(new PageSource(source), wanted)
 }
 
-export async function splitPdf(bytes: Uint8Array, pagesPerPart: number): Promise<Uint8Array[]> {
+/** `parts`: so many pages each, or lists of pages. */
+export async function splitPdf(bytes: Uint8Array, parts: number | readonly (readonly number[])[]): Promise<Uint8Array[]> {
   const doc = await openPdf(bytes)
   const source = new PageSource(doc)
+  const files: Uint8Array[] = []
+  for (const part of typeof parts === 'number' ? equalParts(doc.getPageIndices(), parts) : parts) files.push(await copyOf(source, part))
+  return files
+}
+
+function equalParts(indices: readonly number[], pagesPerPart: number): number[][] {
   const size = Math.max(1, Math.floor(pagesPerPart))
-  const indices = doc.getPageIndices()
-  const parts: Uint8Array[] = []
-  for (let start = 0; start < indices.length; start += size) parts.push(await copyOf(source, indices.slice(start, start + size)))
-  return parts
+  return Array.from({ length: Math.ceil(indices.length / size) }, (_, at) => indices.slice(at * size, (at + 1) * size))
 }
 
 export interface NamedPdf {
@@ -100,7 +104,7 @@ export function newPdf(): Promise<PDFDocument> {
   return PDFDocument.create({ updateMetadata: false })
 }
 
-async function copyOf(source: PageSource, indices: number[]): Promise<Uint8Array> {
+async function copyOf(source: PageSource, indices: readonly number[]): Promise<Uint8Array> {
   const copy = await newPdf()
   const { pages, bookmarks } = source.copyTo(copy, indices)
   for (const page of pages) copy.addPage(page)

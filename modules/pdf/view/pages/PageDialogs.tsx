@@ -2,12 +2,13 @@
 
 import { useState, type ReactNode } from 'react'
 import { useStrings } from '../../../../page/strings'
-import { Checkbox, Dropdown, Field, FormDialog, NumberField, Option, Segments } from '../../../../page/ui'
+import { Checkbox, Dropdown, Field, FormDialog, NumberField, Option, Segments, TextField } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { PDF_STRINGS } from '../../strings'
 import type { DialogName, PdfDesk } from '../desk'
 import { CropDialog } from './CropDialog'
-import { changePages, makePdf, placesOfPicked, tellFailure } from './page-operations'
+import { partsByOutline, partsByRanges } from './file-parts'
+import { arrangedPages, changePages, makePdf, placesOfPicked, tellFailure } from './page-operations'
 import { PropertiesDialog } from './PropertiesDialog'
 
 interface DialogProps {
@@ -94,21 +95,45 @@ function PageSizeDialog({ desk, onClose }: DialogProps) {
 
 function SplitDialog({ desk, onClose }: DialogProps) {
   const t = useStrings(PDF_STRINGS)
+  const pages = arrangedPages(desk).map(({ page }) => page)
+  const { outline } = desk.pdf
+  const [way, setWay] = useState<'count' | 'outline' | 'ranges'>(outline.length > 0 ? 'outline' : 'count')
   const [size, setSize] = useState(1)
+  const [ranges, setRanges] = useState('')
+  const parts = { count: size, outline: partsByOutline(outline, pages), ranges: partsByRanges(ranges, pages.length) }[way]
   return (
     <FormDialog
       title={t('split')}
       cancelLabel={t('cancel')}
       submitLabel={t('chooseFolder')}
+      isIncomplete={parts === undefined}
       onCancel={onClose}
       onSubmit={() => {
         onClose()
-        void tellFailure(desk, 'pdfNotMade', () => desk.api.splitPdf(desk.request(), size))
+        if (parts !== undefined) void tellFailure(desk, 'pdfNotMade', () => desk.api.splitPdf(desk.request(), parts))
       }}
     >
-      <Field label={t('pagesPerFile')}>
-        <NumberField value={size} least={1} most={desk.pdf.pages.length} decimals={0} onApply={setSize} />
-      </Field>
+      <Dropdown
+        ariaLabel={t('split')}
+        value={way}
+        options={[
+          ...(outline.length > 0 ? [{ value: 'outline' as const, label: t('byOutline') }] : []),
+          { value: 'count', label: t('pagesPerFile') },
+          { value: 'ranges', label: t('pageRanges') },
+        ]}
+        onPick={value => setWay(value as typeof way)}
+      />
+      {way === 'outline' && <p>{t('filesMade', { count: partsByOutline(outline, pages).length })}</p>}
+      {way === 'count' && (
+        <Field label={t('pagesPerFile')}>
+          <NumberField value={size} least={1} most={pages.length} decimals={0} onApply={setSize} />
+        </Field>
+      )}
+      {way === 'ranges' && (
+        <Field label={t('pageRanges')}>
+          <TextField autoFocus placeholder="1-3, 4-9" value={ranges} onChange={event => setRanges(event.target.value)} />
+        </Field>
+      )}
     </FormDialog>
   )
 }
