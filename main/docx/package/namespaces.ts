@@ -77,6 +77,11 @@ export function declaredNamespaces(xml: string): { prefix: string; uri: string }
   return Array.from(xml.matchAll(DECLARATION), ([, prefix = '', double, single]) => ({ prefix, uri: (double ?? single)! }))
 }
 
+/** The same declarations again, for an element that takes the place of this one. */
+export function namespaceAttributes(startTag: string): Record<string, string> {
+  return Object.fromEntries(declaredNamespaces(startTag).map(({ prefix, uri }) => [prefix ? `xmlns:${prefix}` : 'xmlns', uri]))
+}
+
 /** The prefixes that a part may use for the elements of its text; parts of usual packages are not rewritten. */
 export function wordPrefixesOf(xml: string): string[] {
   const prefixes = declaredNamespaces(xml).flatMap(({ prefix, uri }) => (mapUriValue(uri) === W_NS ? [prefix] : []))

@@ -6,6 +6,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
 import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
+import { textOfPages } from '../layout/page-places'
 import { liveText } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
 
@@ -48,7 +49,7 @@ export function findPlugin(): Plugin<FindState> {
         if (matches.length === 0) return null
         const { starts, near } = pagesOf(state)
         const story = storyAt(state.selection.$head) && partAt(state.selection.$head)
-        const { from, to } = story ?? { from: starts[near[0]]!.at, to: starts[near[1]]?.at ?? bodyOf(state.doc).content.size }
+        const { from, to } = story ?? textOfPages(bodyOf(state.doc), starts, near)
         const shown = matches.flatMap((match, index) =>
           match.to > from && match.from < to
             ? [Decoration.inline(match.from, match.to, { class: index === current ? 'found current' : 'found' })]

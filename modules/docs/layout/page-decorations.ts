@@ -6,10 +6,11 @@ import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { gapBefore } from './gap-elements'
 import { numberedNotes } from './note-numbers'
-import { pageAt, placeOfStart, type PagePlace } from './page-places'
+import { pageAt, textOfPages, type PagePlace } from './page-places'
 import { rowLines, sideLines } from './row-lines'
 import type { Sections } from './sections'
 import { cellsFromAbove, isLong } from './table-rows'
+import type { Range } from './touched-range'
 
 /** As pages.ts keeps them. */
 interface KnownPages {
@@ -20,15 +21,12 @@ interface KnownPages {
 
 const BLOCKS_OF_A_PAGE = 60
 
-export function pageDecorations(
-  whole: Node,
-  { starts, isWhole, near: [from, to] }: KnownPages,
-  blocks: BlockDom,
-  sections: Sections,
-): DecorationSet {
+export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPages, blocks: BlockDom, sections: Sections): DecorationSet {
   const doc = bodyOf(whole)
+  const [from, to] = near
+  const nearText = textOfPages(doc, starts, near)
   const hasColumns = sections.hasColumns(doc)
-  const first = doc.resolve(starts[from]!.at).index(0)
+  const first = doc.resolve(nearText.from).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
   // Where no page is known to end, the next few blocks are more than fits on one.
   const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
@@ -43,18 +41,17 @@ export function pageDecorations(
       const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
       decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
       if (uneven) decorations.push(...uneven.fences)
+      if (block.type.name === 'table') decorateRows(decorations, block, at, nearText)
     }
     at += block.nodeSize
   }
-  const near = [starts[from]!.at, starts[to]?.at ?? doc.content.size] as const
-  for (let index = first; index <= last; index++) decorateRows(decorations, doc, index, near)
   for (let page = from; page < to; page++) {
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
   decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
   for (const { at, number, text } of numberedNotes(doc)) {
-    const isNear = at >= near[0] && at < near[1]
+    const isNear = at >= nearText.from && at < nearText.to
     if (isNear && number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
   }
   return DecorationSet.create(whole, decorations)
@@ -150,11 +147,8 @@ function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decor
 }
 
 /** Of long tables only the rows of near pages are real. */
-function decorateRows(decorations: Decoration[], doc: Node, index: number, [from, to]: readonly [number, number]): void {
-  const table = doc.child(index)
-  if (table.type.name !== 'table') return
+function decorateRows(decorations: Decoration[], table: Node, start: number, { from, to }: Range): void {
   const isWhole = !isLong(table)
-  const { at: start } = placeOfStart(doc, { block: index, offset: 0, isForced: true })
   const lines = rowLines(table)
   const near: Node[] = []
   table.forEach((row, offset, place) => {

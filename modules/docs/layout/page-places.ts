@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
 import type { CellOffsets } from './split-rows'
 import { cellsIn, isCrossed } from './table-rows'
+import type { Range } from './touched-range'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
 export interface PageStart {
@@ -59,6 +60,11 @@ export function pageAt(starts: readonly PagePlace[], at: number): number {
     0,
     starts.findLastIndex(start => start.at <= at),
   )
+}
+
+/** The text from the first of these pages up to the second. */
+export function textOfPages(body: Node, starts: readonly PagePlace[], [first, end]: readonly [number, number]): Range {
+  return { from: starts[first]!.at, to: starts[end]?.at ?? body.content.size }
 }
 
 /** The page begins inside a table, below cells that began on an earlier page. */

@@ -19,7 +19,7 @@ import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pageNumber, PageFrames, type PageFoot } from './page-frames'
 import { settleGaps } from './page-gaps'
 import { PageLayout } from './page-layout'
-import { pageAt, type PageStart, startOfPlace } from './page-places'
+import { pageAt, type PageStart, startOfPlace, textOfPages } from './page-places'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { Papers } from './papers'
 import { PlacedPages } from './placed-pages'
@@ -221,7 +221,7 @@ export class PagedView {
   prepareSelection(state: EditorState): void {
     const { selection, doc } = state
     const { starts, near } = pagesOf(state)
-    const [from, to] = [starts[near[0]]?.at ?? 0, starts[near[1]]?.at ?? bodyOf(doc).content.size]
+    const { from, to } = textOfPages(bodyOf(doc), starts, near)
     const isWide = !storyAt(selection.$head) && (selection.from < from || selection.to > to)
     this.#view.dom.toggleAttribute('data-wide', isWide)
   }

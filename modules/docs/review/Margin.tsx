@@ -35,10 +35,10 @@ export function Margin({ desk }: { desk: DocsDesk }) {
   useEffect(() => review.hearPresses(), [review])
   const width = useMarginWidth(desk, zoom)
   const list = useRef<HTMLDivElement>(null)
-  const { current } = review
   const place = isCommenting ? commentPlace(state) : undefined
   const isBeside = width > 0 && isReviewing
-  // Under the text it would be in the way of those who only write there.
+  // Looked for at each key only when it may be shown. Under the text it would be in the way of those who only write there.
+  const current = isBeside || chosen ? review.current : undefined
   const open = place || (!isBeside && current?.id !== chosen) ? undefined : current
 
   const shown: Placed[] = (isBeside ? review.entries : open ? [open] : []).map(entry => ({ id: entry.id, at: entry.from, entry }))

@@ -4,7 +4,7 @@ import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
 import { element, findElements, joinXml, splitXmlChildren, type Attributes } from '../../../office-graphics/markup'
-import { declaredNamespaces } from '../../package'
+import { namespaceAttributes } from '../../package'
 
 export interface PositionOffset {
   /** In EMU. */
@@ -72,17 +72,14 @@ export function applyImageWrap(xml: string, wrap: ImageWrap, offset?: PositionOf
   const others = children.filter(child => !PLACEMENT.includes(child.name))
   const properties = others.findIndex(child => child.name === 'wp:docPr' || child.name === 'a:graphic')
   // Some writers declare here what the picture inside needs.
-  const namespaces = declaredNamespaces(xml.slice(drawing.from, drawing.contentFrom)).map(({ prefix, uri }) => [
-    prefix ? `xmlns:${prefix}` : 'xmlns',
-    uri,
-  ])
+  const namespaces = namespaceAttributes(xml.slice(drawing.from, drawing.contentFrom))
   const position = offset
     ? positionXml(offset.relativeTo ?? 'column', offset.relativeTo ?? 'paragraph', offset)
     : alignedPositionXml(wrap.endsWith('-right') ? 'right' : wrap === 'topBottom' ? 'center' : 'left')
   const anchor = anchorXml(
     { zOrder, behindDoc: wrap === 'behind', sideDistance: PICTURE_SIDE_DISTANCE },
     position + joinXml(others.slice(0, properties)) + wrapXml(wrap, outline?.xml) + joinXml(others.slice(properties)),
-    Object.fromEntries(namespaces),
+    namespaces,
   )
   return xml.slice(0, drawing.from) + anchor + xml.slice(drawing.to)
 }

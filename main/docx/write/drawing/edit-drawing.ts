@@ -20,7 +20,7 @@ import {
 import { applySplices, escapeXmlText } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
 import type { DrawingEdit } from '../../model'
-import { declaredNamespaces } from '../../package'
+import { namespaceAttributes } from '../../package'
 import { PPR_CHILD_ORDER, writtenAlign } from '../paragraph/paragraph-format'
 import { PLACEMENT, applyImageWrap } from './anchor'
 
@@ -95,11 +95,8 @@ function inLine(xml: string): string {
   if (!anchor) return xml
   const children = splitXmlChildren(xml.slice(anchor.contentFrom, anchor.contentTo))
   // Some writers declare here what the picture inside needs.
-  const namespaces = declaredNamespaces(xml.slice(anchor.from, anchor.contentFrom)).map(({ prefix, uri }) => [
-    prefix ? `xmlns:${prefix}` : 'xmlns',
-    uri,
-  ])
-  const attributes = { ...Object.fromEntries(namespaces), 'xmlns:wp': WP_NS, distT: '0', distB: '0', distL: '0', distR: '0' }
+  const namespaces = namespaceAttributes(xml.slice(anchor.from, anchor.contentFrom))
+  const attributes = { ...namespaces, 'xmlns:wp': WP_NS, distT: '0', distB: '0', distL: '0', distR: '0' }
   // A size in percent of the page is for floating drawings alone.
   const kept = children.filter(({ name }) => !PLACEMENT.includes(name) && !/:sizeRel[HV]$/.test(name))
   return xml.slice(0, anchor.from) + element('wp:inline', attributes, joinXml(kept)) + xml.slice(anchor.to)
