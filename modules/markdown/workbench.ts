@@ -245,7 +245,9 @@ export class Workbench {
   addPictures(pictures: readonly File[]): Promise<void> {
     return this.#insertPictures(
       pictures.map(file => async () => {
-        const { bytes, extension } = await readPicture(file)
+        const { bytes, extension } = await readPicture(file).catch((error: unknown) => {
+          throw new Error(this.#options.texts()('pictureNotRead'), { cause: error })
+        })
         return this.#options.api.saveImage(bytes, extension)
       }),
     )

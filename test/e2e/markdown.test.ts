@@ -180,6 +180,19 @@ test('bold text is written without the mouse, and the notes below stay in sight'
   await notes.waitFor()
 })
 
+test('a damaged picture stays out of the text, and the user is told', async () => {
+  writeFileSync(join(folder, 'damaged.md'), 'Photo: ')
+  const page = await openMarkdown('damaged.md')
+  await page.locator('.cm-content').evaluate(text => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['no picture'], 'photo.png', { type: 'image/png' }))
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await page.getByText('The picture cannot be read.').waitFor()
+  await program.window.keyboard.press('Escape')
+  expect(await page.locator('.cm-content').innerText()).toBe('Photo: ')
+})
+
 test('a hostile text runs nothing, loads nothing and leaves the page usable', async () => {
   const attacks = [
     '<script>ran = 1</script>',

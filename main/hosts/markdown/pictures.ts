@@ -6,7 +6,7 @@ import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
-import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
+import { WORD_PICTURE_EXTS, pickWordPicture, writeFailureText } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -17,13 +17,18 @@ import { tMarkdown } from './texts'
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
   if (path === undefined) return null
   const image = await pickWordPicture(shell, tMarkdown('dlgPickImage'))
-  return image === undefined ? null : copyImageIntoOwnedAssets(path, image)
+  return image === undefined ? null : copyImageIntoOwnedAssets(path, image).catch(failForUser)
 }
 
 export async function saveImage({ path }: MarkdownView, bytes: Uint8Array, extension: string): Promise<string | null> {
   const type = extension.toLowerCase()
   if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
-  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes)
+  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes).catch(failForUser)
+}
+
+/** He reads the message of the error. */
+function failForUser(error: unknown): never {
+  throw new Error(writeFailureText(error), { cause: error })
 }
 
 /** Nothing for what cannot be read or is of another kind. */

@@ -20,6 +20,8 @@ export function isPicture({ type }: File): boolean {
 /** Fails when the browser cannot read the picture. */
 export async function readPicture(file: File): Promise<PictureFile> {
   const kept = await keptPicture(file)
+  const shown = await createImageBitmap(kept)
+  shown.close()
   return { bytes: new Uint8Array(await kept.arrayBuffer()), extension: EXTENSIONS.get(kept.type)! }
 }
 

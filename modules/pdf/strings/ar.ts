@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'إنه جزء من صورة أو نموذج.',
   scriptNotWritten: 'لا يمكن كتابة نص بهذا الخط في الصفحات.',
   lettersMissing: 'لا يوجد على هذا الكمبيوتر خط يضم جميع حروفه.',
-  pictureNotRead: 'لا يمكن قراءة الصورة.',
   scanNotEdited: 'الصفحة ممسوحة ضوئيًا. صدّرها إلى Word لتغيير نصها.',
   readScans: 'قراءة الصفحات الممسوحة ضوئيًا ({count})',
   scansNotRead: 'تتعذر قراءة الصفحات الممسوحة ضوئيًا. {error}',

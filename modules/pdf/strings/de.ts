@@ -87,7 +87,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Er gehört zu einem Bild oder einem Formular.',
   scriptNotWritten: 'Text in dieser Schrift kann nicht in Seiten geschrieben werden.',
   lettersMissing: 'Keine Schriftart auf diesem Computer hat alle seine Buchstaben.',
-  pictureNotRead: 'Das Bild kann nicht gelesen werden.',
   scanNotEdited: 'Die Seite ist ein Scan. Exportieren Sie sie als Word, um ihren Text zu ändern.',
   readScans: 'Gescannte Seiten lesen ({count})',
   scansNotRead: 'Gescannte Seiten können nicht gelesen werden. {error}',

@@ -84,7 +84,6 @@ export const WORDS = {
   textNotFound: 'It is part of a picture or a form.',
   scriptNotWritten: 'Text in this script cannot be written into pages.',
   lettersMissing: 'No font on this computer has all of its letters.',
-  pictureNotRead: 'The picture cannot be read.',
   scanNotEdited: 'The page is a scan. Export it as Word to change its text.',
   readScans: 'Read scanned pages ({count})',
   scansNotRead: 'Scanned pages cannot be read. {error}',

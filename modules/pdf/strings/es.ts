@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Forma parte de una imagen o de un formulario.',
   scriptNotWritten: 'No se puede escribir en las páginas con este alfabeto.',
   lettersMissing: 'Ninguna fuente de este equipo tiene todas sus letras.',
-  pictureNotRead: 'No se puede leer la imagen.',
   scanNotEdited: 'La página es un escaneo. Expórtela como Word para cambiar su texto.',
   readScans: 'Leer páginas escaneadas ({count})',
   scansNotRead: 'No se pueden leer las páginas escaneadas. {error}',

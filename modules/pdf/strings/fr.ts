@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Il fait partie d’une image ou d’un formulaire.',
   scriptNotWritten: 'Il n’est pas possible d’écrire dans les pages avec cette écriture.',
   lettersMissing: 'Aucune police de cet ordinateur n’a toutes ses lettres.',
-  pictureNotRead: 'L’image ne peut pas être lue.',
   scanNotEdited: 'La page est un scan. Exportez-la en Word pour modifier son texte.',
   readScans: 'Lire les pages numérisées ({count})',
   scansNotRead: 'Les pages numérisées ne peuvent pas être lues. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'הוא חלק מתמונה או מטופס.',
   scriptNotWritten: 'לא ניתן לכתוב בעמודים טקסט בכתב הזה.',
   lettersMissing: 'אין במחשב הזה גופן עם כל האותיות שלו.',
-  pictureNotRead: 'לא ניתן לקרוא את התמונה.',
   scanNotEdited: 'העמוד סרוק. ייצאו אותו ל-Word כדי לשנות את הטקסט שלו.',
   readScans: 'קריאת עמודים סרוקים ({count})',
   scansNotRead: 'לא ניתן לקרוא עמודים סרוקים. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'यह किसी चित्र या फ़ॉर्म का भाग है।',
   scriptNotWritten: 'इस लिपि का पाठ पृष्ठों में नहीं लिखा जा सकता।',
   lettersMissing: 'इस कंप्यूटर के किसी फ़ॉन्ट में इसके सभी अक्षर नहीं हैं।',
-  pictureNotRead: 'चित्र पढ़ा नहीं जा सकता।',
   scanNotEdited: 'यह पृष्ठ स्कैन है। इसका पाठ बदलने के लिए इसे Word के रूप में निर्यात करें।',
   readScans: 'स्कैन किए गए पृष्ठ पढ़ें ({count})',
   scansNotRead: 'स्कैन किए गए पृष्ठ पढ़े नहीं जा सकते। {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Ini bagian dari gambar atau formulir.',
   scriptNotWritten: 'Teks dalam aksara ini tidak dapat ditulis ke halaman.',
   lettersMissing: 'Tidak ada font di komputer ini yang memiliki semua hurufnya.',
-  pictureNotRead: 'Gambar tidak dapat dibaca.',
   scanNotEdited: 'Halaman ini hasil pindaian. Ekspor sebagai Word untuk mengubah teksnya.',
   readScans: 'Baca halaman pindaian ({count})',
   scansNotRead: 'Halaman pindaian tidak dapat dibaca. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Fa parte di un’immagine o di un modulo.',
   scriptNotWritten: 'Non è possibile scrivere nelle pagine con questo alfabeto.',
   lettersMissing: 'Nessun carattere di questo computer ha tutte le sue lettere.',
-  pictureNotRead: 'Impossibile leggere l’immagine.',
   scanNotEdited: 'La pagina è una scansione. Esportala come Word per modificarne il testo.',
   readScans: 'Leggi le pagine scansionate ({count})',
   scansNotRead: 'Impossibile leggere le pagine scansionate. {error}',

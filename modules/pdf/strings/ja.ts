@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: '画像またはフォームの一部です。',
   scriptNotWritten: 'この文字体系のテキストはページに書き込めません。',
   lettersMissing: 'すべての文字を含むフォントがこのコンピューターにありません。',
-  pictureNotRead: '画像を読み取れません。',
   scanNotEdited: 'このページはスキャン画像です。テキストを変更するには Word として書き出してください。',
   readScans: 'スキャンしたページを読み取る ({count})',
   scansNotRead: 'スキャンしたページを読み取れません。{error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: '그림 또는 양식의 일부입니다.',
   scriptNotWritten: '이 문자로 된 텍스트는 페이지에 쓸 수 없습니다.',
   lettersMissing: '이 컴퓨터에 모든 글자를 가진 글꼴이 없습니다.',
-  pictureNotRead: '그림을 읽을 수 없습니다.',
   scanNotEdited: '이 페이지는 스캔본입니다. 텍스트를 바꾸려면 Word로 내보내세요.',
   readScans: '스캔한 페이지 읽기({count})',
   scansNotRead: '스캔한 페이지를 읽을 수 없습니다. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Ia sebahagian daripada gambar atau borang.',
   scriptNotWritten: 'Teks dalam tulisan ini tidak dapat ditulis pada halaman.',
   lettersMissing: 'Tiada fon pada komputer ini yang mempunyai semua hurufnya.',
-  pictureNotRead: 'Gambar tidak dapat dibaca.',
   scanNotEdited: 'Halaman ini ialah imbasan. Eksport sebagai Word untuk menukar teksnya.',
   readScans: 'Baca halaman imbasan ({count})',
   scansNotRead: 'Halaman imbasan tidak dapat dibaca. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Hij hoort bij een afbeelding of formulier.',
   scriptNotWritten: 'Tekst in dit schrift kan niet in pagina’s worden geschreven.',
   lettersMissing: 'Geen lettertype op deze computer heeft alle letters.',
-  pictureNotRead: 'De afbeelding kan niet worden gelezen.',
   scanNotEdited: 'De pagina is een scan. Exporteer deze als Word om de tekst te wijzigen.',
   readScans: "Gescande pagina's lezen ({count})",
   scansNotRead: "Gescande pagina's kunnen niet worden gelezen. {error}",

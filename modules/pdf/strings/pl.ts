@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Należy do obrazu lub formularza.',
   scriptNotWritten: 'Tekstu w tym piśmie nie można wpisywać na strony.',
   lettersMissing: 'Żadna czcionka na tym komputerze nie ma wszystkich jego liter.',
-  pictureNotRead: 'Nie można odczytać obrazu.',
   scanNotEdited: 'Strona jest skanem. Aby zmienić jej tekst, wyeksportuj ją do programu Word.',
   readScans: 'Odczytaj zeskanowane strony ({count})',
   scansNotRead: 'Nie można odczytać zeskanowanych stron. {error}',

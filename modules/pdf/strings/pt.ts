@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'Faz parte de uma imagem ou de um formulário.',
   scriptNotWritten: 'Não é possível escrever texto neste sistema de escrita em páginas.',
   lettersMissing: 'Nenhum tipo de letra deste computador tem todas as letras.',
-  pictureNotRead: 'Não é possível ler a imagem.',
   scanNotEdited: 'A página é uma digitalização. Exporte-a para o Word para alterar o texto.',
   readScans: 'Ler páginas digitalizadas ({count})',
   scansNotRead: 'Não é possível ler as páginas digitalizadas. {error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: 'เป็นส่วนหนึ่งของรูปภาพหรือแบบฟอร์ม',
   scriptNotWritten: 'เขียนข้อความด้วยอักษรนี้ลงในหน้าไม่ได้',
   lettersMissing: 'ไม่มีแบบอักษรในคอมพิวเตอร์นี้ที่มีอักษรครบ',
-  pictureNotRead: 'อ่านรูปภาพไม่ได้',
   scanNotEdited: 'หน้านี้เป็นภาพสแกน ส่งออกเป็น Word เพื่อแก้ไขข้อความ',
   readScans: 'อ่านหน้าที่สแกน ({count})',
   scansNotRead: 'ไม่สามารถอ่านหน้าที่สแกนได้ {error}',

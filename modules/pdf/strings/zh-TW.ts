@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: '它屬於圖片或表單。',
   scriptNotWritten: '無法將此種文字寫入頁面。',
   lettersMissing: '此電腦上沒有包含其全部字元的字型。',
-  pictureNotRead: '無法讀取圖片。',
   scanNotEdited: '此頁是掃描件。要修改文字，請將其匯出為 Word。',
   readScans: '辨識掃描頁 ({count})',
   scansNotRead: '無法辨識掃描頁。{error}',

@@ -86,7 +86,6 @@ export const WORDS: PdfStrings = {
   textNotFound: '它属于图片或表单。',
   scriptNotWritten: '无法将此种文字写入页面。',
   lettersMissing: '此电脑上没有包含其全部字符的字体。',
-  pictureNotRead: '无法读取图片。',
   scanNotEdited: '此页是扫描件。要修改文字，请将其导出为 Word。',
   readScans: '识别扫描页 ({count})',
   scansNotRead: '无法识别扫描页。{error}',

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'جدول',
   picture: 'صورة',
   pictureFailed: 'تعذر إدراج الصورة: {error}',
+  pictureNotRead: 'لا يمكن قراءة الصورة.',
   comment: 'تعليق',
   comments: 'التعليقات',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabelle',
   picture: 'Bild',
   pictureFailed: 'Das Bild konnte nicht eingefügt werden: {error}',
+  pictureNotRead: 'Das Bild kann nicht gelesen werden.',
   comment: 'Kommentar',
   comments: 'Kommentare',
 

@@ -43,6 +43,7 @@ export const WORDS = {
   table: 'Table',
   picture: 'Picture',
   pictureFailed: 'The picture could not be inserted: {error}',
+  pictureNotRead: 'The picture cannot be read.',
   comment: 'Comment',
   comments: 'Comments',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabla',
   picture: 'Imagen',
   pictureFailed: 'No se pudo insertar la imagen: {error}',
+  pictureNotRead: 'No se puede leer la imagen.',
   comment: 'Comentario',
   comments: 'Comentarios',
 

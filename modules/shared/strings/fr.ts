@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tableau',
   picture: 'Image',
   pictureFailed: 'Impossible d’insérer l’image : {error}',
+  pictureNotRead: 'L’image ne peut pas être lue.',
   comment: 'Commentaire',
   comments: 'Commentaires',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'טבלה',
   picture: 'תמונה',
   pictureFailed: 'לא ניתן להוסיף את התמונה: {error}',
+  pictureNotRead: 'לא ניתן לקרוא את התמונה.',
   comment: 'הערה',
   comments: 'הערות',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'तालिका',
   picture: 'चित्र',
   pictureFailed: 'चित्र नहीं डाला जा सका: {error}',
+  pictureNotRead: 'चित्र पढ़ा नहीं जा सकता।',
   comment: 'टिप्पणी',
   comments: 'टिप्पणियाँ',
 

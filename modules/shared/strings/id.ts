@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabel',
   picture: 'Gambar',
   pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
+  pictureNotRead: 'Gambar tidak dapat dibaca.',
   comment: 'Komentar',
   comments: 'Komentar',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabella',
   picture: 'Immagine',
   pictureFailed: 'Impossibile inserire l’immagine: {error}',
+  pictureNotRead: 'Impossibile leggere l’immagine.',
   comment: 'Commento',
   comments: 'Commenti',
 

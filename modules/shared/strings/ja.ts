@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: '表',
   picture: '画像',
   pictureFailed: '画像を挿入できませんでした: {error}',
+  pictureNotRead: '画像を読み取れません。',
   comment: 'コメント',
   comments: 'コメント',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: '표',
   picture: '그림',
   pictureFailed: '그림을 삽입할 수 없습니다: {error}',
+  pictureNotRead: '그림을 읽을 수 없습니다.',
   comment: '메모',
   comments: '메모',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Jadual',
   picture: 'Gambar',
   pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
+  pictureNotRead: 'Gambar tidak dapat dibaca.',
   comment: 'Ulasan',
   comments: 'Ulasan',
 

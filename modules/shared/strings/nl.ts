@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabel',
   picture: 'Afbeelding',
   pictureFailed: 'De afbeelding kan niet worden ingevoegd: {error}',
+  pictureNotRead: 'De afbeelding kan niet worden gelezen.',
   comment: 'Opmerking',
   comments: 'Opmerkingen',
 

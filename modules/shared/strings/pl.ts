@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabela',
   picture: 'Obraz',
   pictureFailed: 'Nie można wstawić obrazu: {error}',
+  pictureNotRead: 'Nie można odczytać obrazu.',
   comment: 'Komentarz',
   comments: 'Komentarze',
 

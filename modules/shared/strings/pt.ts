@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Tabela',
   picture: 'Imagem',
   pictureFailed: 'Não foi possível inserir a imagem: {error}',
+  pictureNotRead: 'Não é possível ler a imagem.',
   comment: 'Comentário',
   comments: 'Comentários',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'Таблица',
   picture: 'Изображение',
   pictureFailed: 'Не удалось вставить изображение: {error}',
+  pictureNotRead: 'Рисунок не удаётся прочитать.',
   comment: 'Комментарий',
   comments: 'Комментарии',
 

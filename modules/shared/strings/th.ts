@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: 'ตาราง',
   picture: 'รูปภาพ',
   pictureFailed: 'ไม่สามารถแทรกรูปภาพได้: {error}',
+  pictureNotRead: 'อ่านรูปภาพไม่ได้',
   comment: 'ข้อคิดเห็น',
   comments: 'ข้อคิดเห็น',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: '表格',
   picture: '圖片',
   pictureFailed: '無法插入圖片：{error}',
+  pictureNotRead: '無法讀取圖片。',
   comment: '註解',
   comments: '註解',
 

@@ -45,6 +45,7 @@ export const WORDS: EditorStrings = {
   table: '表格',
   picture: '图片',
   pictureFailed: '无法插入图片：{error}',
+  pictureNotRead: '无法读取图片。',
   comment: '批注',
   comments: '批注',
 
