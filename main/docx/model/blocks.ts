@@ -91,6 +91,9 @@ export type FieldDisplay =
       right: string
       level: number
       num?: string
+      /** Twips from the margin to the number, and to the words behind it. */
+      indentLeft?: number
+      wordsAt?: number
       anchor?: string
       szHalfPoints?: number
     } & LineSpacing)

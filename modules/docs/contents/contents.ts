@@ -9,7 +9,7 @@ import { textWidth } from '../layout/geometry'
 import { TWIPS_PER_PX } from '../look/lengths'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import { liveWords } from '../model/live-text'
-import type { ContentsLine } from '../model/made-blocks'
+import { contentsStops, type ContentsLine } from '../model/made-blocks'
 import { bodyOf } from '../model/stories'
 import { freeName } from '../references/targets'
 import { lineOf, type ContentsPlace } from './select-contents'
@@ -90,7 +90,15 @@ function lineNode(schema: Node['type']['schema'], made: ContentsLine): Node {
   const block: Partial<PassthroughBlock> = {
     type: 'passthrough',
     styleId: `TOC${level}`,
-    fieldDisplay: { kind: 'tocLine', left: words, right: page, level, ...(number && { num: number }), anchor: bookmark },
+    fieldDisplay: {
+      kind: 'tocLine',
+      left: words,
+      right: page,
+      level,
+      ...(number && { num: number }),
+      ...contentsStops(level),
+      anchor: bookmark,
+    },
   }
   return schema.node('kept', { block, made })
 }

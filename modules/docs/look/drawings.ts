@@ -159,10 +159,17 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
   }
   const size = field.szHalfPoints ? { sizeHalfPoints: field.szHalfPoints } : {}
   if (field.kind === 'tocLine') {
-    const line = drawnParagraph({ runs: [], styleId }, look)
+    const { num, left, indentLeft, wordsAt } = field
+    const format = indentLeft ? { indentLeft } : {}
+    const line = drawnParagraph({ runs: [], styleId, ...format }, look)
+    const number = drawnRun({ text: num ?? '', ...size }, look)
+    if (num) number.className = 'toc-number'
+    const column = (wordsAt ?? 0) - look.paragraph({ styleId: styleId ?? null, list: null, format }).indentLeft
+    if (num && column > 0) number.style.minWidth = points(column)
     line.classList.add('toc-line')
     line.replaceChildren(
-      drawnRun({ text: [field.num, field.left].filter(Boolean).join('  '), ...size }, look),
+      number,
+      drawnRun({ text: left, ...size }, look),
       Object.assign(document.createElement('span'), { className: 'leader' }),
       drawnRun({ text: field.right, ...size }, look),
     )

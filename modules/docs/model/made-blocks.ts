@@ -27,7 +27,14 @@ export const BOX_BORDER = '7F7F7F'
 /** The reader's names for what begins a table of contents, or ends it, in a paragraph of its own. */
 const FIELD_START = /^Auto TOC/
 const FIELD_END = /^Field end marker/
+const LEVEL_TWIPS = 220
 const NUMBER_TWIPS = 480
+
+/** Where a line of contents begins, and where its words do behind a number. */
+export function contentsStops(level: number): { indentLeft: number; wordsAt: number } {
+  const indentLeft = (level - 1) * LEVEL_TWIPS
+  return { indentLeft, wordsAt: indentLeft + NUMBER_TWIPS }
+}
 
 export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlock, { kind: 'kept' }> {
   const made = attrs.made as MadeBlock
@@ -50,7 +57,7 @@ function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, 
   const next = place.parent.maybeChild(place.index() + 1)
   const isFirst = !isLine(place.nodeBefore) && !FIELD_START.test(labelOf(place.nodeBefore))
   const isLast = !isLine(next) && !FIELD_END.test(labelOf(next))
-  const indentLeft = (level - 1) * 220
+  const { indentLeft, wordsAt } = contentsStops(level)
   const link = { href: `#${bookmark}`, isInside: true } as const
   const runs: DocRun[] = [
     ...(isFirst ? [{ text: '', rangeMarkXml: fieldStart(instruction) }] : []),
@@ -58,7 +65,7 @@ function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, 
     { text: page, link, instrField: `PAGEREF ${bookmark} \\h` },
     ...(isLast ? [{ text: '', rangeMarkXml: mark('end') }] : []),
   ]
-  const numberStop = { pos: indentLeft + NUMBER_TWIPS, val: 'left' } as const
+  const numberStop = { pos: wordsAt, val: 'left' } as const
   const tabStops = [...(number ? [numberStop] : []), { pos: widthTwips, val: 'right', leader: 'dot' } as const]
   return { kind: 'paragraph', edit: { styleId: `TOC${level}`, format: { tabStops, ...(indentLeft && { indentLeft }) } }, runs }
 }

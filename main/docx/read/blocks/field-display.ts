@@ -60,6 +60,7 @@ export function fieldDisplayOf(paragraphXml: string, styles: StyleMap | undefine
     return present<FieldDisplay>({
       kind: 'tocLine',
       ...tocPartsOf(paragraphXml),
+      ...tocStopsOf(pPr),
       level,
       anchor: startTags(paragraphXml, 'w:hyperlink').flatMap(tag => readAttr(tag, 'w:anchor') ?? [])[0],
       szHalfPoints: positive(Math.max(0, ...texts.map(text => text.szHalfPoints ?? 0))),
@@ -100,6 +101,15 @@ function tocPartsOf(paragraphXml: string): { num?: string; left: string; right: 
   const isNumber = shown.length > 1 && shown[0]!.length <= MAX_NUMBER_CHARS && /^\S+$/.test(shown[0]!)
   const num = isNumber ? shown.shift() : undefined
   return { num, left: shown.filter(part => part !== '').join(' '), right }
+}
+
+function tocStopsOf(pPr: string): { indentLeft?: number; wordsAt?: number } {
+  const indent = firstTag(pPr, 'w:ind')
+  const stop = startTags(firstElement(pPr, 'w:tabs') ?? '', 'w:tab').find(tag => /^(?:left|start|num)$/.test(rawAttr(tag, 'w:val') ?? ''))
+  return {
+    indentLeft: positive(intAttr(indent, 'w:left') ?? intAttr(indent, 'w:start')),
+    wordsAt: positive(intAttr(stop, 'w:pos')),
+  }
 }
 
 function textRunsOf(paragraphXml: string): SizedText[] {

@@ -22,6 +22,9 @@ test('lines of a table of contents', () => {
   ] as const) {
     expect(toc(content)).toEqual({ ...line, ...expected })
   }
+  const stops =
+    '<w:pStyle w:val="TOC2"/><w:tabs><w:tab w:val="left" w:pos="880"/><w:tab w:val="right" w:pos="9000"/></w:tabs><w:ind w:left="220"/>'
+  expect(fieldDisplayOf(paragraph(run('x'), stops), undefined)).toMatchObject({ indentLeft: 220, wordsAt: 880 })
   const named = (name: string): Map<string, StyleInfo> => new Map([['X', { styleId: 'X', name, type: 'paragraph' }]])
   expect([named('toc 1'), named('Table of Figures'), named('tocsin')].map(styles => tocLevelOf('X', styles))).toEqual([1, 1, undefined])
 })
