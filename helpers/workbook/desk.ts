@@ -52,7 +52,7 @@ export class WorkbookDesk {
   readonly #answers: Answers = {
     open: async (fields, signal) => {
       const thread = new Thread('workbook', WORKBOOK_LIMITS)
-      const sessionId = randomUUID()
+      const { sessionId = randomUUID() } = fields
       try {
         const result = await thread.run('open', { ...fields, sessionId }, signal)
         this.#workbooks.set(sessionId, { request: fields, thread })

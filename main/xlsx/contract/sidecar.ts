@@ -24,8 +24,11 @@ export type KeptResult = z.infer<typeof keptResultSchema>
 
 /** What the helper is asked, by command. Paths are absolute. */
 export interface SidecarRequests {
-  /** Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22. */
-  open: { path: string; locale: string; shortDateFormat?: string; keptResults?: readonly KeptResult[] }
+  /**
+   * Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22; `sessionId` is that of a
+   * session which ended with an earlier run of the helper, and goes on.
+   */
+  open: { path: string; locale: string; shortDateFormat?: string; keptResults?: readonly KeptResult[]; sessionId?: string }
   read_range: WorkbookRangeRequest
   read_sheet: WorkbookSheetRequest
   read_formula_cells: WorkbookFormulaCellsRequest

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, test, vi } from 'vitest'
+import { buildWorkbookHelper } from '../../../test/fakes/workbook-helper'
 import { testWorkbook } from '../../../test/fakes/workbook-parts'
+import { withXlsxFile } from '../../../test/fakes/xlsx'
 import { ZipArchive } from '../../files/zip'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbook, type SidecarClientOptions } from '.'
 
@@ -71,6 +73,23 @@ test('when the helper ends, all that wait learn why, and the next request starts
   expect(complaint).toMatch(/^XLSX sidecar exited: x+\nout of memory$/)
   expect(complaint).toHaveLength('XLSX sidecar exited: '.length + 8191)
   await expect(readRange(client, 'cancelled')).resolves.toBeDefined()
+})
+
+test('workbooks that were open go on when the helper has ended', async () => {
+  const client = new XlsxSidecarClient(await buildWorkbookHelper())
+  cleanups.push(() => client.stop())
+  const rows = '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f><v>4</v></c></row>'
+  await withXlsxFile({ sheets: { A: rows } }, async path => {
+    const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 1 }
+    const { sessionId, sheets } = await client.request('open', { path, locale: 'en' })
+    const read = (): Promise<{ cells: unknown[] }> => client.request('read_range', { sessionId, sheetId: sheets[0]!.id, range })
+    const { cells } = await read()
+    client.stop()
+    expect((await Promise.all([read(), read()])).map(found => found.cells)).toEqual([cells, cells])
+    client.stop()
+    await client.close(sessionId)
+    await expect(read()).rejects.toThrow('Unknown workbook session.')
+  })
 })
 
 test('a missing helper fails the request, not the start', async () => {

@@ -1,5 +1,5 @@
 // The client of the workbook helper, a program of its own that all tabs share. It is started when it is first needed, and again
-// after it ended. Its sessions end with it.
+// after it ended. Its sessions end with it, and are opened again when somebody needs them.
 
 import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
@@ -40,6 +40,14 @@ interface Run {
   errorTail: string
 }
 
+interface Session {
+  how: SidecarRequests['open']
+  /** Where it is open. */
+  run: Run | undefined
+  /** While it is opened again. */
+  opening?: Promise<unknown>
+}
+
 export interface SidecarClientOptions {
   /** For tests. */
   timeoutMs?: Partial<Record<SidecarCommand, number>>
@@ -48,6 +56,7 @@ export interface SidecarClientOptions {
 export class XlsxSidecarClient {
   readonly binaryPath: string
   readonly #timeoutMs: Partial<Record<SidecarCommand, number>>
+  readonly #sessions = new Map<string, Session>()
   #run: Run | undefined
 
   /** Starts nothing yet. */
@@ -80,10 +89,21 @@ export class XlsxSidecarClient {
     fields: SidecarRequests[Command],
     signal?: AbortSignal,
   ): Promise<SidecarResults[Command]> {
-    return SIDECAR_RESULTS[command].parse(await this.#send(command, fields, signal)) as SidecarResults[Command]
+    const opening = this.#openAgain(fields)
+    // Otherwise it is sent at once, so that whoever closes the session next can cancel it.
+    if (opening) await opening
+    const result = SIDECAR_RESULTS[command].parse(await this.#send(command, fields, signal)) as SidecarResults[Command]
+    if (command === 'open') {
+      const { sessionId } = result as SidecarResults['open']
+      this.#sessions.set(sessionId, { how: { ...(fields as SidecarRequests['open']), sessionId }, run: this.#run })
+    }
+    return result
   }
 
   async close(sessionId: string): Promise<void> {
+    const session = this.#sessions.get(sessionId)
+    this.#sessions.delete(sessionId)
+    if (session && session.run !== this.#run) return
     for (const [requestId, { command, sessionId: owner }] of this.#run?.pending ?? []) {
       if (owner === sessionId && CANCELLABLE_READS.includes(command)) this.sendCancel(requestId)
     }
@@ -93,6 +113,20 @@ export class XlsxSidecarClient {
   /** Nobody waits for the answer to this. */
   sendCancel(targetRequestId: string): void {
     if (this.#run) writeLine(this.#run, 'cancel', randomUUID(), { targetRequestId }, () => undefined)
+  }
+
+  /** The session that a request is about, when it ended with an earlier run. */
+  #openAgain(fields: object): Promise<unknown> | undefined {
+    const { sessionId, path } = fields as { sessionId?: string; path?: string }
+    const session =
+      sessionId === undefined ? [...this.#sessions.values()].find(({ how }) => how.path === path) : this.#sessions.get(sessionId)
+    if (!session) return undefined
+    const run = this.#ensureStarted()
+    if (session.run !== run) {
+      session.run = run
+      session.opening = this.#send('open', session.how).finally(() => (session.opening = undefined))
+    }
+    return session.opening
   }
 
   #send<Command extends SidecarCommand>(command: Command, fields: SidecarRequests[Command], signal?: AbortSignal): Promise<unknown> {
