@@ -154,6 +154,15 @@ test('a saved copy becomes the next version, and one of somebody else is covered
   expect([textOf(old), textOf(path)]).toEqual(['first', 'mine again'])
 })
 
+test('a copy that becomes a document of its own is told from the other by its name', async () => {
+  const path = await opened(await stored('Lease.docx'))
+  for (const words of ['on its own', 'and again']) {
+    writeFileSync(path, words)
+    expect(await documents.uploadNew(path)).toMatchObject({ status: 'uploaded', versionNumber: 1 })
+  }
+  expect(desk.service.firm.documents.map(({ name }) => name)).toEqual(['Lease.docx', 'Lease (2).docx', 'Lease (3).docx'])
+})
+
 test('a copy that the user saves to the service by himself stays the same document, unless that has gone', async () => {
   const lease = await stored('Lease.docx')
   const path = await opened(lease)

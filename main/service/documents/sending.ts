@@ -1,6 +1,6 @@
 // Local files become documents of the service, or new versions of them.
 
-import { basename } from 'node:path'
+import { basename, parse } from 'node:path'
 import { recordOf } from '../../../common'
 import { documentIdOf } from '../../../common/service-input'
 import { KestroHttpError } from '../errors'
@@ -45,7 +45,9 @@ export interface SentDocument {
 export async function sendDocument(account: CloudAccount, path: string, target?: SendTarget): Promise<SentDocument | undefined> {
   const file = await readFileToSend(path)
   if (!file) return undefined
-  const answer = recordOf(await send(account, '/api/office/documents', file, target))
+  const known = account.copies.isOwnCopy(path) ? account.copies.find(path) : undefined
+  const name = known ? nextName(known.name) : basename(path)
+  const answer = recordOf(await send(account, '/api/office/documents', { ...file, name }, target))
   const docId = documentIdOf(answer)
   if (!docId) throw new KestroHttpError(200, 'no_document_id')
   const reused = answer.reused === true
@@ -55,13 +57,20 @@ export async function sendDocument(account: CloudAccount, path: string, target?:
     docId,
     versionId: current?.versionId ?? null,
     versionNumber: current?.versionNumber ?? 1,
-    name: basename(path),
+    name,
     localPath: path,
     downloadedSize: file.size,
     downloadedMtimeMs: file.mtimeMs,
     ...(target && { projectUuid: target.projectUuid }),
   })
   return { docId, reused, answer }
+}
+
+/** "Lease.docx" becomes "Lease (2).docx": it stands beside the document of which it was a copy. */
+function nextName(name: string): string {
+  const { name: stem, ext } = parse(name)
+  const [, base = stem, count = '1'] = /^(.*) \((\d{1,4})\)$/.exec(stem) ?? []
+  return `${base} (${Number(count) + 1})${ext}`
 }
 
 function remember(

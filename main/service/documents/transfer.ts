@@ -25,7 +25,8 @@ export type TellProgress = (received: number, total: number) => void
 export type SendTarget = Pick<CloudUploadTarget, 'projectUuid'> & Partial<CloudUploadTarget>
 
 export interface FileToSend extends FileState {
-  path: string
+  /** As the service will know it. */
+  name: string
   bytes: Uint8Array<ArrayBuffer>
 }
 
@@ -75,14 +76,14 @@ export async function readFileToSend(path: string): Promise<FileToSend | undefin
     if (size > MAX_UPLOAD_BYTES) return undefined
     const bytes = new Uint8Array(await readFile(path))
     const after = await stat(path)
-    if (after.mtimeMs === mtimeMs && after.size === bytes.length) return { path, bytes, size, mtimeMs }
+    if (after.mtimeMs === mtimeMs && after.size === bytes.length) return { name: basename(path), bytes, size, mtimeMs }
   }
   throw new CodedError('changing', `${path} is being written all the time`)
 }
 
 export async function send(account: CloudAccount, url: string, file: FileToSend, target?: SendTarget): Promise<unknown> {
   const form = new FormData()
-  form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), basename(file.path))
+  form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), file.name)
   if (target) {
     form.append('projectUuid', target.projectUuid)
     if (target.folderId) form.append('folderId', String(target.folderId))
