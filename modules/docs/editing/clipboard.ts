@@ -1,40 +1,31 @@
 // Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
 
-import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
+import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
 import { Plugin, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
-import type { ListReference } from '../../../main/docx'
 import type { BlockMarkers } from '../layout/list-numbers'
-import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
 import { storyAt } from '../model/stories'
 import { withoutComments } from './comments'
 import { copyPicture } from './copied-picture'
-import { copiedText, plainText, withoutSectionEnd, type CopiedText } from './copied-text'
+import { CopySerializer, type Copy, type CopyParts } from './copied-html'
+import { copiedText, plainText, withoutSectionEnd } from './copied-text'
 import type { ListSort } from './lists'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
 import { endsWithParagraph, pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 
-export interface ClipboardOptions {
-  schema: DocsSchema
-  look: DocumentLook
-  /** Made anew for each pasted text. */
-  pasteTarget: () => PasteTarget
-  headingLevel: (styleId: string | null) => number | undefined
-  styleName: (styleId: string | null) => string | undefined
-  listSort: (list: ListReference) => ListSort | undefined
+export interface ClipboardOptions extends CopyParts {
   markersOf: (doc: DocNode) => BlockMarkers
   copyImage: DocsApi['copyImage']
   isRecording: () => boolean
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
-  const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
-  let copied: (CopiedText & { mark: string; story: string | undefined; isWhole: boolean }) | undefined
+  let copied: (Copy & { story: string | undefined }) | undefined
   /** What was cut, with its tracked changes: they are still to be decided when it is back. */
   let moved: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
@@ -44,7 +35,6 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
     queueMicrotask(() => (copying = undefined))
     return false
   }
-  const serializer = new CopySerializer(options, () => copied)
   return new Plugin({
     props: {
       transformCopied(slice, { state }) {
@@ -57,10 +47,10 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         return copied.slice
       },
       handleDOMEvents: { copy: beginCopy, cut: beginCopy },
-      clipboardSerializer: serializer,
+      clipboardSerializer: new CopySerializer(options, () => copied),
       clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),
-      clipboardTextParser: (text, place) => plainSlice(text, schema, place.marks()),
-      transformPastedHTML: html => readableHtml(html, pasteTarget()),
+      clipboardTextParser: (text, place) => plainSlice(text, options.schema, place.marks()),
+      transformPastedHTML: (html, { state }) => readableHtml(html, pasteTarget(options, state)),
       handlePaste(view, event, given) {
         const html = event.clipboardData?.getData('text/html') ?? ''
         const isOwn = copied !== undefined && html.includes(copied.mark)
@@ -87,6 +77,24 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** Of one pasted text: its lists become lists of the document, each one time. */
+function pasteTarget({ shown, lists }: CopyParts, state: EditorState): PasteTarget {
+  const made = new Map<ListSort, string>()
+  return {
+    headingStyle: level => shown.headingStyleIds.get(level),
+    styleNamed(name) {
+      const style = [...shown.styles.values()].find(one => one.type === 'paragraph' && one.name.toLowerCase() === name.toLowerCase())
+      return style && { styleId: style.styleId, list: lists.ofStyle(style.styleId) }
+    },
+    listOf(sort) {
+      const numId = made.get(sort) ?? lists.near(state, sort) ?? lists.make(sort)
+      made.set(sort, numId)
+      return numId
+    },
+    newList: sort => lists.make(sort),
+  }
 }
 
 /** Without the empty start of the paragraph behind them. Nothing when there is more than paragraphs. */
@@ -129,106 +137,4 @@ function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): S
     return schema.node('paragraph', null, content)
   })
   return new Slice(Fragment.from(paragraphs), 1, 1)
-}
-
-/** Plain HTML with the formats written out, as word processors and mail programs read it. */
-class CopySerializer extends DOMSerializer {
-  readonly #copied: () => (CopiedText & { mark: string; isWhole: boolean }) | undefined
-
-  constructor(
-    { schema, look, headingLevel, styleName, listSort }: ClipboardOptions,
-    copied: () => (CopiedText & { mark: string; isWhole: boolean }) | undefined,
-  ) {
-    const nodes = DOMSerializer.nodesFromSchema(schema)
-    const marks = DOMSerializer.marksFromSchema(schema)
-    super(
-      {
-        ...nodes,
-        paragraph: node => {
-          const { attrs } = node
-          const level = headingLevel(attrs.styleId)
-          const { align } = look.paragraph(attrs as ParagraphAttrs)
-          const style = align ? `text-align:${align}` : null
-          const marker = copied()?.markers.get(node)
-          const [, value] = /^(\d+)\.$/.exec(marker ?? '') ?? []
-          const sort = attrs.list && listSort(attrs.list)
-          const isItem = attrs.list && (sort === 'bullet' || (value && sort !== 'legal') || marker === undefined)
-          const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
-          const given = { style, 'data-style': styleName(attrs.styleId) }
-          // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
-          const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
-          if (!isItem)
-            return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
-          return [name, { ...given, value, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
-        },
-        tab: () => ['span', { style: 'white-space:pre' }, '\t'],
-        break: () => ['br'],
-      },
-      {
-        ...marks,
-        link: ({ attrs }) => ['a', { href: attrs.link.href }, 0],
-        format: ({ attrs }) => ['span', { style: look.text(attrs.format).replace(/line-height:[^;]*;/, '') }, 0],
-      },
-    )
-    this.#copied = copied
-  }
-
-  override serializeFragment(
-    fragment: Fragment,
-    options?: { document?: Document },
-    target?: HTMLElement | DocumentFragment,
-  ): HTMLElement | DocumentFragment {
-    const isBegun = !target && this.#copied()?.isWhole && fragment.childCount > 1 && fragment.lastChild!.content.size === 0
-    const whole = isBegun ? fragment.cut(0, fragment.size - fragment.lastChild!.nodeSize) : fragment
-    const dom = super.serializeFragment(whole, options, target)
-    if (target) return dom
-    groupLists(dom)
-    for (const table of dom.querySelectorAll('table')) drawLines(table)
-    const [first] = dom.children
-    if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
-    return dom
-  }
-}
-
-/** On the page a style sheet draws the lines that a cell has from its table. */
-function drawLines(table: HTMLTableElement): void {
-  table.style.borderCollapse = 'collapse'
-  const rows = [...table.rows]
-  for (const row of rows) {
-    for (const cell of row.cells) {
-      const lines = {
-        top: row === rows[0] ? '--top' : '--inside-h',
-        bottom: row === rows.at(-1) ? '--bottom' : '--inside-h',
-        left: cell === row.cells[0] ? '--left' : '--inside-v',
-        right: cell.nextElementSibling ? '--inside-v' : '--right',
-      }
-      for (const [side, name] of Object.entries(lines)) {
-        const line = table.style.getPropertyValue(name)
-        if (line && !cell.style.getPropertyValue(`border-${side}-style`)) cell.style.setProperty(`border-${side}`, line)
-      }
-    }
-  }
-}
-
-/** Items of one list become one; deeper ones go into a list inside it. */
-function groupLists(parent: ParentNode): void {
-  let open: HTMLElement[] = []
-  for (const item of Array.from(parent.children)) {
-    const [, name, depth] = /^(ul|ol)(\d)$/.exec((item as HTMLElement).dataset.in ?? '') ?? []
-    if (!name) {
-      open = []
-      continue
-    }
-    delete (item as HTMLElement).dataset.in
-    open.length = Math.min(open.length, Number(depth) + 1)
-    if (open.length > 0 && open.length === Number(depth) + 1 && open.at(-1)!.localName !== name) open.pop()
-    while (open.length <= Number(depth)) {
-      const list = item.ownerDocument.createElement(name)
-      const outer = open.at(-1)
-      if (outer) outer.append(list)
-      else item.before(list)
-      open.push(list)
-    }
-    open.at(-1)!.append(item)
-  }
 }

@@ -224,13 +224,11 @@ const clipboard = (): Plugin =>
   clipboardPlugin({
     schema: state('').schema,
     look,
-    headingLevel: () => undefined,
-    styleName: () => undefined,
-    listSort: () => undefined,
+    shown,
+    lists,
     markersOf: () => [],
     copyImage: async () => true,
     isRecording: () => false,
-    pasteTarget: () => ({ listOf: () => '1', newList: () => '2', headingStyle: () => 'Heading1', styleNamed: () => undefined }),
   })
 
 test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {

@@ -37,7 +37,7 @@ import { followNewNumbers, followReferences } from '../references/follow'
 import { keepBookmarks } from '../references/keep-bookmarks'
 import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
-import { clipboardPlugin, type ClipboardOptions } from './clipboard'
+import { clipboardPlugin } from './clipboard'
 import { columnLines } from './column-lines'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
@@ -45,7 +45,7 @@ import { emptyLines } from './empty-lines'
 import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { textBehindLinks } from './links'
-import { Lists, listsPlugin, type ListSort } from './lists'
+import { Lists, listsPlugin } from './lists'
 import { navigation } from './navigation'
 import { noteCopies } from './notes'
 import { pictureHandle } from './picture-handle'
@@ -167,7 +167,15 @@ export class DocsEditor {
         wholeParagraphs(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         columnLines(book.pages, () => this.#snapshot.zoom, this.look),
-        this.#clipboard(doc => numbers.of(doc), copyImage),
+        clipboardPlugin({
+          schema: this.schema,
+          look: this.look,
+          shown: this.shown,
+          lists: this.lists,
+          markersOf: doc => numbers.of(doc),
+          copyImage,
+          isRecording: () => this.#snapshot.isRecording,
+        }),
       ],
     })
     const { protection, writeProtection, trackRevisions = false } = this.shown
@@ -455,37 +463,6 @@ export class DocsEditor {
     const { nodeBefore, nodeAfter } = state.selection.$from
     const isBesideDeleted = [nodeBefore, nodeAfter].some(node => node && isDeleted(node))
     if (isBesideDeleted) this.view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
-  }
-
-  #clipboard(markersOf: ClipboardOptions['markersOf'], copyImage: DocsApi['copyImage']) {
-    const { schema, look, shown, lists } = this
-    return clipboardPlugin({
-      schema,
-      look,
-      markersOf,
-      copyImage,
-      isRecording: () => this.#snapshot.isRecording,
-      headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
-      styleName: styleId => shown.styles.get(styleId ?? '')?.name,
-      listSort: list => lists.sortOf(list),
-      pasteTarget: () => {
-        const { state } = this.view
-        const made = new Map<ListSort, string>()
-        return {
-          headingStyle: level => shown.headingStyleIds.get(level),
-          styleNamed(name) {
-            const style = [...shown.styles.values()].find(one => one.type === 'paragraph' && one.name.toLowerCase() === name.toLowerCase())
-            return style && { styleId: style.styleId, list: lists.ofStyle(style.styleId) }
-          },
-          listOf(sort) {
-            const numId = made.get(sort) ?? lists.near(state, sort) ?? lists.make(sort)
-            made.set(sort, numId)
-            return numId
-          },
-          newList: sort => lists.make(sort),
-        }
-      },
-    })
   }
 
   #changed(change: Partial<EditorSnapshot>): void {

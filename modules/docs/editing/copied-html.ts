@@ -1,0 +1,122 @@
+// The HTML that other programs get of a copy, and other documents of ours. What comes from them is read in pasted-html.ts.
+
+import { DOMSerializer, type Fragment } from 'prosemirror-model'
+import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
+import type { ShownDocument } from '../engine/messages'
+import type { DocsSchema } from '../model/schema'
+import type { CopiedText } from './copied-text'
+import type { Lists } from './lists'
+
+/** What was copied last. */
+export interface Copy extends CopiedText {
+  /** Tells in the HTML that it comes from here. */
+  mark: string
+  /** Paragraphs with their ends. */
+  isWhole: boolean
+}
+
+export interface CopyParts {
+  schema: DocsSchema
+  look: DocumentLook
+  shown: ShownDocument
+  lists: Lists
+}
+
+/** Plain HTML with the formats written out, as word processors and mail programs read it. */
+export class CopySerializer extends DOMSerializer {
+  readonly #copied: () => Copy | undefined
+
+  constructor({ schema, look, shown, lists }: CopyParts, copied: () => Copy | undefined) {
+    const nodes = DOMSerializer.nodesFromSchema(schema)
+    const marks = DOMSerializer.marksFromSchema(schema)
+    super(
+      {
+        ...nodes,
+        paragraph: node => {
+          const { attrs } = node
+          const { headingLevel: level, name: styleName } = shown.styles.get(attrs.styleId ?? '') ?? {}
+          const { align } = look.paragraph(attrs as ParagraphAttrs)
+          const style = align ? `text-align:${align}` : null
+          const marker = copied()?.markers.get(node)
+          const [, value] = /^(\d+)\.$/.exec(marker ?? '') ?? []
+          const sort = attrs.list && lists.sortOf(attrs.list)
+          const isItem = attrs.list && (sort === 'bullet' || (value && sort !== 'legal') || marker === undefined)
+          const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
+          const given = { style, 'data-style': styleName }
+          // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
+          const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
+          if (!isItem)
+            return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
+          return [name, { ...given, value, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
+        },
+        tab: () => ['span', { style: 'white-space:pre' }, '\t'],
+        break: () => ['br'],
+      },
+      {
+        ...marks,
+        link: ({ attrs }) => ['a', { href: attrs.link.href }, 0],
+        format: ({ attrs }) => ['span', { style: look.text(attrs.format).replace(/line-height:[^;]*;/, '') }, 0],
+      },
+    )
+    this.#copied = copied
+  }
+
+  override serializeFragment(
+    fragment: Fragment,
+    options?: { document?: Document },
+    target?: HTMLElement | DocumentFragment,
+  ): HTMLElement | DocumentFragment {
+    const isBegun = !target && this.#copied()?.isWhole && fragment.childCount > 1 && fragment.lastChild!.content.size === 0
+    const whole = isBegun ? fragment.cut(0, fragment.size - fragment.lastChild!.nodeSize) : fragment
+    const dom = super.serializeFragment(whole, options, target)
+    if (target) return dom
+    groupLists(dom)
+    for (const table of dom.querySelectorAll('table')) drawLines(table)
+    const [first] = dom.children
+    if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
+    return dom
+  }
+}
+
+/** On the page a style sheet draws the lines that a cell has from its table. */
+function drawLines(table: HTMLTableElement): void {
+  table.style.borderCollapse = 'collapse'
+  const rows = [...table.rows]
+  for (const row of rows) {
+    for (const cell of row.cells) {
+      const lines = {
+        top: row === rows[0] ? '--top' : '--inside-h',
+        bottom: row === rows.at(-1) ? '--bottom' : '--inside-h',
+        left: cell === row.cells[0] ? '--left' : '--inside-v',
+        right: cell.nextElementSibling ? '--inside-v' : '--right',
+      }
+      for (const [side, name] of Object.entries(lines)) {
+        const line = table.style.getPropertyValue(name)
+        if (line && !cell.style.getPropertyValue(`border-${side}-style`)) cell.style.setProperty(`border-${side}`, line)
+      }
+    }
+  }
+}
+
+/** Items of one list become one; deeper ones go into a list inside it. */
+function groupLists(parent: ParentNode): void {
+  let open: HTMLElement[] = []
+  for (const item of Array.from(parent.children)) {
+    const [, name, depth] = /^(ul|ol)(\d)$/.exec((item as HTMLElement).dataset.in ?? '') ?? []
+    if (!name) {
+      open = []
+      continue
+    }
+    delete (item as HTMLElement).dataset.in
+    open.length = Math.min(open.length, Number(depth) + 1)
+    if (open.length > 0 && open.length === Number(depth) + 1 && open.at(-1)!.localName !== name) open.pop()
+    while (open.length <= Number(depth)) {
+      const list = item.ownerDocument.createElement(name)
+      const outer = open.at(-1)
+      if (outer) outer.append(list)
+      else item.before(list)
+      open.push(list)
+    }
+    open.at(-1)!.append(item)
+  }
+}
