@@ -141,6 +141,14 @@ test('the model reads on in a long document and calls the tools of the editor; w
   expect(api.appendChat).toHaveBeenLastCalledWith(expect.objectContaining({ text: 'Let me see.\n\nDone.' }))
 })
 
+test('a model that says nothing after its tools is asked what it has done', async () => {
+  const { api, requests } = program([[call('read_text', { name: 'Lease', from: 0 }), DONE], [DONE], [say('I have read it.'), DONE]])
+  show(api)
+  await ask('Read it')
+  await screen.findByText('I have read it.')
+  expect(requests[2]!.messages.at(-1)).toEqual({ role: 'user', text: expect.stringContaining('what you have done') })
+})
+
 test('a text is handed over as a document, in parts where it is long, with its pictures in it', async () => {
   const part = (content: string, more = {}) => call('create_document', { type: 'docx', title: 'Notice', content, ...more })
   const { api, requests } = program([

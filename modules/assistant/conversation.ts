@@ -40,6 +40,8 @@ interface Round {
 
 /** A model that calls tools without an end gets none any more, and has to answer. */
 const MOST_ROUNDS = 16
+/** Some models end without a word after their last tool. What is done must not look like a failure, or the user would have it done again. */
+const TELL_USER = 'Tell the user in a sentence what you have done or found.'
 /** Pieces of an answer come by the hundred in a second. */
 const SHOW_EVERY_MS = 40
 /** An answer that takes long to draw, such as a huge table, leaves the page this many times as long for the user. */
@@ -165,6 +167,7 @@ export class Conversation {
       ...(document.tools ?? []),
     ]
 
+    let isTelling = false
     for (let round = 1; !this.stopped.aborted; round++) {
       const before = answer.text
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
@@ -173,6 +176,11 @@ export class Conversation {
       if (end?.type === 'error') {
         answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
         return
+      }
+      if (calls.length === 0 && !text && round > 1 && !isTelling) {
+        isTelling = true
+        messages.push({ role: 'user', text: TELL_USER })
+        continue
       }
       if (calls.length === 0) {
         if (end?.stopReason === 'max_tokens') answer.state = 'cut-off'
