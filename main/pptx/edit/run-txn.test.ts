@@ -112,3 +112,38 @@ test('an edit of a layout reaches the package, and only slides that were shown a
   expect(opened.deck.slides.map(wasRead)).toEqual([false, false])
   expect(opened.deck.slides[0]!.decorations).toHaveLength(1)
 })
+
+test('the look of a layout’s prompts becomes that of the texts in its placeholders', async () => {
+  const prompt = '<a:p><a:r><a:rPr lang="en-US"/><a:t>Write</a:t></a:r></a:p><a:p><a:pPr lvl="1"/><a:r><a:rPr/><a:t>More</a:t></a:r></a:p>'
+  const written = '<a:p><a:r><a:t>One</a:t></a:r></a:p><a:p><a:pPr lvl="1"/><a:r><a:t>Two</a:t></a:r></a:p>'
+  const placeholder = 'type="body" idx="1"'
+  const opened = await openPptx(
+    await pptxBytes({
+      slides: [shapeXml({ placeholder, text: written })],
+      layout: { shapes: shapeXml({ id: 7, placeholder, text: prompt }) },
+    }),
+  )
+  const target = { part: LAYOUT, el: 'e_7' }
+  const look = { bold: true, color: '#AA0000', fontFamily: 'Georgia' }
+  const result = run(opened, [
+    { op: 'setFont', target, font: look },
+    { op: 'setParagraphFormat', target, format: { align: 'center', spaceBeforePt: 6 } },
+    // Only the deeper level, as when its words are selected.
+    {
+      op: 'setText',
+      target,
+      paragraphs: [
+        { srcPara: 0, runs: [{ text: 'Write', srcRun: 0 }] },
+        { srcPara: 1, runs: [{ text: 'More', srcRun: 0, fontSize: 12 }] },
+      ],
+    },
+  ])
+  expect(result.failures).toBeUndefined()
+  const [element] = opened.deck.slides[0]!.elements
+  const paragraphs = element?.type === 'text' || element?.type === 'shape' ? element.text!.paragraphs : []
+  for (const paragraph of paragraphs) {
+    expect(paragraph).toMatchObject({ align: 'center', spaceBefore: 6 })
+    expect(paragraph.runs[0]).toMatchObject(look)
+  }
+  expect(paragraphs.map(({ runs }) => runs[0]!.fontSize)).toEqual([undefined, 12])
+})

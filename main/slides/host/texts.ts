@@ -32,6 +32,8 @@ const EN = {
   chartSimplifyBody:
     'This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.',
   chartSimplifyOk: 'Edit anyway',
+  promptTitle: 'Add title',
+  promptText: 'Add text',
 }
 
 export type SlidesTextKey = keyof typeof EN
@@ -65,6 +67,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyTitle: '编辑会简化此图表',
     chartSimplifyBody: '此图表来自外部文件。编辑时会用本应用的模型重建图表，数字格式、趋势线、误差线和单点样式等细节格式将丢失。',
     chartSimplifyOk: '仍要编辑',
+    promptTitle: '添加标题',
+    promptText: '添加文字',
   },
   ja: {
     legacyPptTitle: '旧形式の .ppt は開けません',
@@ -96,6 +100,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'このグラフは外部ファイルのものです。編集するとこのアプリのモデルで作り直され、表示形式、近似曲線、誤差範囲、個別の点のスタイルなどの細かい書式は失われます。',
     chartSimplifyOk: '編集する',
+    promptTitle: 'タイトルを追加',
+    promptText: 'テキストを追加',
   },
   ko: {
     legacyPptTitle: '이전 형식의 .ppt를 열 수 없습니다',
@@ -127,6 +133,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       '외부 파일에서 온 차트입니다. 편집하면 이 앱의 모델로 다시 만들어지며 숫자 형식, 추세선, 오차 막대, 개별 요소 스타일 같은 세부 서식이 사라집니다.',
     chartSimplifyOk: '그래도 편집',
+    promptTitle: '제목 추가',
+    promptText: '텍스트 추가',
   },
   fr: {
     legacyPptTitle: 'Impossible d’ouvrir l’ancien format .ppt',
@@ -158,6 +166,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Ce graphique provient d’un fichier externe. Sa modification le recrée avec le modèle de cette application ; la mise en forme fine (formats de nombre, courbes de tendance, barres d’erreur, styles de points) sera perdue.',
     chartSimplifyOk: 'Modifier quand même',
+    promptTitle: 'Ajouter un titre',
+    promptText: 'Ajouter du texte',
   },
   de: {
     legacyPptTitle: 'Altes .ppt-Format kann nicht geöffnet werden',
@@ -189,6 +199,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Dieses Diagramm stammt aus einer fremden Datei. Bei der Bearbeitung wird es mit dem Modell dieser App neu aufgebaut; feine Formatierungen wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren.',
     chartSimplifyOk: 'Trotzdem bearbeiten',
+    promptTitle: 'Titel hinzufügen',
+    promptText: 'Text hinzufügen',
   },
   es: {
     legacyPptTitle: 'No se puede abrir el formato antiguo .ppt',
@@ -220,6 +232,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderá el formato detallado, como formatos de número, líneas de tendencia, barras de error y estilos de puntos.',
     chartSimplifyOk: 'Editar de todos modos',
+    promptTitle: 'Añadir título',
+    promptText: 'Añadir texto',
   },
   th: {
     legacyPptTitle: 'เปิดไฟล์ .ppt รุ่นเก่าไม่ได้',
@@ -250,6 +264,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'แผนภูมินี้มาจากไฟล์ภายนอก การแก้ไขจะสร้างใหม่ด้วยรูปแบบของแอปนี้ และรูปแบบละเอียด เช่น รูปแบบตัวเลข เส้นแนวโน้ม แถบค่าคลาดเคลื่อน และสไตล์รายจุดจะหายไป',
     chartSimplifyOk: 'แก้ไขต่อไป',
+    promptTitle: 'เพิ่มชื่อเรื่อง',
+    promptText: 'เพิ่มข้อความ',
   },
   id: {
     legacyPptTitle: 'Tidak dapat membuka .ppt lama',
@@ -281,6 +297,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Bagan ini berasal dari file luar. Pengeditan membuatnya ulang dengan model aplikasi ini; format rinci seperti format angka, garis tren, bilah galat, dan gaya tiap titik akan hilang.',
     chartSimplifyOk: 'Tetap Edit',
+    promptTitle: 'Tambah judul',
+    promptText: 'Tambah teks',
   },
   ru: {
     legacyPptTitle: 'Не удаётся открыть старый формат .ppt',
@@ -312,6 +330,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Эта диаграмма взята из внешнего файла. При изменении она строится заново по модели этого приложения; тонкое оформление — числовые форматы, линии тренда, планки погрешностей и стили отдельных точек — будет потеряно.',
     chartSimplifyOk: 'Всё равно изменить',
+    promptTitle: 'Добавить заголовок',
+    promptText: 'Добавить текст',
   },
   ar: {
     legacyPptTitle: 'تعذّر فتح ملف ‎.ppt القديم',
@@ -343,6 +363,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'هذا المخطط من ملف خارجي. يعيد التحرير بناءه بنموذج هذا التطبيق، وستُفقد التنسيقات الدقيقة مثل تنسيقات الأرقام وخطوط الاتجاه وأشرطة الخطأ وأنماط النقاط.',
     chartSimplifyOk: 'التحرير على أي حال',
+    promptTitle: 'إضافة عنوان',
+    promptText: 'إضافة نص',
   },
   pt: {
     legacyPptTitle: 'Não é possível abrir o formato antigo .ppt',
@@ -374,6 +396,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Este gráfico vem de um ficheiro externo. Ao editá-lo, é reconstruído com o modelo desta aplicação; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, perde-se.',
     chartSimplifyOk: 'Editar mesmo assim',
+    promptTitle: 'Adicionar título',
+    promptText: 'Adicionar texto',
   },
   it: {
     legacyPptTitle: 'Impossibile aprire il vecchio formato .ppt',
@@ -405,6 +429,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; la formattazione dettagliata, come formati numerici, linee di tendenza, barre di errore e stili dei punti, andrà persa.',
     chartSimplifyOk: 'Modifica comunque',
+    promptTitle: 'Aggiungi titolo',
+    promptText: 'Aggiungi testo',
   },
   pl: {
     legacyPptTitle: 'Nie można otworzyć starego formatu .ppt',
@@ -436,6 +462,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Ten wykres pochodzi z zewnętrznego pliku. Edycja odbuduje go według modelu tej aplikacji; szczegółowe formatowanie, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostanie utracone.',
     chartSimplifyOk: 'Edytuj mimo to',
+    promptTitle: 'Dodaj tytuł',
+    promptText: 'Dodaj tekst',
   },
   nl: {
     legacyPptTitle: 'Kan oud .ppt-bestand niet openen',
@@ -467,6 +495,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Deze grafiek komt uit een extern bestand. Bij het bewerken wordt hij opnieuw opgebouwd met het model van deze app; fijne opmaak zoals getalnotaties, trendlijnen, foutbalken en stijlen van punten gaat verloren.',
     chartSimplifyOk: 'Toch bewerken',
+    promptTitle: 'Titel toevoegen',
+    promptText: 'Tekst toevoegen',
   },
   ms: {
     legacyPptTitle: 'Tidak dapat membuka .ppt lama',
@@ -498,6 +528,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'Carta ini datang daripada fail luar. Penyuntingan membinanya semula dengan model aplikasi ini; pemformatan terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang.',
     chartSimplifyOk: 'Sunting juga',
+    promptTitle: 'Tambah tajuk',
+    promptText: 'Tambah teks',
   },
   he: {
     legacyPptTitle: 'אי אפשר לפתוח קובץ ‎.ppt ישן',
@@ -528,6 +560,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'התרשים הגיע מקובץ חיצוני. העריכה בונה אותו מחדש במודל של היישום הזה, ועיצוב מפורט כמו תבניות מספרים, קווי מגמה, קווי שגיאה וסגנונות של נקודות יאבד.',
     chartSimplifyOk: 'עריכה בכל זאת',
+    promptTitle: 'הוספת כותרת',
+    promptText: 'הוספת טקסט',
   },
   hi: {
     legacyPptTitle: 'पुरानी .ppt फ़ाइल नहीं खुल सकती',
@@ -559,6 +593,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       'यह चार्ट किसी बाहरी फ़ाइल से है। संपादन इसे इस ऐप के मॉडल से फिर बनाता है; संख्या प्रारूप, ट्रेंडलाइन, त्रुटि पट्टियाँ और अलग-अलग बिंदुओं की शैली जैसी बारीक फ़ॉर्मैटिंग खो जाएगी।',
     chartSimplifyOk: 'फिर भी संपादित करें',
+    promptTitle: 'शीर्षक जोड़ें',
+    promptText: 'टेक्स्ट जोड़ें',
   },
   'zh-TW': {
     legacyPptTitle: '無法開啟舊版 .ppt',
@@ -589,6 +625,8 @@ const TEXTS: StringTables<SlidesTextKey> = {
     chartSimplifyBody:
       '此圖表來自外部檔案。編輯時會以本應用程式的模型重建圖表，數字格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。',
     chartSimplifyOk: '仍要編輯',
+    promptTitle: '新增標題',
+    promptText: '新增文字',
   },
 }
 
@@ -596,4 +634,9 @@ const translate = createI18n(TEXTS)
 
 export function tSlides(key: SlidesTextKey, params?: TextParams): string {
   return translate(getUiLang(), key, params)
+}
+
+/** What the program's own layouts say in the places of title and text. */
+export function layoutPrompts(): { title: string; text: string } {
+  return { title: tSlides('promptTitle'), text: tSlides('promptText') }
 }

@@ -4,7 +4,7 @@ import type { RenderNode, ShapeNode, TableNode } from '../../../main/slides/rend
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { boxOnSlide, canTurn, coversMiddle, findNode, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, canTurn, coversMiddle, findNode, isMainTitle, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { strokePath } from '../ink/strokes'
 import { SLIDES_STRINGS } from '../strings'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
@@ -33,7 +33,9 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
           isUnfilled(node) &&
           nameOf(node) !== openName &&
           // The hint would be read as part of what lies over it.
-          !nodes.slice(index + 1).some(({ box }) => coversMiddle(box, node)) && <Hint key={node.id} node={node} text={t('addText')} />,
+          !nodes.slice(index + 1).some(({ box }) => coversMiddle(box, node)) && (
+            <Hint key={node.id} node={node} text={t(isMainTitle(node) ? 'addTitle' : 'addText')} />
+          ),
       )}
       {found.map(one => (
         <Frame

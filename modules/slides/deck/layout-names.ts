@@ -15,3 +15,8 @@ export function layoutName(name: string, t: (key: SlidesKey) => string): string 
   const key = OWN_LAYOUTS.get(name)
   return key ? t(key) : name
 }
+
+/** Many masters have no name but that of their part. */
+export function masterName(name: string): string {
+  return name.replace(/^slideMaster(?=\d+$)/, '')
+}

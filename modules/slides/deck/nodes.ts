@@ -134,6 +134,11 @@ export function isTitle(node: RenderNode): boolean {
   return hasText(node) && /title/i.test(node.placeholder ?? '')
 }
 
+/** Not a subtitle, which nobody would look for under that name. */
+export function isMainTitle(node: RenderNode): boolean {
+  return hasText(node) && /^(?:title|ctrTitle)$/.test(node.placeholder ?? '')
+}
+
 export function canTurn({ type }: RenderNode): boolean {
   return type !== 'table' && type !== 'chart'
 }

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'الفئة {number}',
   seriesName: 'السلسلة {number}',
   addText: 'إضافة نص',
+  addTitle: 'إضافة عنوان',
 
   fonts: 'الخطوط',
   getFonts: 'الحصول على خطوط أو إضافتها',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Kategorie {number}',
   seriesName: 'Datenreihe {number}',
   addText: 'Text hinzufügen',
+  addTitle: 'Titel hinzufügen',
 
   fonts: 'Schriften',
   getFonts: 'Schriften laden oder hinzufügen',

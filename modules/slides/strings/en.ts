@@ -52,6 +52,7 @@ export const WORDS = {
   categoryName: 'Category {number}',
   seriesName: 'Series {number}',
   addText: 'Add text',
+  addTitle: 'Add title',
 
   fonts: 'Fonts',
   getFonts: 'Get or add fonts',

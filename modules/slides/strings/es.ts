@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Categoría {number}',
   seriesName: 'Serie {number}',
   addText: 'Añadir texto',
+  addTitle: 'Añadir título',
 
   fonts: 'Fuentes',
   getFonts: 'Obtener o añadir fuentes',

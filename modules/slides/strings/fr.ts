@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Catégorie {number}',
   seriesName: 'Série {number}',
   addText: 'Ajouter du texte',
+  addTitle: 'Ajouter un titre',
 
   fonts: 'Polices',
   getFonts: 'Obtenir ou ajouter des polices',

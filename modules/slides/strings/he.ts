@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'קטגוריה {number}',
   seriesName: 'סדרה {number}',
   addText: 'הוספת טקסט',
+  addTitle: 'הוספת כותרת',
 
   fonts: 'גופנים',
   getFonts: 'קבלה או הוספה של גופנים',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'श्रेणी {number}',
   seriesName: 'शृंखला {number}',
   addText: 'टेक्स्ट जोड़ें',
+  addTitle: 'शीर्षक जोड़ें',
 
   fonts: 'फ़ॉन्ट',
   getFonts: 'फ़ॉन्ट पाएँ या जोड़ें',

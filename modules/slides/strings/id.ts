@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Kategori {number}',
   seriesName: 'Seri {number}',
   addText: 'Tambah teks',
+  addTitle: 'Tambah judul',
 
   fonts: 'Font',
   getFonts: 'Dapatkan atau tambah font',

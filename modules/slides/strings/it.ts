@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Categoria {number}',
   seriesName: 'Serie {number}',
   addText: 'Aggiungi testo',
+  addTitle: 'Aggiungi titolo',
 
   fonts: 'Caratteri',
   getFonts: 'Scarica o aggiungi caratteri',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: '項目 {number}',
   seriesName: '系列 {number}',
   addText: 'テキストを追加',
+  addTitle: 'タイトルを追加',
 
   fonts: 'フォント',
   getFonts: 'フォントの入手と追加',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: '항목 {number}',
   seriesName: '계열 {number}',
   addText: '텍스트 추가',
+  addTitle: '제목 추가',
 
   fonts: '글꼴',
   getFonts: '글꼴 받기 또는 추가',

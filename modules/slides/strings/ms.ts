@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Kategori {number}',
   seriesName: 'Siri {number}',
   addText: 'Tambah teks',
+  addTitle: 'Tambah tajuk',
 
   fonts: 'Fon',
   getFonts: 'Dapatkan atau tambah fon',

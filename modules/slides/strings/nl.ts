@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Categorie {number}',
   seriesName: 'Reeks {number}',
   addText: 'Tekst toevoegen',
+  addTitle: 'Titel toevoegen',
 
   fonts: 'Lettertypen',
   getFonts: 'Lettertypen ophalen of toevoegen',

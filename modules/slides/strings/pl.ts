@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Kategoria {number}',
   seriesName: 'Seria {number}',
   addText: 'Dodaj tekst',
+  addTitle: 'Dodaj tytuł',
 
   fonts: 'Czcionki',
   getFonts: 'Pobierz lub dodaj czcionki',

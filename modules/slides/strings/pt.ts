@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Categoria {number}',
   seriesName: 'Série {number}',
   addText: 'Adicionar texto',
+  addTitle: 'Adicionar título',
 
   fonts: 'Tipos de letra',
   getFonts: 'Obter ou adicionar tipos de letra',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'Категория {number}',
   seriesName: 'Ряд {number}',
   addText: 'Добавить текст',
+  addTitle: 'Добавить заголовок',
 
   fonts: 'Шрифты',
   getFonts: 'Получить или добавить шрифты',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: 'ประเภท {number}',
   seriesName: 'ชุดข้อมูล {number}',
   addText: 'เพิ่มข้อความ',
+  addTitle: 'เพิ่มชื่อเรื่อง',
 
   fonts: 'แบบอักษร',
   getFonts: 'รับหรือเพิ่มแบบอักษร',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: '類別 {number}',
   seriesName: '數列 {number}',
   addText: '新增文字',
+  addTitle: '新增標題',
 
   fonts: '字型',
   getFonts: '取得或新增字型',

@@ -54,6 +54,7 @@ export const WORDS: SlidesStrings = {
   categoryName: '类别 {number}',
   seriesName: '系列 {number}',
   addText: '添加文字',
+  addTitle: '添加标题',
 
   fonts: '字体',
   getFonts: '获取或添加字体',

@@ -4,7 +4,7 @@ import { useStrings } from '../../../page/strings'
 import { ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { versionOf } from '../deck/deck-editor'
-import { layoutName } from '../deck/layout-names'
+import { layoutName, masterName } from '../deck/layout-names'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from './desk'
 import { Thumbnail } from './SlideList'
@@ -30,7 +30,7 @@ export function LayoutList({ desk: { editor, text } }: { desk: SlidesDesk }) {
         {({ partPath: id, kind, name }, { isNear }) => (
           <div className="slide-layout" data-kind={kind}>
             <Thumbnail editor={editor} entry={{ id, version: versionOf(deck, id)! }} isNear={isNear} prefix={`list-${id}-`} />
-            <p>{kind === 'master' ? t('masterOf', { name }) : layoutName(name, t)}</p>
+            <p>{kind === 'master' ? t('masterOf', { name: masterName(name) }) : layoutName(name, t)}</p>
           </div>
         )}
       </ThumbnailList>

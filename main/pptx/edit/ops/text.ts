@@ -2,8 +2,8 @@
 
 import type { ShapeElement, TextBody, TextParagraph } from '../../model'
 import { DEFAULT_BODY_INSETS } from '../../reader'
-import { ensureRunLinkRels, isConnectorXml, patchTextElementXml } from '../../writer'
-import { editElement, storedXml } from '../elements/edit-element'
+import { ensureRunLinkRels, isConnectorXml } from '../../writer'
+import { storedXml } from '../elements/edit-element'
 import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import {
   between,
@@ -20,7 +20,7 @@ import {
 import { readParagraphs } from '../script/paragraphs'
 import { ensure, needs } from '../script/refusals'
 import { resolveEditable } from '../script/targets'
-import { editTexts } from '../text/edit-texts'
+import { editTexts, writeText } from '../text/edit-texts'
 import { applyEditParagraphs, levelsChanged } from '../text/edited-paragraphs'
 import { withParagraphFont, type FontPatch } from '../text/font'
 import { withParagraphFormat, type ParagraphFormat } from '../text/paragraph-format'
@@ -41,7 +41,7 @@ export const setText: Operation = (op, ctx) => {
     const changed = applyEditParagraphs(text.paragraphs, edited)
     if (!el.text && text.anchor) for (const paragraph of changed) paragraph.align ??= 'center'
     ensureRunLinkRels(ctx.opened, slide, changed)
-    const isWritten = editElement(ctx.opened, place, xml => patchTextElementXml({ ...el, text: { ...text, paragraphs: changed } }, xml))
+    const isWritten = writeText(ctx.opened, place, el, { ...text, paragraphs: changed })
     ensure(op, isWritten, `the child slice for "${id}" could not be located inside group "${group?.id}".`)
     return { before: plainText(text.paragraphs), after: { levelDirty: !group && levelsChanged(text.paragraphs, edited) } }
   }
@@ -89,7 +89,7 @@ function formatTexts(
   edit: (paragraph: TextParagraph) => TextParagraph,
   after: unknown,
 ): () => OpResult {
-  const { slide, id, el, group } = resolveEditable(ctx, op)
+  const { slide, id, el, group } = resolveEditable(ctx, op, { allowPart: true })
   return () => {
     const isEdited = el && editTexts(ctx.opened, { slide, el, ...(group && { group }) }, edit)
     ensure(op, isEdited, `element "${id}" ${refusal}.`)

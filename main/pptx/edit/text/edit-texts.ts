@@ -1,7 +1,7 @@
 // The texts of elements: that of a shape, and those of the cells of a table.
 
-import type { OpenedDeck, TextParagraph } from '../../model'
-import { patchTextElementXml } from '../../writer'
+import type { OpenedDeck, ShapeElement, TextBody, TextParagraph } from '../../model'
+import { patchTextElementXml, withLevelStyles } from '../../writer'
 import { editElement, type ElementPlace } from '../elements/edit-element'
 import { cellTexts, withCellTexts } from '../tables/cells'
 
@@ -22,5 +22,14 @@ export function editTexts(opened: OpenedDeck, place: ElementPlace, edit: (paragr
   if ((el.type !== 'text' && el.type !== 'shape') || !el.text) return false
   const { text } = el
   const paragraphs = edited(text.paragraphs)
-  return paragraphs !== undefined && editElement(opened, place, xml => patchTextElementXml({ ...el, text: { ...text, paragraphs } }, xml))
+  return paragraphs !== undefined && writeText(opened, place, el, { ...text, paragraphs })
+}
+
+/** In the placeholder of a layout or master it is the prompt, and its look becomes that of what is written there. */
+export function writeText(opened: OpenedDeck, place: ElementPlace, el: ShapeElement, text: TextBody): boolean {
+  const isPrompt = el.placeholder !== undefined && !opened.deck.slides.includes(place.slide)
+  return editElement(opened, place, xml => {
+    const changed = patchTextElementXml({ ...el, text }, xml)
+    return isPrompt ? withLevelStyles(xml, changed) : changed
+  })
 }

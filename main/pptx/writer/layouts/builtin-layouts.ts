@@ -82,8 +82,14 @@ export function builtinLayoutInfos(size: SlideSize, existingNames: readonly stri
   }))
 }
 
+/** In the language of the user. */
+export interface LayoutPrompts {
+  title: string
+  text: string
+}
+
 /** The path of the layout, which is written if the presentation has none of its name. Nothing without a master. */
-export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, key: string): string | null {
+export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, key: string, prompts?: LayoutPrompts): string | null {
   const layout = BUILTIN_LAYOUTS.find(candidate => candidate.key === key)
   if (!layout) return null
   const layouts = listSlideLayouts(archive)
@@ -97,7 +103,10 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
 
   const path = nextPartPath(archive.entries.keys(), `${LAYOUTS_FOLDER}slideLayout`, '.xml')
   const shapes = scaledPlaceholders(layout, size)
-    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, (layout.looks ?? LOOKS)[placeholder.type]))
+    .map((placeholder, at) => {
+      const prompt = prompts?.[/^(?:title|ctrTitle)$/.test(placeholder.type) ? 'title' : 'text']
+      return placeholderSpXml(placeholder, at + 2, { ...(layout.looks ?? LOOKS)[placeholder.type], ...(prompt && { prompt }) })
+    })
     .join('')
   archive.writeText(path, slidePartXml('p:sldLayout', { attributes: { type: layout.type }, name: layout.name, shapes }))
   declareTypes(archive, { [path]: LAYOUT_TYPE })

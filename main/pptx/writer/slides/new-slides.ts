@@ -6,6 +6,7 @@ import type { LayoutPlaceholder } from '../../reader'
 import { placedAt } from '../new-elements/placed'
 import { PART_START } from '../parts'
 import { xfrmXml } from '../shapes/transforms'
+import { generateParagraphXml } from '../text/paragraphs'
 
 export interface SlidePart {
   /** Attributes of the root. */
@@ -41,6 +42,8 @@ export interface PlaceholderLook {
   anchor?: 'ctr' | 'b'
   /** Of the paragraphs. */
   levels?: string
+  /** What a layout shows in its place. */
+  prompt?: string
 }
 
 /** An empty one, in which a long text gets smaller instead of running off the slide. */
@@ -50,6 +53,10 @@ export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder,
     element('p:cNvPr', { id, name: `ph${idx || 0}` }) + '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' + element('p:nvPr', {}, placeholder)
   const place = xfrmXml(placedAt({ x, y, cx, cy }))
   const body = element('a:bodyPr', { anchor: look.anchor }, '<a:normAutofit/>')
-  const text = element('p:txBody', {}, body + element('a:lstStyle', {}, look.levels ?? '') + '<a:p/>')
+  const text = element(
+    'p:txBody',
+    {},
+    body + element('a:lstStyle', {}, look.levels ?? '') + generateParagraphXml({ runs: look.prompt ? [{ text: look.prompt }] : [] }),
+  )
   return element('p:sp', {}, element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, place) + text)
 }

@@ -10,7 +10,9 @@ const BULLET_COLOR = ['a:buClrTx', 'a:buClr']
 const BULLET_SIZE = ['a:buSzTx', 'a:buSzPct', 'a:buSzPts']
 const BULLET_FONT = ['a:buFontTx', 'a:buFont']
 const BULLET = ['a:buNone', 'a:buAutoNum', 'a:buChar', 'a:buBlip']
-const PROPERTIES_ORDER = [
+/** A paragraph has one of each. */
+export const PROPERTY_KINDS = [BULLET_COLOR, BULLET_SIZE, BULLET_FONT, BULLET]
+export const PROPERTIES_ORDER = [
   'a:lnSpc',
   'a:spcBef',
   'a:spcAft',

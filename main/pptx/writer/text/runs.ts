@@ -8,7 +8,9 @@ import { newGuid } from '../guid'
 import { recolored, solidFill, srgbClrXml } from '../shapes/colors'
 import { FILL_TAGS } from '../shapes/shape-parts'
 
-const RUN_ORDER = [
+/** A run has one of them. */
+export const RUN_KINDS = [FILL_TAGS]
+export const RUN_ORDER = [
   'a:ln',
   ...FILL_TAGS,
   'a:effectLst',

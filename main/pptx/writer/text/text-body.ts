@@ -6,7 +6,7 @@ import type { SlideElement, TextAnchor, TextBody, TextParagraph } from '../../mo
 import { editShapePart } from '../shapes/shape-parts'
 import { generateParagraphXml, patchParagraphXml } from './paragraphs'
 
-const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
+export const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
 const ANCHORS: Record<TextAnchor, string | undefined> = { top: undefined, middle: 'ctr', bottom: 'b' }
 
 /** Brings the text in the XML of a shape up to date with its record. Connectors have none. */

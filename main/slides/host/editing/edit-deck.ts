@@ -8,6 +8,7 @@ import { BUILTIN_LAYOUT_PREFIX, TABLE_STYLE_PRESETS, ensureBuiltinLayout, type T
 import type { EditOp, EditRequest, EditResult } from '../channels'
 import type { Touched } from '../sessions/deck-history'
 import type { DeckSession } from '../sessions/deck-session'
+import { layoutPrompts } from '../texts'
 import { fitTexts } from './fit-texts'
 
 /** The operations of these groups change nothing but the slide that they name. */
@@ -38,7 +39,8 @@ function completed({ archive, deck }: OpenedDeck, op: EditOp): EditOp {
   }
   const { layoutPath } = op ?? {}
   if (typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op
-  return { ...op, layoutPath: ensureBuiltinLayout(archive, deck.size, layoutPath.slice(BUILTIN_LAYOUT_PREFIX.length)) ?? layoutPath }
+  const path = ensureBuiltinLayout(archive, deck.size, layoutPath.slice(BUILTIN_LAYOUT_PREFIX.length), layoutPrompts())
+  return { ...op, layoutPath: path ?? layoutPath }
 }
 
 function tableStyle({ tblPrXml, styleId, styleDefXml, border }: TableStylePreset): object {
