@@ -1,16 +1,28 @@
 // Formats of letters and paragraphs: of what is selected in an open text, or of all text in the selected elements.
 
 import type { EditOp } from '../../../main/slides/host/channels'
-import type { EditedParagraph, TextLook } from '../text/edited-text'
+import { compare, textOf, type EditedParagraph, type TextLook } from '../text/edited-text'
 import { indenting, paragraphFormat, textFormat } from '../text/text-keys'
-import type { TextEditing } from '../text/text-editing'
+import type { TextEdit, TextEditing } from '../text/text-editing'
 import type { DeckEditor } from './deck-editor'
 import { targetOf } from './nodes'
 
 export function setLook({ editor, text }: { editor: DeckEditor; text: TextEditing }, look: TextLook): void {
-  if (text.text) return text.edit(textFormat(look))
+  if (text.text) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
   const { fontSize, ...rest } = look
   void editSelected(editor, { op: 'setFont', font: { ...rest, ...(fontSize !== undefined && { fontSizePt: fontSize }) } })
+}
+
+/** Nobody writes on in a layout: a cursor in its prompt means all of the paragraph. */
+function ofWholePrompt(edit: TextEdit): TextEdit {
+  const run: TextEdit['run'] = now => {
+    const { anchor, head } = now.range
+    if (compare(anchor, head) !== 0) return edit.run(now)
+    const end = { para: head.para, offset: textOf(now.paragraphs[head.para]!).length }
+    const change = edit.run({ ...now, range: { anchor: { ...end, offset: 0 }, head: end } })
+    return change && { ...change, range: now.range }
+  }
+  return { ...edit, run }
 }
 
 export type ParagraphLook = Omit<EditedParagraph, 'srcPara' | 'runs' | 'level'>

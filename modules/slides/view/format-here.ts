@@ -59,8 +59,7 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
   const marker = line?.runs.find(({ isBullet }) => isBullet)
   return {
     ...base,
-    // The text of a layout changes only where it is written in.
-    hasText: layout !== undefined && !view.parts,
+    hasText: layout !== undefined,
     look: run && shown ? paintedLook(run, shown.slide) : {},
     align: line && (line.align ?? 'left'),
     bullet: line && (marker ? (marker.isNumber ? 'number' : 'char') : 'none'),
