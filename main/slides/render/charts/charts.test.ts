@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { getUiLang, setUiLang } from '../../../../common'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import type { SlideChartModel } from '../../../pptx/model'
 import { buildChartNode } from '.'
@@ -65,6 +66,32 @@ test('numbers are written in the simple formats of charts', () => {
     dataLabelCatName: true,
   } as const
   expect(composeDataLabel(model as unknown as SlideChartModel, 0, 0, '5')).toBe('Rent, May, 5')
+})
+
+test('numbers have the signs of the language, also in formats', () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  const written = [fmtNum(1234567), fmtNum(2.5), fmtDataLabel(1234.5, '#,##0.00'), fmtDataLabel(0.256, '0.0%')]
+  setUiLang(before)
+  expect(written).toEqual(['1.234.567', '2,5', '1.234,50', '25,6%'])
+})
+
+test('legends on either side lie over no other text and no bar', () => {
+  const categories = ['First category', 'Second']
+  for (const barDir of ['bar', 'col'] as const) {
+    for (const legendPos of ['l', 'r'] as const) {
+      const named = barDir === 'bar' ? ({ dataLabelCatName: true } as const) : {}
+      const model: Partial<SlideChartModel> = { barDir, legendPos, dataLabels: true, categories, ...named }
+      const { labels, swatches, bars } = draw({ ...model, series: series([10, 99.5], [5, 7]) })
+      const boxes = labels.map(({ text, x, y, fontSizePx }) => ({ text, x, y, w: (text.length * fontSizePx) / 2, h: fontSizePx }))
+      const legend = boxes.filter(({ text }) => /^s\d$/.test(text))
+      const others = [...bars, ...boxes.filter(box => !legend.includes(box))]
+      const covered = others.filter(one =>
+        [...legend, ...swatches].some(({ x, y, w, h }) => one.x < x + w && x < one.x + one.w && one.y < y + h && y < one.y + one.h),
+      )
+      expect([legend.length, covered], `${barDir} ${legendPos}`).toEqual([2, []])
+    }
+  }
 })
 
 test('columns stand side by side, overlap or stand on each other', () => {

@@ -5,11 +5,12 @@ import { majorGridColor, pointColor } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { DEFAULT_GAP_PCT, groupOf } from './bar-slots'
 import { ChartPen, type ChartInput, type Rect } from './pen'
-import { addSeriesLegend, legendColumnWidth, legendRowHeight } from './series-legend'
+import { addSeriesLegend, leftLegendWidth, legendColumnWidth, legendRowHeight } from './series-legend'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
 const SHORTEST = 0.5
+const LABEL_GAP = 4
 const DASH = [4, 4]
 
 export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
@@ -25,7 +26,20 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
     isLegacy: true,
     maxIntervals: Math.max(2, Math.min(8, Math.floor(box.w / (labelSize * 4.5)))),
   })
-  const plot = plotRect(chart, pen)
+  const labelOf = (index: number, category: number): string | undefined =>
+    (series[index]!.dataLabels ?? model.dataLabels)
+      ? composeDataLabel(model, index, category, fmtDataLabel(series[index]!.values[category]!, model.dataLabelFmt))
+      : undefined
+  const dataLabelSize = labelSize * 0.9
+  const room = plotRect(chart, pen)
+  // What stands behind the bars must not run into the legend.
+  const widths = series.flatMap(({ values: own }, index) =>
+    own.flatMap((value, category) => {
+      const text = value !== null && value > 0 && !values.isStacked ? labelOf(index, category) : undefined
+      return text ? (room.w - LABEL_GAP - pen.width(text, dataLabelSize)) / shareOf(value!, range) : []
+    }),
+  )
+  const plot = model.plotLayout ? room : { ...room, w: Math.max(room.w / 2, Math.min(room.w, ...widths)) }
   const xOf = (value: number): number => {
     const share = shareOf(value, range)
     return plot.x + plot.w * (valAxis?.reversed ? 1 - share : share)
@@ -58,15 +72,15 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
     const w = Math.max(right - left, SHORTEST)
     node.bars.push({ x: left, y, w, h, color: pointColor(model, index, category) })
     const value = series[index]!.values[category]!
-    if (!(series[index]!.dataLabels ?? model.dataLabels)) return
-    const text = composeDataLabel(model, index, category, fmtDataLabel(value, model.dataLabelFmt))
-    const size = labelSize * 0.9
+    const text = labelOf(index, category)
+    if (text === undefined) return
+    const size = dataLabelSize
     const top = y + h / 2 - size * 0.55
     const isRight = value >= 0 !== (valAxis?.reversed === true)
     if (values.isStacked) pen.label(text, left + w / 2, top, { size, color: model.dataLabelColor ?? '#FFFFFF', align: 'center' })
     else {
       const color = model.dataLabelColor ?? model.textColor ?? '#404040'
-      pen.label(text, isRight ? left + w + 4 : left - 4, top, { size, color, align: isRight ? 'left' : 'right' })
+      pen.label(text, isRight ? left + w + LABEL_GAP : left - LABEL_GAP, top, { size, color, align: isRight ? 'left' : 'right' })
     }
   }
 
@@ -98,9 +112,10 @@ function plotRect({ model, box }: ChartInput, pen: ChartPen): Rect {
   const { pad, labelSize } = pen
   const row = legendRowHeight(model, pen)
   const names = catAxis?.hidden || catAxis?.tickLblHidden ? 0 : pen.widest(categories, pen.catLabelSize)
-  const x = pad + Math.min(names, box.w * 0.35) + 8
+  const left = leftLegendWidth(model, pen)
+  const x = pad + left + Math.min(names, box.w * 0.35) + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
-  const right = box.w - pad - labelSize * 0.7 - (legendOverlay ? 0 : legendColumnWidth(model, pen))
+  const right = box.w - pad - labelSize * 0.7 - (legendOverlay || left > 0 ? 0 : legendColumnWidth(model, pen))
   const bottom = box.h - pad - labelSize * 2 - (legendPos === 'b' ? row : 0)
   const rect = manual
     ? { x: manual.x * box.w, y: manual.y * box.h, w: manual.w * box.w, h: manual.h * box.h }

@@ -1,9 +1,12 @@
 // Numbers as charts write them.
 
+import { getUiLang, htmlLang, type Lang } from '../../../../common'
 import type { SlideChartModel } from '../../../pptx/model'
 import { round12 } from './ticks'
 
 const GROUPED = new Intl.NumberFormat('en-US')
+/** The signs of the language that the program speaks, as other programs show those of the system. */
+const localSigns = new Map<Lang, Readonly<Record<string, string>>>()
 const QUOTED = /"[^"]*"/g
 /** Whole digits, decimals, percent; sections for other numbers count for nothing. */
 const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?(?:;[^]*)?$/
@@ -11,7 +14,7 @@ const MOST_DECIMALS = 100
 const THOUSANDS = /\B(?=(?:\d{3})+(?!\d))/g
 
 export function fmtNum(value: number): string {
-  return Number.isInteger(value) ? GROUPED.format(value + 0) : String(value)
+  return local(Number.isInteger(value) ? GROUPED.format(value + 0) : String(value))
 }
 
 /** Under a format of the kind "#,##0.00"; others count as none. */
@@ -21,7 +24,19 @@ export function fmtDataLabel(value: number, code = ''): string {
   const text = (percent ? value * 100 : value).toFixed(Math.min(decimals.length, MOST_DECIMALS))
   const [whole = '', rest] = text.split('.')
   const grouped = digits.includes(',') ? whole.replace(THOUSANDS, ',') : whole
-  return (rest === undefined ? grouped : `${grouped}.${rest}`) + percent
+  return local(rest === undefined ? grouped : `${grouped}.${rest}`) + percent
+}
+
+/** From the English writing. */
+function local(number: string): string {
+  const lang = getUiLang()
+  let signs = localSigns.get(lang)
+  if (!signs) {
+    const parts = new Intl.NumberFormat(htmlLang(lang), { numberingSystem: 'latn', useGrouping: 'always' }).formatToParts(-1234567.8)
+    const sign = (type: string): string => parts.find(part => part.type === type)!.value
+    localSigns.set(lang, (signs = { '.': sign('decimal'), ',': sign('group') }))
+  }
+  return number.replaceAll(/[.,]/g, found => signs[found]!)
 }
 
 /** With the names of the series and the category, where the chart shows them. */

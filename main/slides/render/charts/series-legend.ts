@@ -36,6 +36,11 @@ export function legendColumnWidth(model: SlideChartModel, pen: ChartPen): number
   return size * SWATCH + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
 }
 
+/** How far a legend on the left moves the plot. */
+export function leftLegendWidth(model: SlideChartModel, pen: ChartPen): number {
+  return model.legendPos === 'l' && !model.legendOverlay ? legendColumnWidth(model, pen) : 0
+}
+
 export interface LegendItem {
   text: string
   color: string
@@ -63,7 +68,10 @@ export function addSeriesLegend(pen: ChartPen, model: SlideChartModel, plot: Omi
   const { size } = pen.legend
   const items = isReversed ? seriesItems(model).toReversed() : seriesItems(model)
   if (!isRowLegend(legendPos)) {
-    for (const [row, item] of items.entries()) legendEntry(pen, plot.x + plot.w + 8, plot.y + row * size * ROW, item)
+    // Over the plot, the legend keeps to its edge.
+    const edge = Math.min(plot.x + plot.w + 8, box.w - pen.pad - legendColumnWidth(model, pen))
+    const x = legendPos === 'l' ? pen.pad : edge
+    for (const [row, item] of items.entries()) legendEntry(pen, x, plot.y + row * size * ROW, item)
     return
   }
   const widths = items.map(({ text }) => itemWidth(pen, text))

@@ -32,8 +32,9 @@ export function drawLegend(model: SlideChartModel, pen: ChartPen, layout: Cartes
   }
 }
 
-/** Behind the second axis, or over the plot. */
-function columnX({ legendOverlay }: SlideChartModel, pen: ChartPen, { plot, second, legend }: CartesianLayout): number {
+/** On the left, behind the second axis, or over the plot. */
+function columnX({ legendOverlay, legendPos }: SlideChartModel, pen: ChartPen, { plot, second, legend }: CartesianLayout): number {
+  if (legendPos === 'l') return pen.pad
   if (!legendOverlay) return plot.x + plot.w + 8 + (second ? second.width + (second.title?.room ?? 0) + 8 : 0)
   const edge = pen.node.box.w - pen.pad - legend.column
   return Math.max(second ? edge + 6 : edge - pen.labelSize * 0.7 + 8, plot.x + 4)

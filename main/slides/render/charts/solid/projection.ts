@@ -144,5 +144,6 @@ export function drawFloorLabels(
 export function drawLegend(pen: ChartPen, model: SlideChartModel, room: ChartRoom, free: Rect): void {
   const spare = model.legendPos === 'tr' ? 0 : Math.max((free.h - model.series.length * pen.legend.size * 1.5) / 2, 0)
   const w = pen.node.box.w - room.x0 - pen.pad - legendWidth(pen, model)
-  addSeriesLegend(pen, model, { x: room.x0, y: free.y + spare, w })
+  // The room has its free place on the right alone.
+  addSeriesLegend(pen, isSideLegend(model.legendPos) ? { ...model, legendPos: 'r' } : model, { x: room.x0, y: free.y + spare, w })
 }
