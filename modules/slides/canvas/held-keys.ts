@@ -67,7 +67,11 @@ export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => 
   }
 }
 
+export function focusCanvas(): void {
+  document.querySelector<HTMLElement>('.slide-keys')?.focus({ preventScroll: true })
+}
+
 /** AltGr counts as Control and Alt at once. */
-function isLetter({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+export function isLetter({ key, ctrlKey, metaKey, altKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
   return /^.$/u.test(key) && !metaKey && ctrlKey === altKey
 }

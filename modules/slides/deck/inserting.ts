@@ -1,6 +1,7 @@
 // New elements. Each is selected when it is there, and a text box is ready to be written in.
 
 import type { EditOp, EditResult } from '../../../main/slides/host/channels'
+import type { RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
 import { errorText } from '../../../common'
@@ -14,7 +15,20 @@ import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import type { DeckEditor } from './deck-editor'
-import { boxOnSlide, emuRect, hasText, isEmpty, isTitle, isUnfilled, nameOf, ownNodes, targetOf, toEmu, type Rect } from './nodes'
+import {
+  boxOnSlide,
+  emuRect,
+  hasText,
+  isEmpty,
+  isMainTitle,
+  isTitle,
+  isUnfilled,
+  nameOf,
+  ownNodes,
+  targetOf,
+  toEmu,
+  type Rect,
+} from './nodes'
 import { editSelected } from './text-formats'
 
 /** On a slide that is 1280 pixels wide. */
@@ -263,14 +277,20 @@ async function insertInMiddle(
   if (!shown) return undefined
   text.close()
   const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node))
-  const { widthPx: w, heightPx: h } = shown.slide
-  const box = place ? fitted(size, boxOnSlide({ node: place })) : centred(size, { x: 0, y: 0, w, h })
+  const box = place ? fitted(size, boxOnSlide({ node: place })) : centred(size, roomBelowTitle(shown.slide))
   const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
   return editor.bring(async () => {
     const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }], step)
     editor.selectCreated(result)
     return result
   })
+}
+
+function roomBelowTitle(slide: RenderSlide): Rect {
+  const { widthPx: w, heightPx: h } = slide
+  const title = ownNodes(slide).find(isMainTitle)
+  const y = title ? title.box.y + title.box.h : 0
+  return y < h / 2 ? { x: 0, y, w, h: h - y } : { x: 0, y: 0, w, h }
 }
 
 function fitted(size: Wanted, place: Rect): Rect {

@@ -6,6 +6,7 @@ import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
+import { focusCanvas, isLetter } from '../canvas/held-keys'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
@@ -31,6 +32,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
+    // Whoever writes means the slide, not the list: the letter itself goes there already.
+    if (isLetter(event)) focusCanvas()
     if (event.key !== 'Delete') return
     event.preventDefault()
     commands['delete-slide'].run()

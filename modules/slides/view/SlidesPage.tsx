@@ -8,6 +8,7 @@ import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { EditorFrame, Notice, OpeningFrame, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { DeckAssistant } from '../assistant/DeckAssistant'
+import { focusCanvas } from '../canvas/held-keys'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { saveByItself } from '../deck/autosave'
 import { finishWork, openDeck } from '../deck/open-deck'
@@ -166,8 +167,4 @@ function Side({ desk, commands, name }: SideProps) {
     case 'assistant':
       return <DeckAssistant desk={desk} onClose={close} />
   }
-}
-
-function focusCanvas(): void {
-  document.querySelector<HTMLElement>('.slide-keys')?.focus({ preventScroll: true })
 }
