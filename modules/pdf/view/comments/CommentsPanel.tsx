@@ -3,6 +3,7 @@
 import { MessagesSquare } from 'lucide-react'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { useStrings } from '../../../../page/strings'
+import { TextField } from '../../../../page/ui'
 import { SidePanel, useStore } from '../../../shared'
 import type { SavedNote } from '../../engine/messages'
 import { threadsOf } from '../../marking/threads'
@@ -12,12 +13,16 @@ import { useWantedPages } from '../wanted-pages'
 import { NewNote, SavedThread } from './entries'
 
 const PAGES_AT_ONCE = 32
+/** With so many, people look for those of one person, or about one thing. */
+const MANY = 6
 
 interface Entry {
   key: string
   page: number
   /** In points from the top of the page. */
   y: number
+  /** By which it is found: who, about what, and what. */
+  words: string
   content: ReactNode
 }
 
@@ -27,27 +32,36 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
   const changed = useStore(desk.marking.store, state => state.changes.notes)
   const threads = useMemo(() => threadsOf(saved), [saved])
   const { marks, drawings } = useStore(desk.marking.store, ({ changes }) => ({ marks: changes.marks, drawings: changes.drawings }))
-  const shown = useStore(desk.view, state => state.shownNote)
+  const { shown, writing } = useStore(desk.view, state => ({ shown: state.shownNote, writing: state.writing }))
   const pages = useWantedPages(desk)
-  const entries: Entry[] = [
+  const [wanted, setWanted] = useState('')
+  const all: Entry[] = [
     ...threads.flatMap(thread => {
       const { key, page, box } = thread.note
       if (changed[key]?.isDeleted) return []
-      return { key, page, y: box[1], content: <SavedThread desk={desk} thread={thread} /> }
+      const words = [thread.note, ...thread.replies, { author: thread.excerpt, contents: changed[key]?.contents ?? '' }]
+      const content = <SavedThread desk={desk} thread={thread} />
+      return { key, page, y: box[1], words: words.map(({ author, contents }) => `${author} ${contents}`).join(' '), content }
     }),
     ...marks.map(({ id, page, boxes, note, ...mark }) => {
       const y = boxes[0]?.[1] ?? 0
       const setText = (text: string): void => desk.marking.changeMark(id, { note: text })
-      return { key: id, page, y, content: <NewNote desk={desk} note={{ ...mark, id, page, y, text: note }} onText={setText} /> }
+      const content = <NewNote desk={desk} note={{ ...mark, id, page, y, text: note }} onText={setText} />
+      return { key: id, page, y, words: `${mark.author} ${mark.excerpt} ${note}`, content }
     }),
     ...drawings.flatMap(drawing => {
       if (drawing.kind !== 'note') return []
       const { id, page, box } = drawing
       const setText = (text: string): void => desk.marking.changeDrawing(id, { text })
       const note = { ...drawing, y: box[1], excerpt: '' }
-      return { key: id, page, y: box[1], content: <NewNote desk={desk} note={note} onText={setText} /> }
+      const content = <NewNote desk={desk} note={note} onText={setText} />
+      return { key: id, page, y: box[1], words: `${drawing.author} ${drawing.text}`, content }
     }),
   ].toSorted((one, other) => one.y - other.y)
+  const wantedWords = wanted.toLowerCase().split(/\s+/)
+  const isWanted = ({ key, words }: Entry): boolean =>
+    key === writing || key === shown || wantedWords.every(word => words.toLowerCase().includes(word))
+  const entries = all.filter(isWanted)
   const noted = pages.flatMap(({ page }, index) => (entries.some(entry => entry.page === page) ? { page, number: index + 1 } : []))
   return (
     <SidePanel
@@ -61,7 +75,16 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
       onClose={onClose}
     >
       <div className="pdf-comments">
-        {noted.length === 0 && <p>{t('noComments')}</p>}
+        {(all.length > MANY || wanted !== '') && (
+          <TextField
+            type="search"
+            aria-label={t('find')}
+            placeholder={t('find')}
+            value={wanted}
+            onChange={event => setWanted(event.target.value)}
+          />
+        )}
+        {all.length === 0 && <p>{t('noComments')}</p>}
         {noted.map(({ page, number }) => (
           <section key={page}>
             <h3>{t('page', { number })}</h3>
