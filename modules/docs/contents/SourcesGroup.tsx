@@ -33,7 +33,7 @@ export function SourcesGroup({ desk: { editor } }: GroupProps) {
   }
   return (
     <>
-      <ul className="bookmark-list">
+      <ul className="name-list">
         {sources.map(source => (
           <li key={source.tag}>
             <Button look="quiet" size="small" title={sourceText(source)} onClick={() => setWritten(source.tag)}>

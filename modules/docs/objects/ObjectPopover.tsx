@@ -5,7 +5,7 @@ import { useEffect, useRef, useState, type ClipboardEvent, type FormEvent } from
 import { useStrings } from '../../../page/strings'
 import { Button, Segments, TextArea, TextField } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { CursorPopover } from '../references/CursorPopover'
+import { CursorPopover } from '../view/CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
 import { chartAt, dataOf, kindOf, setChart, withData, withKind, type ChartData, type ChartKind } from './chart'

@@ -9,7 +9,7 @@ import { goToBookmark } from '../editing/navigation'
 import { bookmarkPlaces } from '../model/bookmarks'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { CursorPopover } from './CursorPopover'
+import { CursorPopover } from '../view/CursorPopover'
 import { addBookmark, bookmarkName, deleteBookmark } from './bookmarks'
 
 export function BookmarkPopover({ editor, actions, onClose }: DocsDesk & { onClose: () => void }) {
@@ -41,7 +41,7 @@ export function BookmarkPopover({ editor, actions, onClose }: DocsDesk & { onClo
           </Button>
         </div>
         {names.length > 0 && (
-          <ul className="bookmark-list" aria-label={t('bookmarks')}>
+          <ul className="name-list" aria-label={t('bookmarks')}>
             {names.map(one => (
               <li key={one}>
                 <Button

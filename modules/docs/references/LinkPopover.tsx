@@ -6,7 +6,7 @@ import { Button, TextField } from '../../../page/ui'
 import { addressOf, linkPlace, setLink } from '../editing/links'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { CursorPopover } from './CursorPopover'
+import { CursorPopover } from '../view/CursorPopover'
 
 export function LinkPopover({ editor, actions, onClose }: DocsDesk & { onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)

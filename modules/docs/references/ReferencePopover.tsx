@@ -4,8 +4,8 @@ import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { CursorPopover } from './CursorPopover'
-import { SearchList } from './SearchList'
+import { CursorPopover } from '../view/CursorPopover'
+import { SearchList } from '../view/SearchList'
 import { findTargets, insertReference, referenceTargets } from './targets'
 
 export function ReferencePopover({ editor, actions, onClose }: DocsDesk & { onClose: () => void }) {

@@ -48,8 +48,8 @@ import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from
 import type { DocsDesk } from './desk'
 import { formatHere } from './format-here'
 import { DocsSession } from './session'
-import { SaveTemplateDialog } from './templates/SaveTemplateDialog'
-import { TemplatesDialog } from './templates/TemplatesDialog'
+import { SaveTemplateDialog } from '../templates/SaveTemplateDialog'
+import { TemplatesDialog } from '../templates/TemplatesDialog'
 import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void }>> = {

@@ -1,10 +1,10 @@
 // What a template is called, and what it is for.
 
 import { useState } from 'react'
-import { KESTRO_INPUT_MAX } from '../../../../common/service-input'
-import type { FileTemplateCategory, FileTemplateInput, FileTemplateKind } from '../../../../main/service/records/file-templates'
-import { useStrings } from '../../../../page/strings'
-import { Button, Dropdown, FormDialog, TextField } from '../../../../page/ui'
+import { KESTRO_INPUT_MAX } from '../../../common/service-input'
+import type { FileTemplateCategory, FileTemplateInput, FileTemplateKind } from '../../../main/service/records/file-templates'
+import { useStrings } from '../../../page/strings'
+import { Button, Dropdown, FormDialog, TextField } from '../../../page/ui'
 import { TEMPLATE_STRINGS, type TemplateTextKey } from './strings'
 import { CATEGORY_KEYS, KIND_KEYS } from './words'
 import './templates.css'

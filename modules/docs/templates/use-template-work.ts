@@ -1,7 +1,7 @@
 // Changes to templates, one at a time, and what keeps the last one from being done.
 
 import { useState } from 'react'
-import type { FileTemplateResult } from '../../../../main/service/records/file-templates'
+import type { FileTemplateResult } from '../../../main/service/records/file-templates'
 import type { TemplateTextKey } from './strings'
 import { ERROR_KEYS } from './words'
 

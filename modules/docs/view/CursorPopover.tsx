@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom'
 import { NodeSelection } from 'prosemirror-state'
 import { Popover } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
+import './cursor-popover.css'
 
 export interface CursorPopoverProps {
   editor: DocsEditor

@@ -1,6 +1,6 @@
 // The codes of templates in the reader's words.
 
-import type { FileTemplateCategory, FileTemplateErrorCode, FileTemplateKind } from '../../../../main/service/records/file-templates'
+import type { FileTemplateCategory, FileTemplateErrorCode, FileTemplateKind } from '../../../main/service/records/file-templates'
 import type { TemplateTextKey } from './strings'
 
 export const CATEGORY_KEYS: Record<FileTemplateCategory, TemplateTextKey> = {

@@ -2,7 +2,7 @@
 
 import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { TextField } from '../../../page/ui'
-import './references.css'
+import './cursor-popover.css'
 
 export interface SearchListProps<Item> {
   label: string

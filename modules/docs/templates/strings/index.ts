@@ -1,8 +1,8 @@
 // Words about the user's templates. The service keeps them apart by account, so they are in its languages.
 
-import { joinTables } from '../../../../../common'
-import { stringTables } from '../../../../../page/strings'
-import { EDITOR_STRINGS, type EditorKey } from '../../../../shared'
+import { joinTables } from '../../../../common'
+import { stringTables } from '../../../../page/strings'
+import { EDITOR_STRINGS, type EditorKey } from '../../../shared'
 import type { TemplateStrings } from './en'
 
 export type TemplateTextKey = EditorKey | keyof TemplateStrings
