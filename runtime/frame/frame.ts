@@ -20,6 +20,11 @@ export interface FrameStart {
   pages: readonly FramedPage[]
 }
 
+declare global {
+  /** The window's own page, which need not wait for the greeting. On a busy machine the main process may be too late with it. */
+  var ownPage: FramedPage | undefined
+}
+
 const content = document.querySelector('main')!
 startMenus(document.querySelector('header')!)
 startDialogs()
@@ -29,10 +34,13 @@ answer(
   watchKeys(window, chord => void ask('key', chord)),
 )
 
+const setPage = startPages(content)
+if (globalThis.ownPage) setPage(globalThis.ownPage)
+
 const { title, icon, pages } = await greetMain()
 document.title = title
 document.head.append(element('link', { rel: 'icon', href: icon ?? 'data:,' }))
-startPages(content, pages)
+pages.forEach(setPage)
 watchWindow(content)
 
 /** The browser begins to listen a little later than this document speaks, so it speaks until it is answered. */

@@ -40,7 +40,8 @@ let headStartEnds = 0
 /** Until then another page may take the place of the one in sight. */
 let calmFrom = 0
 
-export function startPages(place: HTMLElement, pages: readonly FramedPage[]): void {
+/** Answers a function that puts a page into its place, or changes that. */
+export function startPages(place: HTMLElement): (page: FramedPage) => void {
   const setPage = (page: FramedPage): void => {
     const known = frames.get(page.id)
     const frame = known ?? newFrame(page)
@@ -48,15 +49,14 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     if (isPassedOver) calmFrom = Date.now() + CALM_MS
     setPlace(frame, page)
     if (known) return loadNext()
-    if (page.dialogTitle === undefined) place.append(frame)
-    else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
+    // A frame that knows its address when it comes into the document does not load an empty page first.
     waiting.set(frame, page.address)
     loadNext()
+    if (page.dialogTitle === undefined) place.append(frame)
+    else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
+    // The user can type at once in the window's own page.
+    if (!page.bounds) frame.addEventListener('load', () => document.activeElement === document.body && frame.focus(), { once: true })
   }
-  pages.forEach(setPage)
-  const own = pages[0] && frames.get(pages[0].id)
-  // The user can type at once.
-  own?.addEventListener('load', () => document.activeElement === document.body && own.focus(), { once: true })
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
     const frame = frames.get(id)
@@ -79,6 +79,7 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     const shown = [...frames].find(([, frame]) => frame === document.fullscreenElement)
     void ask('pageFullScreen', shown?.[0])
   })
+  return setPage
 }
 
 function newFrame({ id }: FramedPage): HTMLIFrameElement {

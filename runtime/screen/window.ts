@@ -79,11 +79,14 @@ export class LiveWindow implements PageWindow {
     this.#target = target
     this.#title = options.title
     this.contentSize = { width: options.width, height: options.height }
+    this.page = host.newPage(this, options.page, false)
+    this.lastPage = this.page
+    // First of all, because the frame document is already loading.
+    const source = `globalThis.ownPage = ${JSON.stringify(this.page.place)}`
+    target.session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(ignoreGone)
     this.frame = linkFrame(target.session)
     this.#browserWindow = this.#browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
     this.#watch()
-    this.page = host.newPage(this, options.page, false)
-    this.lastPage = this.page
   }
 
   get isMinimized(): boolean {
