@@ -71,6 +71,18 @@ export function Composer({ field, attached, isWriting, onAsk, onStop, children }
           ))}
         </ul>
       )}
+      {attached.problems.length > 0 && (
+        <div className="assistant-problems" role="alert">
+          <div>
+            {attached.problems.map(problem => (
+              <p key={problem} dir="auto">
+                {problem}
+              </p>
+            ))}
+          </div>
+          <IconButton size="small" icon={<X />} label={t('close')} onClick={() => attached.forgetProblems()} />
+        </div>
+      )}
       <TextArea
         ref={field}
         dir="auto"

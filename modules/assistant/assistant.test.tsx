@@ -5,7 +5,6 @@ import type { AssistantApi } from '../../bridge'
 import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord, LoadedChat } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
-import { MessageBox } from '../../page/ui'
 import { drawForTests } from '../../test/fakes/react-page'
 import type { AssistantDocument } from '.'
 import { AssistantPanel } from './AssistantPanel'
@@ -78,7 +77,6 @@ function show(api: ReturnType<typeof program>['api'], document: Partial<Assistan
         document={{ name: 'Lease', readText: () => 'The rent is 900.', ...document }}
         onClose={() => undefined}
       />
-      <MessageBox />
     </LocaleProvider>,
   )
 }
@@ -249,9 +247,8 @@ test('attached files reach the model; those that it could not read are told at o
   ])
   show(api)
   fireEvent.click(screen.getByRole('button', { name: 'Attach files' }))
-  const box = within(await screen.findByRole('dialog'))
-  box.getByText(/locked.pdf: It has a password\s+scan.pdf: no text was found in it/)
-  fireEvent.click(box.getByRole('button', { name: 'OK' }))
+  const problems = await screen.findByRole('alert')
+  await waitFor(() => expect(problems.textContent).toBe('locked.pdf: It has a passwordscan.pdf: no text was found in it'))
   expect(screen.getAllByRole('listitem').map(file => file.textContent)).toEqual(['a.pdf', 'b.png', 'a.pdf'])
   await ask('Compare')
   await screen.findByText('Now')
@@ -273,8 +270,8 @@ test('attached files reach the model; those that it could not read are told at o
   Object.assign(api, { readImage: async () => ({ ok: true, base64: 'Qg==', mime: 'image/png' }) })
   const files = [new File([''], 'c.txt'), new File([''], 'image.png', { type: 'image/png' })]
   fireEvent.drop(field(), { dataTransfer: { files, types: ['Files'] } })
-  await screen.findByText(/b.exe: no\s+pasted.png: the picture is damaged/)
-  fireEvent.click(screen.getByRole('button', { name: 'OK' }))
+  await screen.findByText('b.exe: no')
+  await screen.findByText('pasted.png: the picture is damaged')
   expect(screen.getAllByRole('listitem').map(file => file.textContent)).toEqual(['c.txt'])
 })
 

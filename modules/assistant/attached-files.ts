@@ -4,7 +4,6 @@ import { useState } from 'react'
 import type { AssistantApi } from '../../bridge'
 import { errorText } from '../../common'
 import { useStrings, type Texts } from '../../page/strings'
-import { showMessage } from '../../page/ui'
 import { SLICE_CHARS } from './document-tools'
 import { isPicture, type Attachment } from './history'
 import { takeScreenPicture } from './screen-picture'
@@ -16,6 +15,9 @@ export interface AttachedFile extends Attachment {
 
 export interface AttachedFiles {
   files: readonly AttachedFile[]
+  /** Of files that the model would get nothing of, in the user's words. He may be writing already, so no dialog takes his keys. */
+  problems: readonly string[]
+  forgetProblems(): void
   /** Asks the user. */
   pick(): Promise<void>
   /** Those that he has dropped or pasted. */
@@ -32,34 +34,39 @@ type Batch = Awaited<ReturnType<AssistantApi['addAttachments']>>
 export function useAttachedFiles(api: AssistantApi): AttachedFiles {
   const t = useStrings(ASSISTANT_STRINGS)
   const [files, setFiles] = useState<readonly AttachedFile[]>([])
+  const [problems, setProblems] = useState<readonly string[]>([])
   const remove = (path: string): void => setFiles(known => known.filter(file => file.path !== path))
 
   const take = async (given: readonly File[]): Promise<void> => {
     const batches = await Promise.all(given.map(file => batchOf(file, api)))
-    await add({ accepted: batches.flatMap(({ accepted }) => accepted), rejected: batches.flatMap(({ rejected }) => rejected) })
+    add({ accepted: batches.flatMap(({ accepted }) => accepted), rejected: batches.flatMap(({ rejected }) => rejected) })
   }
-  const add = async ({ accepted, rejected }: Batch): Promise<void> => {
+  const add = ({ accepted, rejected }: Batch): void => {
     const added = accepted.filter(({ path }) => !files.some(file => file.path === path))
+    setProblems(rejected)
     setFiles(known => [...known, ...added.map(({ path, name, ext }) => ({ path, name, ext, isReading: true }))])
-    const problems = await Promise.all(
-      added.map(async file => {
-        const problem = await problemOf(file, api, t).catch(errorText)
-        if (problem) remove(file.path)
-        else setFiles(known => known.map(other => (other.path === file.path ? { ...other, isReading: false } : other)))
-        return problem ?? []
-      }),
-    )
-    const told = [...rejected, ...problems.flat()]
-    if (told.length > 0) showMessage(told.join('\n'))
+    for (const file of added) void read(file)
+  }
+  const read = async (file: Attachment): Promise<void> => {
+    const problem = await problemOf(file, api, t).catch(errorText)
+    if (problem) {
+      remove(file.path)
+      setProblems(known => [...known, problem])
+    } else setFiles(known => known.map(other => (other.path === file.path ? { ...other, isReading: false } : other)))
   }
 
   return {
     files,
+    problems,
     remove,
-    clear: () => setFiles([]),
+    forgetProblems: () => setProblems([]),
+    clear() {
+      setFiles([])
+      setProblems([])
+    },
     async pick() {
       const picked = await api.pickAttachments()
-      if (picked) await add(picked)
+      if (picked) add(picked)
     },
     take,
     async takeScreen() {
