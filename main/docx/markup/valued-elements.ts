@@ -1,6 +1,7 @@
 // Elements that say all they say in one attribute, `w:val`.
 
 import { element, rawAttr } from '../../office-graphics/markup'
+import type { CharacterFormat } from '../model'
 
 const OFF_VALUES = ['0', 'false', 'none', 'off']
 
@@ -13,14 +14,31 @@ export function sizeXml(halfPoints: number | undefined): string {
   return halfPoints ? valued('w:sz', halfPoints) + valued('w:szCs', halfPoints) : ''
 }
 
+/** The formats that new notes and styles have, in the order of the schema. */
+export function plainFormatXml({ bold, italic, strike, color, sizeHalfPoints, underline }: CharacterFormat): string {
+  return [
+    bold && '<w:b/>',
+    italic && '<w:i/>',
+    strike && '<w:strike/>',
+    color && valued('w:color', color),
+    sizeXml(sizeHalfPoints),
+    underline && valued('w:u', 'single'),
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
 /** Off is said, where a style may say on. */
 export function toggleXml(name: string, isOn: boolean): string {
   return isOn ? `<${name}/>` : valued(name, 0)
 }
 
-/** A toggle such as `w:b`, kept as text: absent is off, without a value it is on. */
-export function rawBool(element: string | undefined): boolean {
-  if (element === undefined) return false
-  const value = rawAttr(element, 'w:val')
+/** Of a toggle such as `w:b`, which is on without a value. */
+export function isOnValue(value: string | undefined): boolean {
   return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
+}
+
+/** A toggle kept as text; absent is off. */
+export function rawBool(element: string | undefined): boolean {
+  return element !== undefined && isOnValue(rawAttr(element, 'w:val'))
 }

@@ -16,7 +16,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { rawBool, sizeXml, valued } from '../markup/valued-elements'
+import { plainFormatXml, rawBool, sizeXml, valued } from '../markup/valued-elements'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
 import { itemText, patchParagraphTexts, decodedTextOf, withLeadingRuns } from './item-text'
 
@@ -180,21 +180,9 @@ function referenceRuns(kind: NoteKind, size: string): string {
 }
 
 function noteRunXml(run: NoteRun): string {
-  const fonts = run.fontAscii || run.font
-  return textRun(
-    run.text,
-    [
-      fonts && element('w:rFonts', { 'w:ascii': run.fontAscii, 'w:hAnsi': run.fontAscii, 'w:eastAsia': run.font }),
-      run.bold && '<w:b/>',
-      run.italic && '<w:i/>',
-      run.strike && '<w:strike/>',
-      run.color && valued('w:color', run.color),
-      sizeXml(run.sizeHalfPoints),
-      run.underline && valued('w:u', 'single'),
-    ]
-      .filter(Boolean)
-      .join(''),
-  )
+  const { text, font, fontAscii } = run
+  const fonts = fontAscii || font ? element('w:rFonts', { 'w:ascii': fontAscii, 'w:hAnsi': fontAscii, 'w:eastAsia': font }) : ''
+  return textRun(text, fonts + plainFormatXml(run))
 }
 
 function textRun(text: string, properties: string): string {

@@ -1,7 +1,6 @@
 export { XmlError, deepXmlParser, xmlParser } from './parse'
 export {
   attrsOf,
-  boolProp,
   childrenOf,
   childrenThroughSdt,
   collectNodes,
@@ -12,7 +11,6 @@ export {
   nameOf,
   serializeXNode,
   textOf,
-  underlineProp,
   type XAttributes,
   type XNode,
 } from './tree'

@@ -14,7 +14,6 @@ export interface XNode {
   [name: string]: XNode[] | XAttributes | string | undefined
 }
 
-const OFF_VALUES = ['0', 'false', 'none', 'off']
 const NO_CHILDREN: XNode[] = Object.freeze<XNode[]>([]) as XNode[]
 const NO_ATTRIBUTES: XAttributes = Object.freeze({})
 
@@ -88,24 +87,10 @@ export function childrenThroughSdt(node: XNode, names: string | readonly string[
   return found
 }
 
-/** A toggle such as `w:b`: present without a value means on. */
-export function boolProp(parent: XNode, name: string): boolean {
-  const property = findChild(parent, name)
-  if (!property) return false
-  const value = attrsOf(property)['w:val']
-  return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
-}
-
 /** The leading digits count, as in "12.5"; without any there is no number. */
 export function integerOf(text: string | undefined): number | undefined {
   const value = Number.parseInt(text ?? '', 10)
   return Number.isNaN(value) ? undefined : value
-}
-
-/** Unlike toggles, `w:u` without a value means no underline. */
-export function underlineProp(parent: XNode): boolean {
-  const value = attrsOf(findChild(parent, 'w:u') ?? {})['w:val']
-  return value !== undefined && value !== 'none'
 }
 
 export function serializeXNode(node: XNode): string {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import {
   XmlError,
   applySplices,
-  boolProp,
   childrenThroughSdt,
   collectNodes,
   collectTopNodes,
@@ -11,7 +10,6 @@ import {
   parseFontTable,
   serializeXNode,
   textOf,
-  underlineProp,
   xmlParser,
   type XNode,
 } from '.'
@@ -60,20 +58,6 @@ test('a table nested 99,000 levels deep is read, searched and written', () => {
   expect(textOf(node!)).toBe('x')
   expect(serializeXNode(node!)).toBe(xml)
   expect(() => xmlParser.parse(xml)).toThrow(XmlError)
-})
-
-test('toggles and underline', () => {
-  for (const [xml, on, underlined] of [
-    ['<p/>', false, false],
-    ['<p><w:u/></p>', true, false],
-    ['<p><w:u w:val="single"/></p>', true, true],
-    ['<p><w:u w:val="none"/></p>', false, false],
-    ['<p><w:u w:val="OFF"/></p>', false, true],
-    ['<p><w:u w:val=""/></p>', true, true],
-  ] as const) {
-    expect(boolProp(root(xml), 'w:u'), xml).toBe(on)
-    expect(underlineProp(root(xml)), xml).toBe(underlined)
-  }
 })
 
 test('content controls are looked through, other wrappers are not', () => {

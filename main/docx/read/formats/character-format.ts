@@ -1,6 +1,6 @@
 // The properties of a run as character fields of its DocRun.
 
-import { attrsOf, boolProp, findChild, serializeXNode, underlineProp, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, serializeXNode, xmlParser, type XNode } from '../../../office-graphics/xml'
 import {
   present,
   presentOrNone,
@@ -11,7 +11,7 @@ import {
   type ThemeFonts,
 } from '../../model'
 import { colorFrom, writtenColor } from './property-color'
-import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
+import { boolProp, filled, intValOf, nonZero, onOffOf, underlineProp, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
 import { capsOf, raisedOf } from './style-display'
 import { w14TextFillHex } from './text-fill'

@@ -3,6 +3,7 @@ import { docxBytes, node } from '../../../../test/fakes/docx'
 import { loadDocxZip } from '../../package'
 import { plainText } from '../text/visible-text'
 import { extractParaFormat, ptabDisplayStops } from './paragraph-format'
+import { boolProp, underlineProp } from './property-values'
 import { shdDisplayFill } from './shading'
 import { parseStyles, type Styles } from './styles'
 import { borderLinesOf, cellMarginsOf, mergedBorderLinesOf, tableLookOf } from './table-properties'
@@ -39,6 +40,20 @@ test('the format of a paragraph', () => {
   const tabs =
     '<w:pPr><w:ptab w:alignment="right"/></w:pPr><w:r><w:ptab w:alignment="center" w:leader="dot"/><w:ptab w:alignment="left"/></w:r>'
   expect(ptabDisplayStops(node(`<w:p>${tabs}</w:p>`))).toEqual([{ pos: 50, val: 'center', leader: 'dot', rel: 'margin' }])
+})
+
+test('toggles and underline', () => {
+  for (const [xml, on, underlined] of [
+    ['<p/>', false, false],
+    ['<p><w:u/></p>', true, false],
+    ['<p><w:u w:val="single"/></p>', true, true],
+    ['<p><w:u w:val="none"/></p>', false, false],
+    ['<p><w:u w:val="OFF"/></p>', false, true],
+    ['<p><w:u w:val=""/></p>', true, true],
+  ] as const) {
+    expect(boolProp(node(xml), 'w:u'), xml).toBe(on)
+    expect(underlineProp(node(xml)), xml).toBe(underlined)
+  }
 })
 
 test('what a shading looks like', () => {

@@ -1,20 +1,10 @@
 // A paragraph's own properties in decoded form. The exact `w:pPr` text travels beside it.
 
-import {
-  attrsOf,
-  boolProp,
-  childrenOf,
-  findChild,
-  findChildren,
-  integerOf,
-  nameOf,
-  type XAttributes,
-  type XNode,
-} from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, findChild, findChildren, integerOf, nameOf, type XAttributes, type XNode } from '../../../office-graphics/xml'
 import { present, presentOrNone, tableOf, type BorderSide, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
 import { autoSpacingOf, roundedLineSpacingOf } from './line-spacing'
 import { writtenColor } from './property-color'
-import { onOffOf, positive, valOf } from './property-values'
+import { boolProp, onOffOf, positive, valOf } from './property-values'
 import { shdDisplayFill } from './shading'
 
 const ALIGNS = tableOf<ParagraphAlign>({

@@ -1,9 +1,22 @@
-// How the values of property elements read. Switches have two readings: `boolProp` takes a missing one for off, this for unset.
+// How the values of property elements read.
 
-import { attrsOf, boolProp, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/valued-elements'
 
+/** A toggle such as `w:b`, off when it is missing. */
+export function boolProp(properties: XNode, name: string): boolean {
+  return onOffOf(properties, name) === true
+}
+
+/** The same, unset when it is missing. */
 export function onOffOf(properties: XNode, name: string): boolean | undefined {
-  return findChild(properties, name) && boolProp(properties, name)
+  const property = findChild(properties, name)
+  return property && isOnValue(attrsOf(property)['w:val'])
+}
+
+/** Unlike toggles, `w:u` without a value means no underline. */
+export function underlineProp(properties: XNode): boolean {
+  return (valOf(properties, 'w:u') ?? 'none') !== 'none'
 }
 
 /** For flags of the styles part, where "off" counts as on. */

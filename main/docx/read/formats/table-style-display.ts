@@ -1,10 +1,10 @@
 // What a table style gives to each region of a table.
 
-import { attrsOf, boolProp, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import { present, presentOrNone, tableOf, type TableRegionDisplay, type TableStyleDisplay, type ThemeColors } from '../../model'
 import { roundedLineSpacingOf } from './line-spacing'
 import { colorFrom, writtenColor } from './property-color'
-import { intValOf, positive, valOf } from './property-values'
+import { boolProp, intValOf, positive, valOf } from './property-values'
 import { cellMarginsOf, mergedBorderLinesOf } from './table-properties'
 
 const REGIONS = ['firstRow', 'firstCol', 'lastCol', 'lastRow'] as const

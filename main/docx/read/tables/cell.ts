@@ -2,7 +2,6 @@
 
 import {
   attrsOf,
-  boolProp,
   childrenOf,
   childrenThroughSdt,
   findChild,
@@ -21,7 +20,7 @@ import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-par
 import { extractParaFormat } from '../formats/paragraph-format'
 import { listKindOf, listRefOf } from '../formats/paragraph-kind'
 import { colorFrom } from '../formats/property-color'
-import { valOf } from '../formats/property-values'
+import { boolProp, valOf } from '../formats/property-values'
 import { revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf } from '../formats/table-properties'

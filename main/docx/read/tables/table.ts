@@ -1,8 +1,8 @@
 // One table as a grid of cells, with everything that decides how it looks.
 
-import { XmlError, attrsOf, boolProp, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
+import { XmlError, attrsOf, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type BuildContext, type RevisionRecord, type TableCellModel, type TableModel } from '../../model'
-import { positive, valOf } from '../formats/property-values'
+import { boolProp, positive, valOf } from '../formats/property-values'
 import { rowRevisionOf } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf, tableLookOf } from '../formats/table-properties'

@@ -6,7 +6,7 @@ import { rawBool } from '../../markup/valued-elements'
 import { autoSpacingOf } from '../../read/formats/line-spacing'
 import { shownAlign } from '../../read/formats/paragraph-format'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
-import { RPR_CHILD_ORDER } from './run-properties'
+import { RPR_CHILD_ORDER, attrUnless } from './run-properties'
 
 /** What a format record always governs. Tabs, frames and the mark's size it governs only where it has them. */
 const FORMAT_MANAGED_TAGS = ['w:pageBreakBefore', 'w:pBdr', 'w:shd', 'w:bidi', 'w:spacing', 'w:ind', 'w:jc']
@@ -48,7 +48,7 @@ function pprGroupUnchanged(name: string, kept: string | undefined, format: Parag
     case 'w:pBdr':
       return rawPBdrUnchanged(kept, format)
     case 'w:shd':
-      return colorAttr(kept, 'w:fill') === format.shadingFill
+      return attrUnless(kept, 'w:fill', 'auto') === format.shadingFill
     case 'w:tabs':
       return rawTabsUnchanged(kept, format.tabStops ?? [])
     case 'w:framePr':
@@ -104,7 +104,7 @@ function rawPBdrUnchanged(kept: string | undefined, { borders = '', borderLines 
     if (isVisible !== borders.includes(letter)) return false
     const size = isVisible ? (intAttr(side, 'w:sz') ?? 0) : 0
     return (
-      (isVisible ? colorAttr(side, 'w:color') : undefined) === borderLines[letter]?.color &&
+      (isVisible ? attrUnless(side, 'w:color', 'auto') : undefined) === borderLines[letter]?.color &&
       (size > 0 ? size / 8 : undefined) === borderLines[letter]?.szPt
     )
   })
@@ -131,9 +131,4 @@ function rawFramePrUnchanged(kept: string | undefined, { frame, dropCap }: Parag
   const type = rawAttr(kept, 'w:dropCap')
   if (type !== 'drop' && type !== 'margin') return dropCap === undefined
   return dropCap?.type === type && dropCap.lines === (intAttr(kept, 'w:lines') || 3)
-}
-
-function colorAttr(kept: string | undefined, name: string): string | undefined {
-  const value = rawAttr(kept, name)
-  return value === 'auto' ? undefined : value
 }

@@ -274,7 +274,7 @@ function valuedIfSet(name: string, value: string | number | undefined): string |
   return value ? valued(name, value) : undefined
 }
 
-function attrUnless(kept: string | undefined, name: string, none: string): string | undefined {
+export function attrUnless(kept: string | undefined, name: string, none: string): string | undefined {
   const value = readAttr(kept, name)
   return value === none ? undefined : value
 }

@@ -89,9 +89,24 @@ async function planHeaderFooter(
     edit.put(stored, headerFooterPartXml(kind, hf, watermark, await edit.text(stored)), kind)
     return ''
   }
+  const { id } = newHeaderPart(edit, kind, headerFooterPartXml(kind, hf, watermark, undefined))
+  return headerReferenceXml(kind, place.type, id)
+}
+
+export interface HeaderPart {
+  /** Of its relationship. */
+  id: string
+  path: string
+}
+
+export function newHeaderPart(edit: PackageEdit, kind: HfKind, xml: string): HeaderPart {
   const path = `word/${kind}${edit.freeNumber(number => [`word/${kind}${number}.xml`])}.xml`
-  edit.put(path, headerFooterPartXml(kind, hf, watermark, undefined), kind)
-  return element(`w:${kind}Reference`, { 'w:type': place.type, 'r:id': edit.relate(kind, path) })
+  edit.put(path, xml, kind)
+  return { id: edit.relate(kind, path), path }
+}
+
+export function headerReferenceXml(kind: HfKind, type: string, id: string): string {
+  return element(`w:${kind}Reference`, { 'w:type': type, 'r:id': id })
 }
 
 function referencedPart(edit: PackageEdit, kind: HfKind, { type, sectPr }: ReferencePlace): string | undefined {

@@ -1,6 +1,5 @@
 // Headers, footers and notes that were edited as the body is: each of their paragraphs is written like those there.
 
-import { element } from '../../../office-graphics/markup'
 import type { ParsedDocx, StoryKey } from '../../model'
 import { withLeadingRuns } from '../../parts/item-text'
 import { NOTE_PART_PATH, editNotesXml, type NoteKind } from '../../parts/notes'
@@ -9,7 +8,7 @@ import { partXml } from '../headers/header-part'
 import { blockRevisionXml } from '../revisions/record-block'
 import { blockXml } from './block-xml'
 import { DocxSaveError } from './errors'
-import type { NewReferences } from './header-parts'
+import { headerReferenceXml, newHeaderPart, type HeaderPart, type NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
@@ -29,11 +28,13 @@ export async function writeStories(
   const sections = new Map<number, string>()
   const headers = new Map<StoryKey, HeaderPart>()
   for (const { kind, type, lastBlockIndex, story } of headerReferences) {
-    const part = headers.get(story) ?? storedPart(edit, story) ?? newPart(edit, kind)
+    const part =
+      headers.get(story) ??
+      storedPart(edit, story) ??
+      newHeaderPart(edit, kind, partXml(kind === 'header' ? 'w:hdr' : 'w:ftr', undefined, ''))
     headers.set(story, part)
     const section = sectionKey(document, lastBlockIndex)
-    const reference = element(`w:${kind}Reference`, { 'w:type': type, 'r:id': part.id })
-    sections.set(section, (sections.get(section) ?? '') + reference)
+    sections.set(section, (sections.get(section) ?? '') + headerReferenceXml(kind, type, part.id))
   }
   const notes: Record<NoteKind, Map<string, string | null>> = { footnote: new Map(), endnote: new Map() }
   for (const [key, blocks] of Object.entries(stories) as [StoryKey, readonly FinalBlock[] | null][]) {
@@ -57,22 +58,10 @@ export async function writeStories(
   return sections
 }
 
-interface HeaderPart {
-  /** Of its relationship. */
-  id: string
-  path: string
-}
-
 function storedPart(edit: PackageEdit, story: StoryKey): HeaderPart | undefined {
   const id = story.slice('header:'.length)
   const path = edit.relatedPart(id)
   return path === undefined ? undefined : { id, path }
-}
-
-function newPart(edit: PackageEdit, kind: 'header' | 'footer'): HeaderPart {
-  const path = `word/${kind}${edit.freeNumber(number => [`word/${kind}${number}.xml`])}.xml`
-  edit.put(path, partXml(kind === 'header' ? 'w:hdr' : 'w:ftr', undefined, ''), kind)
-  return { id: edit.relate(kind, path), path }
 }
 
 async function storyXml(document: ParsedDocx, blocks: readonly FinalBlock[], owner: RunOwner): Promise<string> {

@@ -2,7 +2,7 @@
 
 import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { addChildren, element, filledElement, findElements, rawAttr, readAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
-import { sizeXml, valued } from '../../markup/valued-elements'
+import { plainFormatXml, valued } from '../../markup/valued-elements'
 import { writtenAlign } from '../paragraph/paragraph-format'
 import { STYLES_ORDER, mergeDocDefaultsXml, mergeStyleXml, type StyleMerge } from './style-merge'
 
@@ -69,15 +69,7 @@ function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: Sty
     'w:lineRule': lineSpacing === undefined ? undefined : 'auto',
   }
   const { font } = rPr
-  const runProperties = [
-    font && element('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:eastAsia': font }),
-    rPr.bold && '<w:b/>',
-    rPr.italic && '<w:i/>',
-    rPr.strike && '<w:strike/>',
-    rPr.color && valued('w:color', rPr.color),
-    sizeXml(rPr.sizeHalfPoints),
-    rPr.underline && valued('w:u', 'single'),
-  ]
+  const fonts = font ? element('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:eastAsia': font }) : ''
   const paragraphProperties = (hasSpacing ? element('w:spacing', spacing) : '') + (align ? valued('w:jc', writtenAlign(align)) : '')
   return element(
     'w:style',
@@ -86,6 +78,6 @@ function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: Sty
       (basedOn ? valued('w:basedOn', basedOn) : '') +
       '<w:qFormat/>' +
       filledElement('w:pPr', paragraphProperties) +
-      filledElement('w:rPr', runProperties.filter(Boolean).join('')),
+      filledElement('w:rPr', fonts + plainFormatXml(rPr)),
   )
 }
