@@ -119,6 +119,8 @@ test('a comment, and changes accepted one by one', async () => {
   const before = await saved()
   expect(before.xml).toContain('Our Client pays:')
   expect(before.xml).toMatch(/<w:rPrChange /)
+  // Also for whoever opens it next.
+  expect(before.document.trackRevisions).toBe(true)
   expect(before.xml).not.toContain('<w:ins ')
   await press('Control+Shift+Enter')
   const { xml, document } = await saved()

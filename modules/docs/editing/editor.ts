@@ -399,7 +399,15 @@ export class DocsEditor {
   async read(): Promise<{ version: Node; content: Uint8Array }> {
     await this.#restyling
     const { doc } = this.view.state
-    return { version: doc, content: await this.#file.bytes(savedDocument(doc, { originals: this.#originals, lists: this.lists })) }
+    const saved = savedDocument(doc, { originals: this.#originals, lists: this.lists })
+    return { version: doc, content: await this.#file.bytes({ ...saved, settings: { ...saved.settings, ...this.#recordingSetting() } }) }
+  }
+
+  /** Tracking goes on with whoever opens the document next. It is no edit, so undo leaves it alone. */
+  #recordingSetting(): DocumentSettings {
+    const { isRecording } = this.#snapshot
+    const isAsInFile = isRecording === (this.shown.trackRevisions ?? false)
+    return isAsInFile || this.freedom === 'tracked' ? {} : { trackRevisions: isRecording }
   }
 
   destroy(): void {

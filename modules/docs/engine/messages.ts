@@ -139,7 +139,7 @@ export interface HeaderChoices {
 /** What the user set for the document as a whole. What is missing is as the file has it. */
 export type DocumentSettings = Pick<
   DocxSaveOptions,
-  'pageColor' | 'watermark' | 'protection' | 'writeProtection' | 'removePersonalInfo' | 'isNameless' | 'inks' | 'sources'
+  'pageColor' | 'watermark' | 'protection' | 'writeProtection' | 'removePersonalInfo' | 'trackRevisions' | 'isNameless' | 'inks' | 'sources'
 >
 
 /** What the user changed of styles, of lists that the file has, and of the theme. */

@@ -153,9 +153,9 @@ function applyPageColor(mainXml: string, color: string): string {
 }
 
 async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation } = options
-  const isAsked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation].some(value => value !== undefined)
-  if (!pageColor && !isAsked) return
+  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation } = options
+  const asked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation]
+  if (!pageColor && asked.every(value => value === undefined)) return
   await editPart(edit, 'word/settings.xml', 'settings', (stored = NEW_SETTINGS_XML) => {
     // A package with the usual prefixes elsewhere may still have others here.
     const settings = needsOoxmlNormalization(stored) ? normalizeOoxmlXml(stored) : stored

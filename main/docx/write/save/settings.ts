@@ -12,6 +12,8 @@ export interface SettingsEdits {
   writeProtection?: WriteProtection | null
   removePersonalInfo?: boolean
   evenAndOddHeaders?: boolean
+  /** Whoever edits the document next has his changes tracked. */
+  trackRevisions?: boolean
   /** Words are parted at the end of lines. */
   autoHyphenation?: boolean
 }
@@ -120,7 +122,7 @@ const SETTINGS_ORDER = [
 ].map(name => (name.includes(':') ? name : `w:${name}`))
 
 export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, autoHyphenation } = edits
+  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation } = edits
   let settings = xml
   const put = (name: string, written: string | undefined): void => {
     settings = editChild(settings, SETTINGS_ORDER, name, () => written)
@@ -131,6 +133,7 @@ export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
   if (removePersonalInfo !== undefined)
     put('w:removePersonalInformation', removePersonalInfo ? '<w:removePersonalInformation/>' : undefined)
   if (evenAndOddHeaders !== undefined) put('w:evenAndOddHeaders', evenAndOddHeaders ? '<w:evenAndOddHeaders/>' : undefined)
+  if (trackRevisions !== undefined) put('w:trackRevisions', trackRevisions ? '<w:trackRevisions/>' : undefined)
   if (autoHyphenation !== undefined) put('w:autoHyphenation', autoHyphenation ? '<w:autoHyphenation/>' : undefined)
   return settings
 }
