@@ -54,12 +54,7 @@ export const tabForward: Command = (state, dispatch, view) => {
   if (isInTable(state)) {
     if (goToNextCell(1)(state, dispatch)) return true
     // Beyond the last cell the table goes on.
-    let next = state
-    const isAdded = addRow('after')(state, tr => {
-      next = state.apply(tr)
-      dispatch?.(tr)
-    })
-    return isAdded && goToNextCell(1)(view?.state ?? next, dispatch)
+    return addRow('after')(state, dispatch, view)
   }
   const { $from, empty } = state.selection
   if ((!empty || $from.parentOffset === 0) && changeLevel(1)(state, dispatch, view)) return true

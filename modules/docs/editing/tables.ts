@@ -43,6 +43,7 @@ export function insertTable(rows: number, columns: number, lineTwips: number, in
   }
 }
 
+/** The cursor goes into its first cell. */
 export function addRow(side: 'before' | 'after'): Command {
   return inTable((tr, rect) => {
     const like = side === 'before' ? rect.top : rect.bottom - 1
@@ -52,11 +53,13 @@ export function addRow(side: 'before' | 'after'): Command {
     let at = rect.tableStart
     for (let index = 0; index < row; index++) at += table.child(index).nodeSize
     const pattern = rect.table.child(like)
-    tr.setNodeMarkup(at, undefined, { ...pattern.attrs, isHeader: false })
+    copyAttributes(tr, at, pattern, ['source', 'heightTwips', 'isExactHeight', 'cantSplit'])
     table.child(row).forEach((cell, offset, index) => copyLook(tr, at + 1 + offset, cell, pattern.maybeChild(index)))
+    tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1)))
   })
 }
 
+/** The cursor goes into its first cell. */
 export function addTableColumn(side: 'before' | 'after'): Command {
   return inTable((tr, rect) => {
     const like = side === 'before' ? rect.left : rect.right - 1
@@ -72,6 +75,8 @@ export function addTableColumn(side: 'before' | 'after'): Command {
       rect,
       added.map(width => Math.round(width * factor)),
     )
+    const first = TableMap.get(tr.doc.nodeAt(rect.tableStart - 1)!).map[column]!
+    tr.setSelection(TextSelection.near(tr.doc.resolve(rect.tableStart + first + 1)))
   })
 }
 
@@ -204,8 +209,12 @@ function copyLook(tr: Transaction, at: number, cell: Node, pattern: Node | null)
   tr.setNodeMarkup(at, undefined, { ...cell.attrs, source, fill, model })
   const [text, like] = [cell.firstChild, pattern.firstChild]
   if (!text?.isTextblock || !like?.isTextblock) return
-  // One by one: a tracked change is an attribute, too.
-  for (const name of ['styleId', 'list', 'format']) tr.setNodeAttribute(at + 1, name, like.attrs[name])
+  copyAttributes(tr, at + 1, like, ['styleId', 'list', 'format'])
+}
+
+/** One by one: a tracked change is an attribute, too. */
+function copyAttributes(tr: Transaction, at: number, { attrs }: Node, names: readonly string[]): void {
+  for (const name of names) tr.setNodeAttribute(at, name, attrs[name])
 }
 
 function setColumns(tr: Transaction, rect: TableRect, columns: number[]): void {

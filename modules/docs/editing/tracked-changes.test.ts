@@ -7,7 +7,7 @@ import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
-import { insertTable } from './tables'
+import { addRow, addTableColumn, deleteTableColumn, insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
 
 const { state } = await testDocument()
@@ -120,6 +120,27 @@ test('tables that came or went are settled as a whole', () => {
     return true
   })
   expect([false, true].map(isAccepted => hasTable(settled(deleted, isAccepted)[0]))).toEqual([true, false])
+})
+
+test('a new row is one change, the cursor is in it, and a deleted column keeps its place until that is decided', () => {
+  const table = after(state('one|'), insertTable(2, 2, 9000))
+  const shape = ({ doc }: { doc: Node }): number[] => {
+    const { attrs, childCount, firstChild } = doc.child(1)
+    return [childCount, firstChild!.childCount, attrs.columns.length]
+  }
+  const longer = after(recording(table, addRow('after')), type('x'))
+  expect(longer.doc.child(1).children.map(row => [row.attrs.change?.kind, row.textContent])).toEqual([
+    [undefined, ''],
+    ['ins', 'x'],
+    [undefined, ''],
+  ])
+  expect([false, true].map(isAccepted => shape({ doc: settled(longer, isAccepted)[0] }))).toEqual([
+    [2, 2, 2],
+    [3, 2, 2],
+  ])
+  expect(shape(after(table, addTableColumn('before')))).toEqual([2, 3, 3])
+  expect(shape(after(table, deleteTableColumn))).toEqual([2, 1, 1])
+  expect(shape(recording(table, deleteTableColumn))).toEqual([2, 2, 2])
 })
 
 test('after any edits, rejecting all gives the old document, and accepting all the one that was typed without tracking', () => {

@@ -3,7 +3,8 @@
 
 import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
-import { Mapping, ReplaceStep, type StepMap } from 'prosemirror-transform'
+import { TableMap } from 'prosemirror-tables'
+import { AttrStep, Mapping, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
@@ -33,7 +34,7 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
     if (!(step instanceof ReplaceStep) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
-      if (moved) next.maybeStep(moved)
+      if (moved && !isOfGoneColumn(moved, next.doc)) next.maybeStep(moved)
       return
     }
     const edit = levelEdit(step)
@@ -82,6 +83,11 @@ export function isDecision(tr: Transaction): boolean {
 /** It comes with the number of a note, which is recorded. */
 function isNewStory({ slice }: ReplaceStep): boolean {
   return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'
+}
+
+/** The widths of the columns that are left; the cells of the one that was deleted stay. */
+function isOfGoneColumn(step: Step, doc: Node): boolean {
+  return step instanceof AttrStep && step.attr === 'columns' && TableMap.get(doc.nodeAt(step.pos)!).width > step.value.length
 }
 
 /** An edit may take the start or the end of a paragraph away and bring it back. Here it stays. */
