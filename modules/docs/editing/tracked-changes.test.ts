@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { changesOf } from '../review/changes'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
@@ -84,7 +85,7 @@ test('one change is accepted without its neighbours', () => {
 test('the cursor stays where the edit has put it', () => {
   const steps = [insertTable(1, 2, 9000), type('Item'), tabForward, type('Price'), tabForward, type('Plate'), tabForward, type('12')]
   const filled = steps.reduce(recording, state('Prices|\nSigned'))
-  expect(normal(shownText(filled))).toBe('Prices\n[+Item+]¶+\n[+Price+]¶+\n[+Plate+]¶+\n[+12+]¶+\nSigned')
+  expect(normal(shownText(filled))).toBe('Prices\n[+Item+]\n[+Price+]\n[+Plate+]\n[+12+]\nSigned')
 })
 
 test('pictures and tables at the edge of a pasted text are recorded too', () => {
@@ -139,6 +140,7 @@ test('a new row is one change, the cursor is in it, and a deleted column keeps i
     [3, 2, 2],
   ])
   expect(shape(after(table, addTableColumn('before')))).toEqual([2, 3, 3])
+  expect(changesOf(recording(table, addTableColumn('before')).doc)).toEqual([])
   expect(shape(after(table, deleteTableColumn))).toEqual([2, 1, 1])
   expect(shape(recording(table, deleteTableColumn))).toEqual([2, 2, 2])
 })

@@ -305,11 +305,20 @@ function insertedFragment(content: Fragment, change: RevisionInfo, openEnd: numb
       const isOpen = openEnd > 0 && index === content.childCount - 1
       const inner = insertedFragment(node.content, change, isOpen ? openEnd - 1 : 0, $at)
       if (node.type.name === 'table_row') return node.type.create({ ...node.attrs, change: { kind: 'ins', ...change } }, inner)
+      if (node.type.name === 'table_cell' && !isOpen) return node.copy(withCellEnd(inner))
       if (!node.isTextblock) return node.copy(inner)
       const attrs = isOpen ? attrsOfRest(node, $at) : { ...node.attrs, change: { kind: 'ins', ...change } }
       return node.type.create(attrs, inner, node.marks)
     }),
   )
+}
+
+/** The last paragraph of a cell ends with it, which is no change that anybody could decide on. */
+function withCellEnd(content: Fragment): Fragment {
+  const { lastChild: last, childCount } = content
+  return last?.isTextblock
+    ? content.replaceChild(childCount - 1, last.type.create({ ...last.attrs, change: null }, last.content, last.marks))
+    : content
 }
 
 /** What stood behind the cursor keeps its paragraph's look, or rejecting the change could not bring that back. */
