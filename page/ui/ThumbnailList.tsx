@@ -60,7 +60,7 @@ export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
 
   useLayoutEffect(() => {
     list.current!.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [current])
+  }, [current, isGrid])
   // It stays here when the picture that has it is deleted. React tells of no blur then.
   const hasFocus = useRef(false)
   useLayoutEffect(() => {
