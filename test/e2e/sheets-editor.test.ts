@@ -61,10 +61,10 @@ const savedCells = async (file = path): Promise<string[]> => {
   const cells = [...xml.matchAll(/<c r="(\w+)"[^>]*>(.*?)<\/c>/g)]
   return cells.map(([, address, content]) => `${address} ${content!.replaceAll(/(<.*?>)+/g, ' ').trim()}`)
 }
-/** The copies that a crash would leave. */
+/** The copies that a crash would leave: one that is only half written is none. */
 const keptCopies = (): string[] => {
   const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'sheets-autosave')
-  return existsSync(folder) ? readdirSync(folder) : []
+  return existsSync(folder) ? readdirSync(folder).filter(name => !name.endsWith('.tmp')) : []
 }
 
 test('typed values and formulas are calculated at once, follow inserted rows, and are saved', async () => {
@@ -155,7 +155,8 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await type('77')
   await press('Enter')
-  await expect.poll(keptCopies, { timeout: 30_000 }).toHaveLength(1)
+  // Copies are made half a minute after the first change.
+  await expect.poll(keptCopies, { timeout: 60_000 }).toHaveLength(1)
   void program.window.keyboard.press('Control+s').catch(() => undefined)
   await new Promise(resolve => setTimeout(resolve, 100))
   process.kill(program.pid, 'SIGKILL')

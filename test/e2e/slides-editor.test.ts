@@ -50,10 +50,10 @@ const saved = async (): Promise<{ texts: string[]; left: number }> => {
   )
   return { texts, left: deck.slides[0]!.elements[0]!.transform.offset.x }
 }
-/** The copies that a crash would leave. */
+/** The copies that a crash would leave: one that is only half written is none. */
 const keptCopies = (): string[] => {
   const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'slides-autosave')
-  return existsSync(folder) ? readdirSync(folder) : []
+  return existsSync(folder) ? readdirSync(folder).filter(name => !name.endsWith('.tmp')) : []
 }
 
 test('a text is written where it stands, its box is moved, and slides come and go', async () => {
@@ -123,7 +123,8 @@ test('a program that ends without a word leaves the file as it was, and the work
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
   await program.window.keyboard.type(' now')
   await expect.poll(() => shownWords(page)).toBe('Our offer to settle now')
-  await expect.poll(keptCopies, { timeout: 30_000 }).toHaveLength(1)
+  // Copies are made half a minute after the first change.
+  await expect.poll(keptCopies, { timeout: 60_000 }).toHaveLength(1)
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)
