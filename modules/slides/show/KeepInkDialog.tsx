@@ -27,7 +27,8 @@ export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) 
   return (
     <Dialog
       title={t('keepDrawing')}
-      onClose={close}
+      // Whoever leaves by Escape has not said that it may go, and can undo this.
+      onClose={keep}
       isChanged
       actions={
         <>
