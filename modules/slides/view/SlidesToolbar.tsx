@@ -124,7 +124,7 @@ export function SlidesToolbar({ desk, commands }: ToolbarProps) {
         </MenuButton>
       </ToolbarGroup>
       <FontTools desk={desk} />
-      <ToolbarGroup label={t('formatting')} isJoined>
+      <ToolbarGroup label={t('formatting')} folds={3} isJoined>
         <CommandButton command={commands.bold} />
         <CommandButton command={commands.italic} />
         <CommandButton command={commands.underline} />
@@ -209,7 +209,7 @@ function FontTools({ desk }: { desk: SlidesDesk }) {
   const fonts = [...new Set([...USUAL_FONTS, ...added])].toSorted((a, b) => a.localeCompare(b))
   const size = fontSize === undefined ? '' : String(fontSize)
   return (
-    <ToolbarGroup label={t('font')}>
+    <ToolbarGroup label={t('font')} folds={2}>
       <ToolbarDropdown
         className="slides-font"
         ariaLabel={t('font')}

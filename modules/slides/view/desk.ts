@@ -111,7 +111,8 @@ export function createCanvasState(): Store<CanvasState> {
 
 export function createViewState(): Store<ViewState> {
   return new Store<ViewState>({
-    panel: 'format',
+    // In a narrow window it would lie over the slide before anybody has asked for it.
+    panel: window.matchMedia('(width < 900px)').matches ? undefined : 'format',
     dialog: undefined,
     hasNotes: true,
     savesItself: false,
