@@ -62,6 +62,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 /** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
 export async function reopenNewDocuments(shell: EditorShell, isWanted = isOfEarlierRun): Promise<void> {
   const documents = (await unsavedTextsOf(shell).newDocuments()).filter(isWanted)
+  if (documents.length === 0) return
   const shown = shell.tabs().find(({ active, closable }) => active && closable)
   for (const keptAs of documents) {
     const content: NewDocument = { keptAs }
