@@ -2,7 +2,7 @@
 
 import { TagCursor, rawAttrs } from '../markup'
 import { evalGuides, resolveToken, type Guide } from './guides'
-import { emitNorm, maxCoord, toAbsCmds, type AbsCmd, type GeomPath, type PointTokens } from './path-commands'
+import { emitNorm, maxCoord, toAbsCmds, type GeomPath, type PointTokens } from './path-commands'
 
 /**
  * Tokens are parted by single blanks: a letter (M, L, Q, C or Z), then its points as x and y, each from 0 to 1 inside the
@@ -38,15 +38,11 @@ export function parseCustGeom(shapeXml: string, shapeW: number, shapeH: number):
   const groups: Record<keyof CustGeomPaths, string[]> = { path: [], fillPath: [], strokePath: [] }
   for (const { path, commands } of resolved) {
     const group = groupOf(path)
-    const text = group && pathText(commands, path.w || shapeW || fallbackW || 1, path.h || shapeH || fallbackH || 1)
+    const text = group && emitNorm(commands, path.w || shapeW || fallbackW || 1, path.h || shapeH || fallbackH || 1)
     if (text) groups[group].push(text)
   }
   const found = Object.entries(groups).filter(([, texts]) => texts.length > 0)
   return found.length > 0 ? Object.fromEntries(found.map(([group, texts]) => [group, texts.join(' ')])) : undefined
-}
-
-function pathText(commands: readonly AbsCmd[], vw: number, vh: number): string {
-  return commands.length > 0 ? emitNorm(commands, vw, vh) : ''
 }
 
 function groupOf({ fill, stroke }: GeomPath): keyof CustGeomPaths | undefined {

@@ -8,6 +8,7 @@ import type { BlockMarkers } from '../layout/list-numbers'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
 import { storyAt } from '../model/stories'
+import { styleNamed } from '../model/styles'
 import { withoutComments } from './comments'
 import { copyPicture } from './copied-picture'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
@@ -85,8 +86,8 @@ function pasteTarget({ shown, lists }: CopyParts, state: EditorState): PasteTarg
   return {
     headingStyle: level => shown.headingStyleIds.get(level),
     styleNamed(name) {
-      const style = [...shown.styles.values()].find(one => one.type === 'paragraph' && one.name.toLowerCase() === name.toLowerCase())
-      return style && { styleId: style.styleId, list: lists.ofStyle(style.styleId) }
+      const style = styleNamed(shown.styles, name)
+      return style?.type === 'paragraph' ? { styleId: style.styleId, list: lists.ofStyle(style.styleId) } : undefined
     },
     listOf(sort) {
       const numId = made.get(sort) ?? lists.near(state, sort) ?? lists.make(sort)

@@ -209,27 +209,7 @@ export class DocsEditor {
           lang: this.shown.docDefaults?.lang ?? '',
         }),
         editable: ({ doc }) => ['all', 'tracked', 'forms'].includes(this.#freedomIn(doc)),
-        dispatchTransaction: given => {
-          if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return
-          const before = this.view.state
-          keepNextFormat(given, before)
-          const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
-          if (tr.docChanged) {
-            const isPaste = tr.getMeta('paste') === true
-            if (this.#beginsStep || isPaste) closeHistory(tr)
-            this.#beginsStep = isPaste
-          }
-          const { state: applied, transactions } = before.applyTransaction(tr)
-          // While the pointer selects, the browser needs the elements that it began with.
-          const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
-          const next = paged && followsSelection ? paged.withNearSelection(applied) : applied
-          paged?.prepareSelection(next)
-          this.view.updateState(next)
-          paged?.update(transactions, before)
-          this.#followAttributes(before.doc)
-          if (tr.scrolledIntoView) paged?.scrollToSelection()
-          this.#changed({ state: this.view.state })
-        },
+        dispatchTransaction: tr => this.#dispatch(tr, paged),
       },
     )
     this.paged = paged = new PagedView({
@@ -243,6 +223,29 @@ export class DocsEditor {
       onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),
     })
     hearPresses(this.view, this.paged, book.pages, this.shown)
+  }
+
+  /** `paged` is not there yet while it lays out its first pages. */
+  #dispatch(given: Transaction, paged: PagedView | undefined): void {
+    if (!isAllowed(given, this.freedom, block => this.#formBlocks.has(block.attrs.source))) return
+    const before = this.view.state
+    keepNextFormat(given, before)
+    const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
+    if (tr.docChanged) {
+      const isPaste = tr.getMeta('paste') === true
+      if (this.#beginsStep || isPaste) closeHistory(tr)
+      this.#beginsStep = isPaste
+    }
+    const { state: applied, transactions } = before.applyTransaction(tr)
+    // While the pointer selects, the browser needs the elements that it began with.
+    const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
+    const next = paged && followsSelection ? paged.withNearSelection(applied) : applied
+    paged?.prepareSelection(next)
+    this.view.updateState(next)
+    paged?.update(transactions, before)
+    this.#followAttributes(before.doc)
+    if (tr.scrolledIntoView) paged?.scrollToSelection()
+    this.#changed({ state: this.view.state })
   }
 
   /** Stays the same object until something changes. */

@@ -5,6 +5,7 @@ import { useStrings, type Texts } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import { TWIPS_PER_CM, TWIPS_PER_POINT } from '../look/lengths'
 import type { ParagraphLook } from '../look/paragraph-look'
+import { PARAGRAPH_TOGGLES } from '../model/write-document'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { lineSpacings } from '../view/choices'
 
@@ -46,7 +47,6 @@ const LENGTHS = [
   { unit: 'cm', twips: TWIPS_PER_CM, step: 0.1, row: ['indentLeft', 'indentRight'] },
 ] as const
 const LABELS = { before: 'spaceBefore', after: 'spaceAfter', indentLeft: 'indentStart', indentRight: 'indentEnd' } as const
-const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
 /** As high as the line of usual text. */
 const FIRST_FIXED = 240
 
@@ -116,7 +116,7 @@ export function ParagraphFields({ values, onChange, onClear }: ParagraphFieldsPr
           />
         </Field>
       )}
-      {TOGGLES.map(name => (
+      {PARAGRAPH_TOGGLES.map(name => (
         <Option key={name}>
           <Checkbox checked={values[name]} onChange={event => onChange({ [name]: event.target.checked })} />
           {t(name)}

@@ -48,7 +48,13 @@ export interface FileKnowledge {
   }
 }
 
-const TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const satisfies ParagraphToggle[]
+export const PARAGRAPH_TOGGLES = [
+  'keepNext',
+  'keepLines',
+  'pageBreakBefore',
+  'widowControl',
+  'contextualSpacing',
+] as const satisfies ParagraphToggle[]
 
 export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
   const writer = new Writer(doc, file)
@@ -217,7 +223,7 @@ class Writer {
       edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
     }
     if (!old || !isSame(old.format, format)) edit.format = format
-    const toggles = TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
+    const toggles = PARAGRAPH_TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
     if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
     return edit
   }
