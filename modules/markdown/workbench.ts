@@ -124,6 +124,7 @@ export class Workbench {
     scrollInStep(this.view, this.#preview, preview)
     preview.addEventListener('click', event => this.#clicked(event))
     preview.addEventListener('copy', event => copyWithoutLook(event, preview))
+    preview.addEventListener('drop', event => this.#droppedOnPreview(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     const lookAgain = (): void => void this.#takeChanges()
     window.addEventListener('focus', lookAgain)
@@ -251,6 +252,21 @@ export class Workbench {
         return this.#options.api.saveImage(bytes, extension)
       }),
     )
+  }
+
+  /** They come behind the paragraph; documents open in a tab. */
+  #droppedOnPreview(event: DragEvent): void {
+    const files = [...(event.dataTransfer?.files ?? [])]
+    if (!this.#isOpen || !files.some(isPicture)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { doc } = this.view.state
+    const { first, count } = this.#preview.blockOf(event.target as Element)?.lines ?? { first: 0, count: doc.lines }
+    let line = doc.line(Math.min(doc.lines, first + Math.max(1, count)))
+    while (line.text.trim() === '' && line.number > first + 1) line = doc.line(line.number - 1)
+    const emptyLine = line.text.trim() === '' ? '' : '\n\n'
+    this.view.dispatch({ changes: { from: line.to, insert: emptyLine }, selection: { anchor: line.to + emptyLine.length } })
+    this.#takePictures(files)
   }
 
   #takePictures(files: readonly File[]): boolean {

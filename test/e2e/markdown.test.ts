@@ -180,6 +180,21 @@ test('bold text is written without the mouse, and the notes below stay in sight'
   await notes.waitFor()
 })
 
+test('a picture that is dropped on the preview stands behind that paragraph', async () => {
+  writeFileSync(join(folder, 'dropped.md'), '# Photos\n\nThe wall\n\nThe door')
+  const page = await openMarkdown('dropped.md')
+  await page.locator('.markdown-preview p', { hasText: 'The wall' }).evaluate(async paragraph => {
+    const canvas = new OffscreenCanvas(120, 80)
+    canvas.getContext('2d')!.fillRect(0, 0, 120, 80)
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([await canvas.convertToBlob()], 'photo.png', { type: 'image/png' }))
+    paragraph.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await expect.poll(() => shownPictures(page)).toEqual([120])
+  await program.window.keyboard.press('Control+s')
+  await expect.poll(() => read('dropped.md')).toMatch(/^# Photos\n\nThe wall\n\n!\[\]\(assets\/image(-\d)?\.png\)\n\nThe door$/)
+})
+
 test('a damaged picture stays out of the text, and the user is told', async () => {
   writeFileSync(join(folder, 'damaged.md'), 'Photo: ')
   const page = await openMarkdown('damaged.md')
