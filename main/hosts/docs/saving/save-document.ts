@@ -138,7 +138,7 @@ async function writeDocument(
       if (sourcePath === null) await recovery.dateLikeFirstFile(draftName, path, mtimeMs, save)
       if (!mayReplace()) throw new Error(REFUSED.error)
     },
-    keepSafe: () => recovery.write(path, async () => data, page.id, askedAt),
+    keepSafe: () => recovery.keepSafe(path, async () => data, page.id, askedAt),
   })
   return isReplaced ? snapshot : undefined
 }

@@ -72,6 +72,14 @@ export class RecoveryCopies {
     })
   }
 
+  /**
+   * While a file is written in place. Should the program end meanwhile, the file holds half of the work, and as it is of the same moment
+   * the copy would count as saved.
+   */
+  async keepSafe(document: string, makeBytes: () => Promise<Uint8Array | undefined>, by: number, askedAt: number): Promise<void> {
+    if (await this.write(document, makeBytes, by, askedAt)) await dateLater(this.recoveryPathFor(document))
+  }
+
   /** The number of the owner. */
   ownerOf(document: string): number | undefined {
     return this.#held.get(this.recoveryPathFor(document))?.by
@@ -131,9 +139,8 @@ export class RecoveryCopies {
         return void this.#held.delete(copy)
       }
       if (this.#held.get(copy)!.by !== done.by) return undefined
-      // Clearly later than the file that was just saved, beside which it would count as outdated.
-      const later = new Date(Date.now() + 1_000)
-      return utimes(copy, later, later)
+      // Beside the file that was just saved it would count as outdated.
+      return dateLater(copy)
     }
     await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
   }
@@ -185,4 +192,10 @@ export class RecoveryCopies {
     const held = this.#held.get(copy)
     return !held || (held.by === by && held.askedAt < askedAt)
   }
+}
+
+/** Clearly later than a file that is written now. */
+async function dateLater(copy: string): Promise<void> {
+  const later = new Date(Date.now() + 1_000)
+  await utimes(copy, later, later)
 }

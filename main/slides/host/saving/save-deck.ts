@@ -81,7 +81,7 @@ async function write(
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
           if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
         },
-        keepSafe: () => recovery.write(path, () => content, by, askedAt),
+        keepSafe: () => recovery.keepSafe(path, () => content, by, askedAt),
       })
       if (!isReplaced) return false
       session.file = file

@@ -140,7 +140,7 @@ async function replaceUserFile(
           if (chosenPath === undefined && view.path !== path) throw new FileRenamed()
         },
         // Text files have no recovery copies.
-        ...((chosenPath !== undefined || !workbook.csv) && { keepSafe: () => recovery.write(path, async () => bytes, by, askedAt) }),
+        ...((chosenPath !== undefined || !workbook.csv) && { keepSafe: () => recovery.keepSafe(path, async () => bytes, by, askedAt) }),
       })
     } catch (error) {
       if (error instanceof FileRenamed) continue
