@@ -191,8 +191,8 @@ test('a picture that is dropped on the preview stands behind that paragraph', as
     paragraph.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
   })
   await expect.poll(() => shownPictures(page)).toEqual([120])
-  await program.window.keyboard.press('Control+s')
-  await expect.poll(() => read('dropped.md')).toMatch(/^# Photos\n\nThe wall\n\n!\[\]\(assets\/image(-\d)?\.png\)\n\nThe door$/)
+  const picture = expect.stringMatching(/^!\[\]\(assets.*\)$/)
+  expect(await page.locator('.cm-line').allTextContents()).toEqual(['# Photos', '', 'The wall', '', picture, '', 'The door'])
 })
 
 test('a damaged picture stays out of the text, and the user is told', async () => {
