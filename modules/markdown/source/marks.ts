@@ -11,6 +11,12 @@ interface Span {
   to: number
 }
 
+interface MarkedLine {
+  spans: readonly Span[]
+  /** What is to be marked, or no more: words of the line or of its cells, without white space around them. */
+  pieces: readonly Span[]
+}
+
 interface Toggled {
   range: SelectionRange
   changes?: ChangeSpec
@@ -51,7 +57,7 @@ function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineM
   }
   const word = state.wordAt(head)
   if (word) {
-    const changes = state.changes(togglePieces(state, [word], mark))
+    const changes = state.changes(togglePieces(state, [{ spans, pieces: [word] }], mark))
     return { changes, range: range.map(changes, head === word.to ? -1 : 1) }
   }
   if (spans.some(({ from, to }) => from < head && head < to)) return { range }
@@ -59,61 +65,57 @@ function toggleAtCursor(state: EditorState, range: SelectionRange, mark: InlineM
 }
 
 function toggleSelected(state: EditorState, range: SelectionRange, mark: InlineMark): Toggled {
-  const pieces = piecesOf(state, range, mark)
+  const lines = selectedLines(state, range, mark)
+  const pieces = lines.flatMap(line => line.pieces)
   if (pieces.length === 0) return { range }
-  const changes = state.changes(togglePieces(state, pieces, mark))
+  const changes = state.changes(togglePieces(state, lines, mark))
   const [from, to] = [pieces[0]!.from, pieces.at(-1)!.to]
   const selected = range.anchor <= range.head ? EditorSelection.range(from, to) : EditorSelection.range(to, from)
   return { changes, range: selected.map(changes) }
 }
 
-/** What is selected of each line and cell, without white space and marks around it. */
-function piecesOf(state: EditorState, { from, to }: SelectionRange, mark: InlineMark): Span[] {
-  const pieces: Span[] = []
+function selectedLines(state: EditorState, { from, to }: SelectionRange, mark: InlineMark): MarkedLine[] {
+  const lines: MarkedLine[] = []
   for (let { number } = state.doc.lineAt(from); number <= state.doc.lineAt(to).number; number++) {
     const line = state.doc.line(number)
     const spans = markedSpans(line, mark)
     const start = Math.max(from, line.from + LINE_START.exec(line.text)![0].length)
     const selected = state.sliceDoc(start, Math.max(start, Math.min(to, line.to)))
-    for (const { index, 0: text } of selected.matchAll(TABLE_ROW.test(line.text) ? /[^|]+/g : /.+/g)) {
-      // Such as the line below the head of a table.
-      if (!/[\p{L}\p{N}]/u.test(text)) continue
-      const piece = trimmed(state, { from: start + index, to: start + index + text.length })
-      for (const span of spans) {
-        if (piece.from < span.from && piece.from >= span.from - mark.length) piece.from = span.from
-        if (piece.to > span.to && piece.to <= span.to + mark.length) piece.to = span.to
-      }
-      pieces.push(piece)
-    }
+    const texts = [...selected.matchAll(TABLE_ROW.test(line.text) ? /[^|]+/g : /.+/g)]
+    // Such as the line below the head of a table.
+    const written = texts.filter(([text]) => /[\p{L}\p{N}]/u.test(text))
+    const pieces = written.map(({ index, 0: { length } }) => trimmed(state, { from: start + index, to: start + index + length }))
+    lines.push({ spans, pieces: pieces.map(piece => withoutMarks(piece, spans, mark)) })
   }
-  return pieces
+  return lines
 }
 
-function togglePieces(state: EditorState, pieces: readonly Span[], mark: InlineMark): ChangeSpec[] {
-  const lines = new Map<number, { spans: Span[]; pieces: Span[] }>()
-  for (const piece of pieces) {
-    const line = state.doc.lineAt(piece.from)
-    const known = lines.get(line.number) ?? { spans: markedSpans(line, mark), pieces: [] }
-    known.pieces.push(piece)
-    lines.set(line.number, known)
-  }
+/** Those at its ends may be selected too. */
+function withoutMarks({ from, to }: Span, spans: readonly Span[], { length }: InlineMark): Span {
+  const begun = spans.find(span => from < span.from && from >= span.from - length)
+  const ended = spans.find(span => to > span.to && to <= span.to + length)
+  return { from: begun?.from ?? from, to: ended?.to ?? to }
+}
+
+function togglePieces(state: EditorState, lines: readonly MarkedLine[], mark: InlineMark): ChangeSpec[] {
   const { length } = mark
-  const withMarks = ({ from, to }: Span): Span => ({ from: from - length, to: to + length })
   const isEmpty = ({ from, to }: Span): boolean => state.sliceDoc(from, to).trim() === ''
-  const isOn = [...lines.values()].every(line => without(line.pieces, line.spans.map(withMarks)).every(isEmpty))
-  return [...lines.values()].flatMap(line => {
-    const { spans } = line
-    const next = isOn ? without(spans, line.pieces) : joined(state, [...spans, ...line.pieces], mark)
-    const wanted = next.filter(span => !isEmpty(span)).map(span => trimmed(state, span))
+  const withMarks = ({ from, to }: Span): Span => ({ from: from - length, to: to + length })
+  const isOn = lines.every(({ spans, pieces }) => without(pieces, spans.map(withMarks)).every(isEmpty))
+  return lines.flatMap(({ spans, pieces }) => {
+    const wanted = isOn ? without(spans, pieces) : joined(state, [...spans, ...pieces], mark)
     return [
       ...spans.flatMap(({ from, to }) => [
         { from: from - length, to: from },
         { from: to, to: to + length },
       ]),
-      ...wanted.flatMap(({ from, to }) => [
-        { from, insert: mark },
-        { from: to, insert: mark },
-      ]),
+      ...wanted
+        .filter(span => !isEmpty(span))
+        .map(span => trimmed(state, span))
+        .flatMap(({ from, to }) => [
+          { from, insert: mark },
+          { from: to, insert: mark },
+        ]),
     ]
   })
 }
