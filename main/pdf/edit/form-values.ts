@@ -50,8 +50,12 @@ function stateOf({ acroField }: PDFCheckBox, value: string | undefined): PDFName
 
 /** The library knows of one box a field. */
 function tickOnly({ acroField }: PDFCheckBox, state: PDFName): void {
+  for (const widget of acroField.getWidgets()) {
+    // Some have a value of their own, which readers would believe.
+    widget.dict.delete(PDFName.of('V'))
+    widget.setAppearanceState(widget.getOnValue() === state ? state : PDFName.of('Off'))
+  }
   acroField.dict.set(PDFName.of('V'), state)
-  for (const widget of acroField.getWidgets()) widget.setAppearanceState(widget.getOnValue() === state ? state : PDFName.of('Off'))
 }
 
 /** The fonts that filled fields name: readers that draw the fields of a form anew look for them in its own list. */
