@@ -13,7 +13,7 @@ import { PenColors, TextSizes } from '../view/looks'
 import type { Editing, PictureChange, TextChange, TextLooks } from './content-changes'
 import { keepText, rewritten } from './edit-text'
 import { changePicture } from './editing'
-import { coversOthers, makeRoom, useShownTexts, type ShownTexts } from './shown-texts'
+import { crowdsOthers, makeRoom, useShownTexts, type ShownTexts } from './shown-texts'
 
 const FONT_NAMES: Readonly<Record<string, string>> = { arial: 'Arial', times: 'Times New Roman', courier: 'Courier New' }
 const OWN_FONT = 'own'
@@ -46,7 +46,7 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
   }
   return (
     <>
-      {shown && coversOthers(text, shown) && (
+      {shown && crowdsOthers(text, shown) && (
         <Button look="quiet" size="small" onClick={() => void moveOthers(shown)}>
           <ListEnd />
           {t('moveBelow')}

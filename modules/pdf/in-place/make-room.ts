@@ -34,7 +34,7 @@ export function roomBelow<Text extends Placed>(
   texts: readonly Text[],
   pageHeight: number,
 ): Map<Text, number> | undefined {
-  const below = rowsOf(texts.filter(({ box }) => box[1] >= end - (box[3] - box[1]) / 2 && isInColumn(box, grown)))
+  const below = rowsOf(texts.filter(({ box }) => isBelow(box, grown, end)))
   const foot = below.find(({ top }, at) => top > pageHeight - FOOT_PT && top - (below[at - 1]?.bottom ?? end) > FOOT_GAP_PT)
   const rows = below.slice(0, foot && below.indexOf(foot))
   const most = foot ? foot.top - FOOT_GAP_PT / 2 : pageHeight - MARGIN_PT
@@ -53,7 +53,9 @@ export function roomBelow<Text extends Placed>(
   return undefined
 }
 
-function isInColumn([left, , right]: Box, [from, , to]: Box): boolean {
+/** In the column of `text`, which ends at `end`. */
+export function isBelow([left, top, right, bottom]: Box, [from, , to]: Box, end: number): boolean {
+  if (top < end - (bottom - top) / 2) return false
   const isNumber = right <= from && right > from - NUMBER_PT && right - left < NUMBER_PT
   return isNumber || Math.min(right, to) > Math.max(left, from)
 }

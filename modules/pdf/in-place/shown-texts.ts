@@ -6,10 +6,13 @@ import type { Box, PageText } from '../engine/messages'
 import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../view/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from './content-changes'
-import { isOver, roomBelow } from './make-room'
+import { isBelow, isOver, roomBelow } from './make-room'
 import { looksOf, textId } from './edit-text'
 import { textBlocks, type TextBlock } from './text-blocks'
 import { joinLines, shownLine } from './wrap-text'
+
+/** Of the white space that the document has there. */
+const LEAST_GAP = 0.45
 
 export interface ShownText {
   id: string
@@ -51,6 +54,16 @@ export function shownText(page: number, block: TextBlock, changes: readonly Text
 export function coversOthers(change: TextChange, { all }: ShownTexts): boolean {
   const box = boxOfText(change)
   return all.some(({ id, lines }) => id !== change.id && lines.some(line => isOver(line, box)))
+}
+
+/** It has grown over the text below, or so close to it that both look like one. */
+export function crowdsOthers(change: TextChange, { all }: ShownTexts): boolean {
+  const box = boxOfText(change)
+  const end = change.lines.at(-1)!.box[3]
+  return all.some(({ id, block, box: [, top] }) => {
+    const gap = block.box[1] - end
+    return id !== change.id && isBelow(block.box, box, end) && top - box[3] < gap * LEAST_GAP
+  })
 }
 
 /** The text below goes down, as far as it must. Answers whether it could. */
