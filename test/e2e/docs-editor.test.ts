@@ -99,6 +99,17 @@ test('Home goes to the start of the first line also when the text has just been 
   await page.getByText('No. 1 The lessor').waitFor()
 })
 
+test('a right click puts the cursor where its menu is to work', async () => {
+  const page = await program.page('docs')
+  await page.getByText('The lessor').click()
+  await page.getByText('The lessee').click({ button: 'right' })
+  await page.getByRole('menu').waitFor()
+  await program.window.keyboard.press('Escape')
+  await program.window.keyboard.type('*')
+  await expect.poll(() => page.locator('.text p', { hasText: '*' }).textContent()).toContain('lessee')
+  await program.window.keyboard.press('Control+z')
+})
+
 test('a command is undone alone, however fast somebody writes before and after it', async () => {
   const page = await program.page('docs')
   const { keyboard } = program.window

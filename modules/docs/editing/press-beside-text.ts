@@ -1,7 +1,7 @@
 // Presses on the paper: beside the text they put the cursor into the nearest line, as if the text reached to there; in headers, footers
 // and notes they go to the letter that they hit.
 
-import { TextSelection } from 'prosemirror-state'
+import { NodeSelection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
@@ -43,6 +43,20 @@ export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLEleme
   // Before the text's own, which would take a press on a header for one on its nearest line.
   layer.addEventListener('mousedown', press, { capture: true })
   layer.addEventListener('dblclick', enter)
+}
+
+/**
+ * The cursor, or the selection, is where a menu is asked for; what is selected there stays so. The browser moves the cursor too, but tells
+ * of that only when the menu has the focus.
+ */
+export function pressForMenu(view: EditorView, event: MouseEvent): void {
+  const { doc, selection, tr } = view.state
+  const place = view.posAtCoords(pointOf(event))
+  if (!place || (!selection.empty && selection.from <= place.pos && place.pos <= selection.to)) return
+  const node = place.inside < 0 ? null : doc.nodeAt(place.inside)
+  const isThing = node !== null && node.isAtom && NodeSelection.isSelectable(node)
+  const target = isThing ? NodeSelection.create(doc, place.inside) : TextSelection.near(doc.resolve(place.pos))
+  view.dispatch(allowPart(tr.setSelection(target)))
 }
 
 function pressBesideText(view: EditorView, event: MouseEvent): void {

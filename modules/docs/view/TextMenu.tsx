@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Menu, MenuItem, MenuLine } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
+import { pressForMenu } from '../editing/press-beside-text'
 import { isAtDrawing } from '../format/PictureGroup'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsCommands } from './commands'
@@ -13,15 +14,18 @@ const TABLE: readonly (keyof DocsCommands)[] = ['row-above', 'row-below', 'colum
 
 export function TextMenu({ desk }: { desk: DocsDesk }) {
   const [at, setAt] = useState<{ x: number; y: number }>()
-  const { dom } = desk.editor.view
+  const { view } = desk.editor
+  const { dom } = view
   useEffect(() => {
-    const open = (event: MouseEvent): void => {
+    const open = (event: PointerEvent): void => {
       event.preventDefault()
+      // Keys, which are no pointer, ask for it at the cursor.
+      if (event.pointerType) pressForMenu(view, event)
       setAt({ x: event.clientX, y: event.clientY })
     }
     dom.addEventListener('contextmenu', open)
     return () => dom.removeEventListener('contextmenu', open)
-  }, [dom])
+  }, [dom, view])
   return (
     at && (
       <Menu anchor={dom} at={at} onClose={() => setAt(undefined)}>
