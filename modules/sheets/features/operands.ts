@@ -1,7 +1,7 @@
 // What people type beside a condition, as the formula of a rule: "1,5" is 1.5, a text stands in quotes, and "=" begins a formula.
 
 import { readTyped, type TypingRules } from '../entry/typed-value'
-import { localWriting } from '../formula/local-writing'
+import { englishWriting, localWriting } from '../formula/local-writing'
 import { constantOf } from './conditional-formats/conditions'
 
 export function operandFormula(text: string, rules: TypingRules): string {
@@ -11,8 +11,17 @@ export function operandFormula(text: string, rules: TypingRules): string {
   return typeof value === 'number' ? String(value) : `"${text.replaceAll('"', '""')}"`
 }
 
-export function operandText(formula: string, { separators }: TypingRules): string {
+export function operandText(formula: string, { separators }: Pick<TypingRules, 'separators'>): string {
   const value = constantOf(formula)
-  if (value === undefined) return formula === '' ? '' : localWriting(`=${formula}`, separators.decimal)
+  if (value === undefined) return formula === '' ? '' : shownFormula(formula, { separators })
   return typeof value === 'number' ? String(value).replace('.', separators.decimal) : String(value)
+}
+
+/** Where only a formula can stand, it may be typed without "=". */
+export function typedFormula(text: string, { separators }: Pick<TypingRules, 'separators'>): string {
+  return englishWriting(`=${text.trim().replace(/^=/, '')}`, separators.decimal).slice(1)
+}
+
+export function shownFormula(formula: string, { separators }: Pick<TypingRules, 'separators'>): string {
+  return localWriting(`=${formula}`, separators.decimal)
 }

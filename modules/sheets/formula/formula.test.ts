@@ -2,6 +2,7 @@ import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { readTyped, type TypingRules } from '../entry/typed-value'
 import { addressIn } from '../features/links/links'
+import { shownFormula, typedFormula } from '../features/operands'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
@@ -183,6 +184,8 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
     expect(englishWriting(shown, ',')).toBe(english)
   }
   expect(placeAsWritten('=SOMA(1,5;2))', ',', '=SUM(1.5,2)'.length)).toBe('=SOMA(1,5;2)'.length)
+  expect(typedFormula('E(A4>1,5;B4<HOJE())', german)).toBe('AND(A4>1.5,B4<TODAY())')
+  expect(shownFormula('AND(A4>1.5,B4<TODAY())', german)).toBe('=E(A4>1,5;B4<HOJE())')
   expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, german).value)).toEqual([false, 45000, 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])
   setUiLang('en')

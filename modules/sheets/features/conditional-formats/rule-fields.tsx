@@ -18,7 +18,7 @@ import { faultOf } from '../../formula/tokens'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { usePalette } from '../../view/theme-palette'
-import { operandFormula, operandText } from '../operands'
+import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
 import type { FormatRule, HighlightLook } from './format-rule'
 
 interface RuleFieldsProps {
@@ -52,7 +52,11 @@ export function OperandFields({ desk, rule, onChange }: RuleFieldsProps) {
   if (ruleType === 'expression' || ruleType === 'timePeriod') {
     return (
       <Field label={t('formula')}>
-        <AppliedText dir="ltr" value={`=${formulas[0] ?? ''}`} onApply={typed => setFormula(0, typed.trim().replace(/^=/, ''))} />
+        <AppliedText
+          dir="ltr"
+          value={shownFormula(formulas[0] ?? '', desk.rules())}
+          onApply={typed => setFormula(0, typedFormula(typed, desk.rules()))}
+        />
       </Field>
     )
   }

@@ -6,7 +6,7 @@ import { AppliedText, Checkbox, ColourField, Dropdown, Option, PanelRow, Segment
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { usePalette } from '../../view/theme-palette'
-import { operandText } from '../operands'
+import { operandText, shownFormula, typedFormula } from '../operands'
 import type { FormatRule } from './format-rule'
 import { paintIcon } from './paint-marks'
 import { iconBounds } from './rule-kinds'
@@ -129,7 +129,7 @@ function BoundFields({ desk, bound, isMiddle, color, onChange, onColor }: BoundF
     const typed = text.trim().replace(/^=/, '')
     const number = Number(typed.replace(desk.rules().separators.decimal, '.'))
     if (kind === 'formula' ? typed !== '' : Number.isFinite(number) && typed !== '') {
-      onChange({ ...bound, value: kind === 'formula' ? typed : String(number) })
+      onChange({ ...bound, value: kind === 'formula' ? typedFormula(typed, desk.rules()) : String(number) })
     }
   }
   return (
@@ -144,7 +144,7 @@ function BoundFields({ desk, bound, isMiddle, color, onChange, onColor }: BoundF
         <AppliedText
           aria-label={t('value')}
           dir="ltr"
-          value={kind === 'formula' ? `=${value}` : operandText(value, desk.rules())}
+          value={kind === 'formula' ? shownFormula(value, desk.rules()) : operandText(value, desk.rules())}
           onApply={apply}
         />
       )}

@@ -10,6 +10,7 @@ import { fixedReference } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
 import type { DefinedName } from '../../model/workbook'
 import { lastRange } from '../../selection/selection'
+import { shownFormula, typedFormula } from '../operands'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { RangeField } from '../RangeField'
@@ -63,7 +64,7 @@ function NameGroup({ desk, name, isTaken, onChange, onRemove }: NameGroupProps) 
     else onChange({ ...name, name: text })
   }
   const setFormula = (text: string): boolean => {
-    const formula = text.trim().replace(/^=/, '')
+    const formula = typedFormula(text, desk.rules())
     if (formula === '' || faultOf(`=${formula}`)) return false
     onChange({ ...name, formula })
     return true
@@ -84,7 +85,13 @@ function NameGroup({ desk, name, isTaken, onChange, onRemove }: NameGroupProps) 
           />
         </Field>
       </PanelRow>
-      <RangeField desk={desk} label={t('nameFormula')} namesSheet value={name.formula} onApply={setFormula} />
+      <RangeField
+        desk={desk}
+        label={t('nameFormula')}
+        namesSheet
+        value={shownFormula(name.formula, desk.rules()).slice(1)}
+        onApply={setFormula}
+      />
     </PanelGroup>
   )
 }

@@ -5,6 +5,7 @@ import { PivotFormulaError, parsePivotFormula } from '../../../../main/xlsx/feat
 import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
+import { separators } from '../../view/desk'
 import { SearchedList } from '../cell-lists/SearchedList'
 import type { AxisField, FieldFilter, PivotDesign } from './design'
 import { nameOfMeasure } from './field-menus'
@@ -156,7 +157,8 @@ export function CalculatedFieldDialog({
   const [name, setName] = useState('')
   const [formula, setFormula] = useState('')
   const isTaken = [...taken, ...fieldNames].some(other => other.trim().toLowerCase() === name.trim().toLowerCase())
-  const isReadable = canRead(formula, fieldNames)
+  const written = withDecimalPoints(formula)
+  const isReadable = canRead(written, fieldNames)
   return (
     <FormDialog
       title={t('calculatedField')}
@@ -164,7 +166,7 @@ export function CalculatedFieldDialog({
       submitLabel={t('add')}
       isIncomplete={name.trim() === '' || isTaken || !isReadable}
       onCancel={onClose}
-      onSubmit={() => onDone({ calcName: name.trim(), formula: formula.trim().replace(/^=/, '') })}
+      onSubmit={() => onDone({ calcName: name.trim(), formula: written.trim().replace(/^=/, '') })}
     >
       <label>
         {t('name')}
@@ -178,6 +180,11 @@ export function CalculatedFieldDialog({
       <p>{t('calculatedHint', { fields: fieldNames.join(', ') })}</p>
     </FormDialog>
   )
+}
+
+/** Numbers are typed as the language writes them; names in quotes stay. */
+function withDecimalPoints(formula: string): string {
+  return separators().decimal === ',' ? formula.replaceAll(/'[^']*'|(?<=\d),(?=\d)/g, found => (found === ',' ? '.' : found)) : formula
 }
 
 function canRead(formula: string, fieldNames: readonly string[]): boolean {

@@ -11,7 +11,7 @@ import { faultOf } from '../../formula/tokens'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { changeFeature, useFeature } from '../change'
-import { operandFormula, operandText } from '../operands'
+import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
 import { RangeField } from '../RangeField'
 import { RuleCells } from '../RuleCells'
 import { validationAt } from './allowed'
@@ -155,7 +155,11 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
       )}
       {ruleType === 'custom' && (
         <Field label={t('formula')}>
-          <AppliedText dir="ltr" value={`=${formulas[0] ?? ''}`} onApply={text => setFormula(0, text.trim().replace(/^=/, ''))} />
+          <AppliedText
+            dir="ltr"
+            value={shownFormula(formulas[0] ?? '', desk.rules())}
+            onApply={text => setFormula(0, typedFormula(text, desk.rules()))}
+          />
         </Field>
       )}
       {ruleType === 'list' && <ListFields key={formulas[0]} desk={desk} rule={rule} onChange={onChange} />}
