@@ -154,7 +154,7 @@ export class Calculation {
     const { workbook: inFile } = this.#file
     if (this.#like?.workbook !== workbook) {
       const isLike =
-        workbook === inFile || (isSameFrame(inFile, workbook) && inputsOver(inFile, workbook, this.#options.book)?.length === 0)
+        workbook === inFile || (isSameFrame(inFile, workbook) && inputsOver(inFile, workbook, this.#options.book).next().done === true)
       this.#like = { workbook, isLike }
     }
     return this.#like.isLike && (!this.#countsShown || showsSameRows(inFile, workbook))
@@ -227,7 +227,7 @@ export class Calculation {
     const idOf = (sheetId: string): string => sheetIds.get(sheetId)!
     const { places, areas: answers } = placesFor(asked)
     const edits = [
-      ...inputsOver(base, workbook, book)!.map(input => ({ ...input, sheetId: idOf(input.sheetId) })),
+      ...Array.from(inputsOver(base, workbook, book), input => ({ ...input!, sheetId: idOf(input!.sheetId) })),
       ...asked.map(({ sheetId, formula }, at) => ({ sheetId: idOf(sheetId), ...places[at]!, input: `=${formula}` })),
     ]
     const read = areas.filter(({ sheetId }) => sheetIds.has(sheetId))
@@ -306,7 +306,7 @@ export class Calculation {
     for (const base of [this.#draft, this.#file]) {
       if (!base || !isSameFrame(base.workbook, workbook)) continue
       if (this.#countsShown && !showsSameRows(base.workbook, workbook)) continue
-      if ((inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS) return base
+      if (areFew(inputsOver(base.workbook, workbook, book))) return base
     }
     const old = this.#draft
     this.#draft = undefined
@@ -357,9 +357,14 @@ function showsSameRows(base: Workbook, workbook: Workbook): boolean {
   })
 }
 
-/** What was entered since. Undefined when a cell has got its old content back and nobody knows it here. */
-function inputsOver(base: Workbook, workbook: Workbook, book: Book): Input[] | undefined {
-  const inputs: Input[] = []
+function areFew(inputs: Iterable<Input | undefined>): boolean {
+  let count = 0
+  for (const input of inputs) if (!input || ++count > MAX_INPUTS) return false
+  return true
+}
+
+/** What was entered since. Undefined for a cell that has got its old content back, when nobody knows it here. */
+function* inputsOver(base: Workbook, workbook: Workbook, book: Book): Generator<Input | undefined> {
   for (const sheet of workbook.sheets) {
     const old = base.sheets.find(({ id }) => id === sheet.id)
     if (!old || old.cells === sheet.cells) continue
@@ -368,11 +373,9 @@ function inputsOver(base: Workbook, workbook: Workbook, book: Book): Input[] | u
       const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
       if (row === undefined || column === undefined) continue
       const content = value?.content ?? contentInFile(book, sheet, rowId, columnId)
-      if (!content) return undefined
-      inputs.push({ sheetId: sheet.id, row, column, input: inputOf(content, workbook, sheet.id) })
+      yield content && { sheetId: sheet.id, row, column, input: inputOf(content, workbook, sheet.id) }
     }
   }
-  return inputs
 }
 
 function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {

@@ -29,7 +29,8 @@ export async function* readRows(book: Book, sheet: Sheet, area: CellArea): Async
     for (let row = piece.startRow; row <= piece.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
       const inFile = stored.get(rowId)
-      const columns = new Set([...(inFile?.keys() ?? []), ...(changed.get(rowId) ?? [])])
+      const own = changed.get(rowId)
+      const columns = own ? new Set([...(inFile?.keys() ?? []), ...own]) : (inFile?.keys() ?? [])
       const cells = [...columns]
         .flatMap(columnId => {
           const column = sheet.columns.placeOf(columnId)

@@ -35,7 +35,7 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
   const order = sortOrder(getUiLang())
   const sorted = list.rows.toSorted((a, b) => {
     for (const { column, isDescending } of keys) {
-      const compared = order(a.cells.get(column)?.value ?? null, b.cells.get(column)?.value ?? null, isDescending)
+      const compared = order(a.cells[column]?.value ?? null, b.cells[column]?.value ?? null, isDescending)
       if (compared !== 0) return compared
     }
     return 0
@@ -50,8 +50,11 @@ export async function removeDuplicates(editor: SheetsEditor): Promise<{ left: nu
   const list = await readList(editor, area, [area])
   const seen = new Set<string>()
   const kept = list.rows.filter(({ cells }) => {
-    const values = Array.from(cells, ([column, { value }]) => [column, typeof value === 'string' ? value.toLowerCase() : value])
-    const key = JSON.stringify(values.filter(([, value]) => value !== null && value !== ''))
+    const filled = cells.flatMap((cell, column) => {
+      const value = cell?.value ?? ''
+      return value === '' ? [] : [column, typeof value === 'string' ? value.toLowerCase() : value]
+    })
+    const key = JSON.stringify(filled)
     return !seen.has(key) && seen.add(key)
   })
   placeRows(editor, list, kept)
@@ -60,7 +63,8 @@ export async function removeDuplicates(editor: SheetsEditor): Promise<{ left: nu
 
 interface ListRow {
   row: number
-  cells: ReadonlyMap<number, Cell>
+  /** By column. */
+  cells: readonly (Cell | undefined)[]
 }
 
 /** With where the user was when he asked: he may have gone elsewhere since. */
@@ -76,11 +80,12 @@ async function readList(editor: SheetsEditor, area: CellArea, compared: readonly
   await calculation.settle(compared.map(one => ({ sheetId: sheet.id, area: one })))
   // What a filter hides stays where it is: else other rows would be hidden.
   const isHidden = filteredOut(book, sheet)
-  const rows: { row: number; cells: Map<number, Cell> }[] = []
-  for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: new Map() })
+  const rows: { row: number; cells: (Cell | undefined)[] }[] = []
+  for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: [] })
   const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
   for await (const { row, cells } of readRows(book, sheet, area)) {
-    for (const { column, cell } of cells) byPlace.get(row)?.set(column, cell)
+    const known = byPlace.get(row)
+    if (known) for (const { column, cell } of cells) known[column] = cell
   }
   return { area, rows, snapshot }
 }
@@ -92,8 +97,8 @@ function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: r
     const from = next[at]?.row ?? to
     if (next[at]?.row === to) continue
     for (let column = area.startColumn; column <= area.endColumn; column++) {
-      const cell = next[at]?.cells.get(column)
-      if (!cell && !before.has(column)) continue
+      const cell = next[at]?.cells[column]
+      if (!cell && !before[column]) continue
       const style = cell && styleEditOf(cell.style)
       // A formula mostly counts from its own row, and keeps its result.
       const content = cell
