@@ -27,7 +27,7 @@ export interface ClipboardOptions extends CopyParts {
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
   let copied: (Copy & { story: string | undefined }) | undefined
-  /** What was cut, with its tracked changes: they are still to be decided when it is back. */
+  /** What was cut or is dragged, with its tracked changes: they are still to be decided in its new place. */
   let moved: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let copying: 'copy' | 'cut' | undefined
@@ -42,12 +42,13 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const story = storyAt(state.selection.$head)?.key
         const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
         copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole }
-        moved = copying === 'cut' && !options.isRecording() ? withoutSectionEnd(slice) : undefined
+        moved = copying !== 'copy' && !options.isRecording() ? withoutSectionEnd(slice) : undefined
         const { firstChild, childCount } = slice.content
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
       handleDOMEvents: { copy: beginCopy, cut: beginCopy },
+      transformPasted: (slice, { dragging }) => (dragging?.move && slice === copied?.slice && moved) || slice,
       clipboardSerializer: new CopySerializer(options, () => copied),
       clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),
       clipboardTextParser: (text, place) => plainSlice(text, options.schema, place.marks()),

@@ -251,6 +251,18 @@ test('a clause that is cut and pasted has its tracked changes still, and a copy 
   }
 })
 
+test('a clause that is dragged elsewhere has its tracked changes still', () => {
+  const source = state('a\n|b [-old-][+new+]|\nc')
+  const plugin = clipboard()
+  const { transformCopied, transformPasted } = plugin.props
+  const dragged = transformCopied!.call(plugin, source.selection.content(), { state: source } as EditorView)
+  const dropped = (move: boolean): string => {
+    const { content } = transformPasted!.call(plugin, dragged, { dragging: { move } } as EditorView, false)
+    return shownText({ doc: source.schema.node('doc', null, content) })
+  }
+  expect([dropped(true), dropped(false)]).toEqual(['b [-old-][+new+]', 'b new'])
+})
+
 test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
   const { schema } = state('')
   const plugin = clipboard()
