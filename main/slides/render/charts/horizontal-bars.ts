@@ -31,15 +31,20 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
       ? composeDataLabel(model, index, category, fmtDataLabel(series[index]!.values[category]!, model.dataLabelFmt))
       : undefined
   const dataLabelSize = labelSize * 0.9
-  const room = plotRect(chart, pen)
-  // What stands behind the bars must not run into the legend.
-  const widths = series.flatMap(({ values: own }, index) =>
-    own.flatMap((value, category) => {
-      const text = value !== null && value > 0 && !values.isStacked ? labelOf(index, category) : undefined
-      return text ? (room.w - LABEL_GAP - pen.width(text, dataLabelSize)) / shareOf(value!, range) : []
-    }),
-  )
-  const plot = model.plotLayout ? room : { ...room, w: Math.max(room.w / 2, Math.min(room.w, ...widths)) }
+  /** What stands behind the bars must not run into the legend. */
+  const widthWithLabels = (whole: number): number => {
+    let width = whole
+    for (const [index, { values: own }] of series.entries()) {
+      for (const [category, value] of own.entries()) {
+        const share = value === null ? 0 : shareOf(value, range)
+        const text = share > 0 ? labelOf(index, category) : undefined
+        if (text) width = Math.min(width, (whole - LABEL_GAP - pen.width(text, dataLabelSize)) / share)
+      }
+    }
+    return width
+  }
+  const plot = plotRect(chart, pen)
+  if (!model.plotLayout && !values.isStacked) plot.w = Math.max(plot.w / 2, widthWithLabels(plot.w))
   const xOf = (value: number): number => {
     const share = shareOf(value, range)
     return plot.x + plot.w * (valAxis?.reversed ? 1 - share : share)
