@@ -121,6 +121,11 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     },
     request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages, desk.savedFills),
   }
+  // Whoever goes on working has read what went wrong before.
+  marking.store.watch(
+    state => state.changes,
+    () => desk.view.change({ failure: undefined }),
+  )
   marking.store.watch(
     state => state.changes.texts,
     texts => {
