@@ -29,6 +29,7 @@ export default defineConfig({
           ...EVERYWHERE,
           name: 'program',
           include: ['test/{e2e,runtime}/**/*.test.ts'],
+          globalSetup: 'test/built-program.ts',
           sequence: { groupOrder: 2 },
           maxWorkers: '50%',
           testTimeout: 120_000,

@@ -7,7 +7,6 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { removeFolder, startProgram } from '../test/fakes/program'
 import { measureKeys, row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
 import { longDocument } from './docx'
 
 const PAGES = 300
@@ -19,7 +18,6 @@ interface Times {
 }
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)
@@ -36,7 +34,7 @@ async function typeIn(folder: string, name: string, pages: number): Promise<Time
   const file = join(folder, name)
   writeFileSync(file, await longDocument(pages))
   chmodSync(file, 0o666)
-  const program = await startProgram({ userData: join(folder, `user-${pages}`), arguments: [file], env: { DOVETRAIL_LANG: 'en' } })
+  const program = await startProgram({ userData: join(folder, `user-${pages}`), arguments: [file] })
   const page = await program.page('docs')
   await page.locator('.text p').first().waitFor()
   const firstPage = await page.evaluate(() => performance.now())

@@ -5,14 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { removeFolder, startProgram } from '../test/fakes/program'
 import { measureKeys, row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
 
 const PARAGRAPH =
   'The **seller** shall deliver to the buyer all *documents* that relate to the [property](https://example.com) within thirty days.'
 const LONG_TEXT_BYTES = 5_000_000
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)

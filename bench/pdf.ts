@@ -10,7 +10,6 @@ import { withPdfDocument, type Pdfium } from '../main/pdf/pdfium'
 import { lines, pdfBytes } from '../test/fakes/pdf'
 import { removeFolder, startProgram } from '../test/fakes/program'
 import { measure, median, row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
 
 const PAGES = 1_000
 const JUMPS = 15
@@ -20,7 +19,6 @@ const WORDS = 'the seller shall deliver to the buyer all documents that relate t
 const SIZE_PX = [800, 1067] as const
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-pdf-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)
@@ -31,7 +29,7 @@ export async function bench(): Promise<void> {
   const pdfium = await startInstalledPdfium()
   const page = await measure(async () => drawPage(pdfium, pdf, PAGES / 2))
 
-  const program = await startProgram({ userData: join(folder, 'user'), arguments: [file], env: { DOVETRAIL_LANG: 'en' } })
+  const program = await startProgram({ userData: join(folder, 'user'), arguments: [file] })
   const frame = await program.page('pdf')
   await frame.locator('.pdf-sheet canvas[data-drawn]').first().waitFor()
   const first = await frame.evaluate(() => performance.now())

@@ -8,7 +8,6 @@ import type { Frame, Page } from 'playwright-core'
 import { removeFolder, startProgram } from '../test/fakes/program'
 import { buildXlsx } from '../test/fakes/xlsx'
 import { measureKeys, row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
 
 const ROWS = 100_000
 const FRAMES = 120
@@ -26,7 +25,6 @@ interface Times {
 }
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-sheets-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)
@@ -57,7 +55,7 @@ async function useSheet(folder: string, name: string, rows: string): Promise<Tim
   const file = join(folder, `${name}.xlsx`)
   writeFileSync(file, await buildXlsx({ sheets: { [name]: rows } }))
   chmodSync(file, 0o666)
-  const program = await startProgram({ userData: join(folder, name), arguments: [file], env: { DOVETRAIL_LANG: 'en' } })
+  const program = await startProgram({ userData: join(folder, name), arguments: [file] })
   const page = await program.page('sheets')
   await page.locator('.grid .cm-content[aria-label$=" A1"]:not([aria-label^="empty"])').waitFor()
   const firstCells = await page.evaluate(() => performance.now())

@@ -8,7 +8,6 @@ import type { Frame } from 'playwright-core'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
 import { removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
 import { median, row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
 
 const SLIDES = 200
 const SHAPES = 100
@@ -21,7 +20,6 @@ declare global {
 }
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-slides-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)
@@ -56,7 +54,7 @@ async function inDeck<Result>(folder: string, name: string, slides: string[], wo
   const file = join(folder, `${name}.pptx`)
   writeFileSync(file, await pptxBytes({ slides }))
   chmodSync(file, 0o666)
-  const program = await startProgram({ userData: join(folder, name), arguments: [file], env: { DOVETRAIL_LANG: 'en' } })
+  const program = await startProgram({ userData: join(folder, name), arguments: [file] })
   const page = await program.page('slides')
   await page.locator('.slide-canvas [data-text] text').first().waitFor()
   const firstSlide = await page.evaluate(() => performance.now())

@@ -10,10 +10,10 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type Session, startBrowser } from '../runtime/protocol'
 import { docxBytes } from '../test/fakes/docx'
-import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/program'
+import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/steered-browser'
 import { buildTestProgram } from '../test/runtime/harness'
 import { median, row } from '../tools/measure'
-import { ROOT, buildIfStale } from '../tools/prepare.mjs'
+import { ROOT } from '../tools/prepare.mjs'
 
 const RUNS = 7
 
@@ -31,7 +31,6 @@ const READABLE_AT = `new Promise(resolve =>
     .observe({ type: 'largest-contentful-paint', buffered: true }))`
 
 export async function bench(): Promise<void> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-start-'))
   const smallest = await buildTestProgram()
   const main = join(ROOT, 'build/main/start.js')

@@ -1,6 +1,6 @@
 // `npm run verify [name ...]`: programs of others read what the engines write. Every file in tools/verify is one check.
 
-import { arePackagesInstalled, installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
+import { arePackagesInstalled, buildIfStale, installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
 
 const READERS = [
   // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
@@ -22,6 +22,8 @@ if (!installSystemPackages(READERS, hasReaders)) {
   console.error(`The checks need other programs to read with: install ${READERS.join(', ')} and start again.`)
   process.exit(1)
 }
+// Some start the program.
+buildIfStale()
 run('npx', ['tsx', 'tools/run-checks.ts', ...process.argv.slice(2)])
 
 function hasReaders() {

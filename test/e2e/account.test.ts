@@ -1,16 +1,14 @@
 // The sign-in in the real window: the code appears, the browser opens, the approval arrives; the server can be changed and tested.
 
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { answerJson } from '../fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'account-test-'))
+const folder = testFolder()
 const userData = join(folder, 'user')
 const commands = join(folder, 'commands')
 /** Where the system's browser would have been. */
@@ -20,27 +18,27 @@ let other: FakeLegalService
 let program: StartedProgram | undefined
 
 beforeAll(async () => {
-  buildIfStale()
   ;[service, other] = await Promise.all([startFakeLegalService(), startFakeLegalService()])
-  const settings = join(userData, 'config', BUILD_BRAND.userDataDirName)
-  for (const path of [settings, commands]) mkdirSync(path, { recursive: true })
-  writeFileSync(join(settings, 'app-settings.json'), JSON.stringify({ kestroServerUrl: service.server.url }))
+  for (const path of [userData, commands]) mkdirSync(path)
   writeFileSync(opened, '')
   writeFileSync(join(commands, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`)
   // The system takes its time to tell the proxy; the first requests have to wait for it.
   writeFileSync(join(commands, 'gsettings'), '#!/bin/sh\nsleep 1.5\n')
-  for (const path of [folder, commands, join(commands, 'xdg-open'), join(commands, 'gsettings'), opened]) chmodSync(path, 0o777)
+  for (const path of [commands, join(commands, 'xdg-open'), join(commands, 'gsettings'), opened]) chmodSync(path, 0o777)
 })
 
 afterAll(async () => {
   await program?.stop()
   await Promise.all([service?.close(), other?.close()])
-  await removeFolder(folder)
 })
 
 test('the user signs in by a code, asks the assistant, changes the server, and signs in there', async () => {
   service.devices.approvals.push(...Array(1000).fill('authorization_pending'))
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en', PATH: `${commands}:${process.env.PATH}` } })
+  program = await startProgram({
+    userData,
+    env: { PATH: `${commands}:${process.env.PATH}` },
+    settings: { kestroServerUrl: service.server.url },
+  })
   const page = await program.page('shell')
   const entry = page.getByRole('button', { name: 'Settings' })
   const signIn = page.getByRole('dialog', { name: 'Confirm the sign-in in your browser' })

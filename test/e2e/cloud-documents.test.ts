@@ -1,27 +1,21 @@
 // A document of the service in the real program: opened, changed, sent back, and not lost when somebody else was faster.
 
-import { chmodSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { docxToText } from '../../main/docx'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 import { addDocument, addVersion, startFakeLegalService, wordDocument, type FakeLegalService } from '../fakes/service'
 
-const userData = mkdtempSync(join(tmpdir(), 'cloud-test-'))
+const userData = testFolder()
 let service: FakeLegalService
 let program: StartedProgram | undefined
 
 beforeAll(async () => {
-  buildIfStale()
-  chmodSync(userData, 0o777)
   service = await startFakeLegalService()
 })
 afterAll(async () => {
   await program?.stop()
   await service?.close()
-  await removeFolder(userData)
 })
 
 test('a saved copy is offered as the next version, and as a copy of its own after a conflict', async () => {

@@ -1,27 +1,21 @@
 // A company in the real window: looked up, checked while the user watches, and its report saved into a project of the service.
 
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
 import { fillExampleFirm } from '../fakes/service/example-firm'
 
-const userData = mkdtempSync(join(tmpdir(), 'counterparties-test-'))
+const userData = testFolder()
 let service: FakeLegalService
 let program: StartedProgram | undefined
 
 beforeAll(async () => {
-  buildIfStale()
   service = await startFakeLegalService()
   await fillExampleFirm(service.firm)
   service.firm.subjects.length = 0
-  const settings = join(userData, 'config', BUILD_BRAND.userDataDirName)
-  mkdirSync(settings, { recursive: true })
-  writeFileSync(join(settings, 'app-settings.json'), JSON.stringify({ kestroServerUrl: service.server.url }))
   // The system's browser, in which the sign-in is approved at once.
   writeFileSync(join(userData, 'xdg-open'), '#!/bin/sh\n')
   chmodSync(join(userData, 'xdg-open'), 0o777)
@@ -30,11 +24,11 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.stop()
   await service?.close()
-  await removeFolder(userData)
 })
 
 test('a company is looked up and checked, and its report goes into a project', async () => {
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en', PATH: `${userData}:${process.env.PATH}` } })
+  const settings = { kestroServerUrl: service.server.url }
+  program = await startProgram({ userData, settings, env: { PATH: `${userData}:${process.env.PATH}` } })
   const page = await program.page('shell')
   await page.getByRole('button', { name: 'Counterparties' }).click()
   await page.getByRole('button', { name: 'Sign in to Tarvon' }).first().click()
@@ -48,9 +42,7 @@ test('a company is looked up and checked, and its report goes into a project', a
   await page.getByRole('region', { name: 'Flags' }).getByText('Declaração de insolvência').waitFor()
 
   await page.getByRole('button', { name: 'Download PDF' }).click()
-  const fileName = program.window.getByRole('textbox', { name: 'File name' })
-  await fileName.fill('report.pdf')
-  await fileName.press('Enter')
+  await program.enterPath('report.pdf')
   await page.getByRole('combobox', { name: 'Matter' }).click()
   await page.getByRole('option', { name: 'Arrendamento da Rua da Fábrica' }).click()
   await page.getByRole('button', { name: 'Attach' }).click()

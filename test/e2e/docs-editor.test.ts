@@ -1,75 +1,60 @@
 // The docs editor in the real program: open, type, save; type on, lose the program, and find the work again.
 
-import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
 import { parseFileToText } from '../../main/ai/attachments'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'docs-editor-test-'))
+const userData = testFolder()
 const path = join(userData, 'lease.docx')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const start = () => startProgram({ userData })
 const TABBED = '<w:p><w:r><w:t>Rent</w:t><w:tab/><w:t>900</w:t></w:r></w:p>'
 const p = (text: string): string => `<w:p><w:pPr><w:keepNext/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   writeFileSync(path, await docxBytes(p('The lessor') + p('The lessee') + TABBED + '<w:sectPr/>', { 'word/other.xml': '<kept/>' }))
   program = await start()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
-
-async function open(file = path, number?: number): Promise<Frame> {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
-  return program.page('docs', number)
-}
+afterAll(() => program?.stop())
 
 /** The texts of the copies that a crash would leave. */
-const keptTexts = (): Promise<string[]> => {
-  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'docs-autosave')
-  const files = existsSync(folder) ? readdirSync(folder) : []
-  return Promise.all(files.map(name => docxToText(new Uint8Array(readFileSync(join(folder, name))))))
-}
+const keptTexts = (): Promise<string[]> =>
+  Promise.all(program.keptFiles('docs-autosave').map(file => docxToText(new Uint8Array(readFileSync(file)))))
 const savedText = async (): Promise<string> => docxToText(new Uint8Array(readFileSync(path)))
 
 test('tabs reach to their stops as soon as a document is shown', async () => {
-  const tab = (await open()).locator('.text .tab')
+  const tab = (await program.open(path)).locator('.text .tab')
   const end = (element: Element): number => element.getBoundingClientRect().right - element.closest('p')!.getBoundingClientRect().left
   expect(await tab.evaluate(end)).toBeCloseTo(48, 0)
 })
 
 test('what is typed is saved in its place, and what was not saved is there after a crash', async () => {
-  let page = await open()
+  let page = await program.open(path)
   await page.getByText('The lessee').click()
-  await program.window.keyboard.press('End')
-  await program.window.keyboard.type(' pays')
-  await program.window.keyboard.press('Control+s')
+  await program.press('End')
+  await program.type(' pays')
+  await program.press('Control+s')
   await expect.poll(savedText).toContain('The lessee pays')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   const zip = await loadDocxZip(new Uint8Array(readFileSync(path)))
   expect(await zip.text('word/document.xml')).toContain(`${p('The lessor')}<w:p><w:pPr><w:keepNext/></w:pPr>`)
   expect(await zip.text('word/other.xml')).toBe('<kept/>')
 
-  await program.window.keyboard.type(' the rent')
+  await program.type(' the rent')
   await page.getByRole('status').getByText('Unsaved changes').waitFor()
   // On a busy machine an earlier copy was made while the keys still came.
-  await expect.poll(keptTexts, { timeout: 20_000 }).toEqual([expect.stringContaining('the rent')])
+  await expect.poll(keptTexts).toEqual([expect.stringContaining('the rent')])
   await program.stop()
 
   program = await start()
-  page = await open()
+  page = await program.open(path)
   await program.window.getByRole('button', { name: 'Restore' }).click()
   await page.getByText('The lessee pays the rent').waitFor()
   await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
@@ -164,7 +149,7 @@ test('the view follows the cursor onto the next page', async () => {
 test('a long document scrolls far away from its cursor without a pause', async () => {
   const long = join(userData, 'long-scroll.docx')
   writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(8)).repeat(3000)))
-  const page = await open(long, 2)
+  const page = await program.open(long)
   await page.getByText(/ of \d{2,}/).waitFor()
   await page.getByText('The lessee').first().click()
   const pauses = await page.evaluate(async () => {
@@ -180,7 +165,7 @@ test('a long document scrolls far away from its cursor without a pause', async (
   })
   // It took several seconds.
   expect(Math.max(...pauses)).toBeLessThan(1500)
-  await program.window.keyboard.press('Control+w')
+  await program.press('Control+w')
   await expect.poll(() => page.isDetached()).toBe(true)
 })
 
@@ -193,10 +178,9 @@ test('a document that the assistant writes has its headings, and its changes are
   )
   const written = await program.page('docs', 2)
   await written.getByText('None').click()
-  await program.window.keyboard.press('End')
-  await program.window.keyboard.type(' so far')
-  await program.window.keyboard.press('Control+s')
-  await written.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.press('End')
+  await program.type(' so far')
+  await program.save()
   const [saved] = await written.evaluate(() => globalThis.desktopApi.recentFiles())
   const bytes = new Uint8Array(readFileSync(saved!))
   expect([basename(saved!), await docxToText(bytes)]).toEqual(['My opinion.docx', '# Opinion\nIn short\n## Facts\nNone so far'])
@@ -209,7 +193,7 @@ test('a row higher than a page goes on over the next pages, below the repeated r
   const tall = join(userData, 'tall.docx')
   const head = `<w:tr><w:trPr><w:tblHeader/></w:trPr>${cell(1)}${cell(2)}</w:tr>`
   writeFileSync(tall, await docxBytes(`${p('Before')}<w:tbl>${head}<w:tr>${cell(90)}${cell(150)}</w:tr></w:tbl>${p('After')}`))
-  const page = await open(tall, 3)
+  const page = await program.open(tall)
   await page.locator('.editor-status', { hasText: / of [3-9]/ }).waitFor()
   const seen = await page.evaluate(async () => {
     const canvas = document.querySelector('.docs-canvas')!
@@ -234,14 +218,14 @@ test('a row higher than a page goes on over the next pages, below the repeated r
 test('a page that ends inside a paragraph ends there, too, while words in it are searched', async () => {
   const long = join(userData, 'long.docx')
   writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(300))))
-  const page = await open(long, 4)
+  const page = await program.open(long)
   const gap = page.locator('.text .page-gap').first()
   const height = (): Promise<number> => gap.evaluate(element => element.getBoundingClientRect().height)
   await expect.poll(height).toBeGreaterThan(150)
   const before = await height()
   await page.locator('.text').click()
-  await program.window.keyboard.press('Control+f')
-  await program.window.keyboard.type('rent')
+  await program.press('Control+f')
+  await program.type('rent')
   await page.locator('.found').first().waitFor()
   expect(await height()).toBeCloseTo(before, 0)
 })
@@ -260,12 +244,9 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
     'word/footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(words('note', 300).join(' '))}</w:footnote></w:footnotes>`,
   })
   writeFileSync(paper, bytes)
-  await (await open(paper, 5)).getByText('word0.').waitFor()
-  await program.window.getByRole('menuitem', { name: 'File', exact: true }).click()
-  await program.window.getByRole('menuitem', { name: 'Export as PDF…' }).click()
-  const name = program.window.getByRole('textbox', { name: 'File name' })
-  await name.fill(join(userData, 'paper.pdf'))
-  await name.press('Enter')
+  await (await program.open(paper)).getByText('word0.').waitFor()
+  await program.choose('File', 'Export as PDF…')
+  await program.enterPath(join(userData, 'paper.pdf'))
   await program.page('pdf')
   const { text } = await parseFileToText(join(userData, 'paper.pdf'))
   const expected = { word: 1500, note: 300, above: 1, inner: 120, short: 2, below: 1, beside: 70, after: 1 }

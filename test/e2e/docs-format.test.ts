@@ -1,17 +1,16 @@
 // The Format panel in the real program: what is set there acts at once, is in the saved file, and goes with one undo.
 
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx, readSections, type ParsedDocx } from '../../main/docx'
 import { isEncryptedOfficeFile } from '../../main/files/office-encryption'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'docs-format-test-'))
+const userData = testFolder()
 const path = join(userData, 'agreement.docx')
 const CLAUSE =
   '<w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:qFormat/><w:pPr><w:keepNext/>' +
@@ -24,7 +23,6 @@ let program: StartedProgram
 let page: Frame
 
 beforeAll(async () => {
-  buildIfStale()
   const parts = { 'word/styles.xml': `<w:styles>${CLAUSE}</w:styles>`, 'word/numbering.xml': NUMBERING }
   writeFileSync(path, await docxBytes(`${clause('Supply')}${clause('Price')}<w:p><w:r><w:t>Signed</w:t></w:r></w:p><w:sectPr/>`, parts))
   await open()
@@ -32,25 +30,21 @@ beforeAll(async () => {
   await page.getByRole('button', { name: 'Format', exact: true }).click()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
 async function open(): Promise<void> {
-  program = await startProgram({ userData, arguments: [path], env: { DOVETRAIL_LANG: 'en' } })
+  program = await startProgram({ userData, arguments: [path] })
   page = await program.page('docs')
 }
 
 async function saved(): Promise<ParsedDocx> {
-  await program.window.keyboard.press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   return parseDocx(new Uint8Array(readFileSync(path)))
 }
 
 async function enter(label: string, value: string): Promise<void> {
   await page.getByRole('textbox', { name: label, exact: true }).fill(value)
-  await program.window.keyboard.press('Enter')
+  await program.press('Enter')
 }
 
 async function pick(label: string, option: string): Promise<void> {
@@ -76,10 +70,10 @@ test('a changed style changes all of its paragraphs, keeps what else it says, an
   expect(numbering.get('1')!.levels.get(0)).toMatchObject({ numFmt: 'upperLetter', lvlText: '%1.' })
 
   await page.getByText('Price').click()
-  await program.window.keyboard.press('Control+z')
+  await program.press('Control+z')
   await page.locator('[data-marker="2."]').waitFor()
   expect(await sizeOf('Supply')).toBe('24px')
-  await program.window.keyboard.press('Control+z')
+  await program.press('Control+z')
   await expect.poll(() => sizeOf('Supply')).toBe('13.3333px')
 })
 
@@ -138,7 +132,7 @@ test('a document asks for its password before it may be changed, and allows what
   await open()
   const type = async (): Promise<string> => {
     await page.getByText('Signed').click()
-    await program.window.keyboard.type('!')
+    await program.type('!')
     return (await page.locator('.text').textContent()) ?? ''
   }
   expect(await type()).not.toContain('!')
@@ -164,18 +158,13 @@ test('a password closes the file, and other documents go into its PDF', async ()
 
   const other = join(userData, 'schedule.docx')
   writeFileSync(other, await docxBytes('<w:p><w:r><w:t>Schedule 1</w:t></w:r></w:p><w:sectPr/>'))
-  const choose = async (file: string): Promise<void> => {
-    const name = program.window.getByRole('dialog').getByRole('textbox').last()
-    await name.fill(file)
-    await name.press('Enter')
-  }
   await page.getByRole('button', { name: 'Before sending', exact: true }).click()
   await page.getByRole('button', { name: 'Several documents in one PDF…' }).click()
   await page.getByRole('button', { name: 'Add documents…' }).click()
-  await choose(other)
+  await program.enterPath(other)
   await page.getByText('schedule.docx').waitFor()
   await page.getByRole('button', { name: 'Make PDF' }).click()
-  await choose(join(userData, 'all.pdf'))
+  await program.enterPath(join(userData, 'all.pdf'))
   const pdf = await program.page('pdf')
   await pdf.getByText('Page 1 of 2').waitFor()
 })

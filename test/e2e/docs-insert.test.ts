@@ -1,22 +1,20 @@
 // What people put into a document and how they review it, in the running program and in the file that it saves.
 
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'docs-insert-test-'))
+const userData = testFolder()
 const path = join(userData, 'supply.docx')
 let program: StartedProgram
 let page: Frame
 
 beforeAll(async () => {
-  buildIfStale()
   const run = (text: string, name = 't'): string => `<w:r><w:${name} xml:space="preserve">${text}</w:${name}></w:r>`
   const heading = (text: string): string => `<w:p><w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${run(text)}</w:p>`
   const changed =
@@ -27,28 +25,19 @@ beforeAll(async () => {
   const styles = `<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`
   const relationships = `<Relationships><Relationship Id="rId1" Type="${type}" Target="styles.xml"/></Relationships>`
   writeFileSync(path, await docxBytes(body, { 'word/styles.xml': styles, 'word/_rels/document.xml.rels': relationships }))
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  page = await program.page('docs')
+  program = await startProgram({ userData })
+  page = await program.open(path)
   await page.getByText('Page 1 of 2').waitFor()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
-}
-const type = (text: string): Promise<void> => program.window.keyboard.type(text)
 const insert = async (name: string): Promise<void> => {
   await page.getByRole('button', { name: 'Insert', exact: true }).click()
   await page.getByRole('menuitem', { name, exact: true }).click()
 }
 const savedXml = async (): Promise<string> => {
-  await press('Control+s')
-  await page.getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   return (await (await loadDocxZip(readFileSync(path))).text('word/document.xml'))!
 }
 
@@ -60,17 +49,17 @@ test('contents name the pages of headings, and the bar at them brings them up to
   expect(await lines.allTextContents()).toEqual(['Supply1', 'Liability2'])
 
   await page.locator('.text p').getByText('Supply', { exact: true }).last().click()
-  await press('End')
-  await type(' of goods')
+  await program.press('End')
+  await program.type(' of goods')
   await lines.last().click()
   await page.getByRole('button', { name: 'Update' }).click()
   await lines.getByText('Supply of goods').waitFor()
 
   // It is one thing for keys, too.
   await lines.last().click()
-  await press('Delete')
+  await program.press('Delete')
   expect(await lines.count()).toBe(0)
-  await press('Control+z')
+  await program.press('Control+z')
   expect(await lines.count()).toBe(2)
 
   const xml = await savedXml()
@@ -81,14 +70,14 @@ test('contents name the pages of headings, and the bar at them brings them up to
 
 test('a decision goes on to the next change, and a comment is sent by keyboard alone', async () => {
   await page.getByText('Agreement').click()
-  await press('Alt+ArrowDown')
+  await program.press('Alt+ArrowDown')
   await page.getByText('1 of 2', { exact: true }).waitFor()
   expect(await page.locator('.review-card').textContent()).toContain('Changed 100 to 150')
-  await press('Control+Shift+Enter')
+  await program.press('Control+Shift+Enter')
   await page.locator('.review-card').getByText('Added “payable”').waitFor()
-  await press('Control+Shift+M')
-  await type('By whom?')
-  await press('Control+Enter')
+  await program.press('Control+Shift+M')
+  await program.type('By whom?')
+  await program.press('Control+Enter')
   await page.locator('.review-card').getByText('By whom?').waitFor()
 
   const xml = await savedXml()
@@ -108,10 +97,10 @@ test('a stroke of the pointer is saved with its paragraph, which can still be wr
   await mouse.move(x + 60, y + 12, { steps: 4 })
   await mouse.up()
   await page.locator('.text .ink').waitFor()
-  await press('Escape')
+  await program.press('Escape')
   await page.getByText('Agreement').click()
-  await press('End')
-  await type(' of May')
+  await program.press('End')
+  await program.type(' of May')
   const xml = await savedXml()
   expect(xml).toMatch(/Agreement of May<.*?name="qelmar-ink/s)
   expect(xml).toMatch(/<a:blip [^>]*r:embed="rId\d+"/)

@@ -1,23 +1,21 @@
 // Headers, footers and notes of the docs editor, edited where they stand.
 
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'docs-stories-test-'))
+const userData = testFolder()
 const path = join(userData, 'lease.docx')
 const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
 let program: StartedProgram
 let page: Frame
 
 beforeAll(async () => {
-  buildIfStale()
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/header'
   const pages = Array.from({ length: 4 }, (_, index) => p(`Clause ${index + 1}`)).join('<w:p><w:r><w:br w:type="page"/></w:r></w:p>')
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>'
@@ -26,21 +24,13 @@ beforeAll(async () => {
     'word/header1.xml': `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p('Draft four')}</w:hdr>`,
   })
   writeFileSync(path, bytes)
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  page = await program.page('docs')
+  program = await startProgram({ userData })
+  page = await program.open(path)
   await page.getByText('Page 1 of 4').waitFor()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
-}
-const type = (text: string): Promise<void> => program.window.keyboard.type(text)
 const textOf = (selector: string): Promise<string[]> => page.locator(selector).allTextContents()
 
 /** The middle of a word that stands on the paper. */
@@ -65,46 +55,46 @@ async function placeOf(word: string): Promise<{ x: number; y: number }> {
 test('a double click edits a header at that letter, on all of its pages, and one undo serves header and text', async () => {
   const { mouse } = program.window
   await page.getByText('Clause 1').click()
-  await press('End')
-  await type(' holds')
+  await program.press('End')
+  await program.type(' holds')
   const { x, y } = await placeOf('four')
   await mouse.dblclick(x - 12, y)
   await page.getByText('Header, pages 1 to 4').first().waitFor()
-  await type('no. ')
+  await program.type('no. ')
   expect(new Set(await textOf('.header'))).toEqual(new Set(['Draft no. four']))
-  await press('Escape')
-  await type(' good')
+  await program.press('Escape')
+  await program.type(' good')
   await page.getByText('Clause 1 holds good').waitFor()
 
-  await press('Control+z')
+  await program.press('Control+z')
   await page.getByText(/^Clause 1 holds$/).waitFor()
-  await press('Control+z')
+  await program.press('Control+z')
   await expect.poll(() => textOf('.text .story')).toContain('Draft four')
   await page.getByText('Header, pages 1 to 4').first().waitFor()
-  await press('Control+y', 'Escape')
+  await program.press('Control+y', 'Escape')
   await page.getByRole('toolbar', { name: 'Header' }).waitFor({ state: 'detached' })
 })
 
 test('a note is written at the foot of its page, and its number takes it along', async () => {
   await page.getByText('Clause 1 holds').click()
-  await press('End', 'Control+Alt+f')
-  await type('As amended')
-  await press('Escape')
-  await type('.')
+  await program.press('End', 'Control+Alt+f')
+  await program.type('As amended')
+  await program.press('Escape')
+  await program.type('.')
   await page.getByText('Clause 1 holds1.').waitFor()
   await page.locator('.page .notes').scrollIntoViewIfNeeded()
   const { x, y } = await placeOf('amended')
   await program.window.mouse.click(x, y)
-  await press('End')
-  await type(' in May')
+  await program.press('End')
+  await program.type(' in May')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([' As amended in May'])
-  await press('Escape', 'Control+s')
+  await program.press('Escape', 'Control+s')
   const saved = async (): Promise<string> =>
     (await (await loadDocxZip(new Uint8Array(readFileSync(path)))).text('word/footnotes.xml')) ?? ''
   await expect.poll(saved).toContain('As amended in May')
 
-  await press('Backspace', 'Backspace')
+  await program.press('Backspace', 'Backspace')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([])
-  await press('Control+z')
+  await program.press('Control+z')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([' As amended in May'])
 })

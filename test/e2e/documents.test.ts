@@ -1,26 +1,20 @@
 // Documents in the real program: from the command line into tabs, and by a second start into the running program.
 
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { startAgain, removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startAgain, startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'documents-test-'))
-const env = { DOVETRAIL_LANG: 'en' }
+const userData = testFolder()
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   for (const name of ['brief.docx', 'table.csv', 'notes.md']) writeFileSync(join(userData, name), 'text')
-  program = await startProgram({ userData, env, arguments: ['brief.docx'] })
+  program = await startProgram({ userData, arguments: ['brief.docx'] })
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
 async function tabs(): Promise<string[]> {
   const page = await program.page('shell')
@@ -30,7 +24,7 @@ async function tabs(): Promise<string[]> {
 
 test('a second start hands its document to the running program and ends', async () => {
   await expect.poll(tabs).toEqual(['[brief.docx]'])
-  expect(await startAgain({ userData, env, arguments: ['table.csv'] })).toBe(0)
+  expect(await startAgain({ userData, arguments: ['table.csv'] })).toBe(0)
   await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]'])
   await (await program.page('sheets')).getByLabel(/^text, .*A1$/).waitFor()
 })
@@ -50,7 +44,7 @@ test('a file dropped on the home screen or on a document opens', async () => {
 })
 
 test('a missing document is told, and the tabs stay', async () => {
-  await startAgain({ userData, env, arguments: ['gone.docx'] })
+  await startAgain({ userData, arguments: ['gone.docx'] })
   await program.window.getByRole('alertdialog').getByText('File not found').waitFor()
   await program.window.getByRole('button', { name: 'OK' }).click()
   expect(await tabs()).toEqual(['brief.docx', 'table.csv', 'notes.md'])

@@ -1,50 +1,41 @@
 // What the pages of all editors share, in the real program: who has the keys, what becomes of the toolbar in a narrow
 // window, and the language.
 
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'editor-frame-test-'))
+const userData = testFolder()
 let program: StartedProgram
 let docs: Frame
 
 beforeAll(async () => {
-  buildIfStale()
   const path = join(userData, 'lease.docx')
   writeFileSync(path, await docxBytes('<w:p><w:r><w:t>The rent</w:t></w:r></w:p><w:sectPr/>'))
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  docs = await program.page('docs')
+  program = await startProgram({ userData })
+  docs = await program.open(path)
   await docs.getByText('The rent').click()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
 /** The name of what has the keys; "text" for the document. */
 const focused = (): Promise<string | null> =>
   docs.evaluate(() => (document.activeElement!.matches('.text') ? 'text' : document.activeElement!.getAttribute('aria-label')))
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
-}
 const button = (name: string) => docs.getByRole('button', { name, exact: true })
 
 test('F6 walks through the regions of the page, and arrow keys through each', async () => {
   const walked: (string | null)[] = []
   for (const key of ['F6', 'F6', 'ArrowRight', 'F6', 'Shift+F6']) {
-    await press(key)
+    await program.press(key)
     walked.push(await focused())
   }
   expect(walked).toEqual(['Zoom out', 'Undo', 'Redo', 'text', 'Redo'])
-  await press('Escape')
+  await program.press('Escape')
   await expect.poll(focused).toBe('text')
 })
 
@@ -52,15 +43,15 @@ test('the document has the keys again after whatever was pressed, opened or clos
   for (const [name, act] of [
     ['a button', () => button('Bold').click()],
     ['the status bar', () => button('Zoom in').click()],
-    ['a menu', async () => (await button('Insert').click(), press('Escape'))],
-    ['a list', async () => (await docs.getByRole('combobox', { name: 'Font size' }).click(), press('Escape'))],
-    ['a dialog', async () => (await press('Control+k'), await docs.getByRole('dialog').waitFor(), press('Escape'))],
+    ['a menu', async () => (await button('Insert').click(), program.press('Escape'))],
+    ['a list', async () => (await docs.getByRole('combobox', { name: 'Font size' }).click(), program.press('Escape'))],
+    ['a dialog', async () => (await program.press('Control+k'), await docs.getByRole('dialog').waitFor(), program.press('Escape'))],
     [
       'a panel that is left',
-      async () => (await button('Assistant').click(), await docs.getByRole('textbox', { name: /^Ask/ }).focus(), press('Escape')),
+      async () => (await button('Assistant').click(), await docs.getByRole('textbox', { name: /^Ask/ }).focus(), program.press('Escape')),
     ],
     ['a panel that closes', () => button('Close').click()],
-    ['a button pressed by a key', () => press('F6', 'F6', 'ArrowRight', 'Enter')],
+    ['a button pressed by a key', () => program.press('F6', 'F6', 'ArrowRight', 'Enter')],
     ['a box in a bar', async () => (await button('Review').click(), await docs.getByRole('checkbox').dblclick())],
     ['a bar that closes', () => button('Close').click()],
   ] as const) {
@@ -71,13 +62,13 @@ test('the document has the keys again after whatever was pressed, opened or clos
 
 test('keys of commands work in the document, and fields around it keep those for their own text', async () => {
   const alignment = (): Promise<string> => docs.getByText('The rent').evaluate(text => getComputedStyle(text.closest('p')!).textAlign)
-  await press('Control+e')
+  await program.press('Control+e')
   await expect.poll(alignment).toBe('center')
-  await press('Control+f')
-  await program.window.keyboard.type('rent')
-  await press('Control+z')
+  await program.press('Control+f')
+  await program.type('rent')
+  await program.press('Control+z')
   expect(await alignment()).toBe('center')
-  await press('Escape', 'Control+z')
+  await program.press('Escape', 'Control+z')
   await expect.poll(alignment).not.toBe('center')
 })
 

@@ -1,19 +1,19 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { activeBrand } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { readPort, removeFolder, runningProfile, startAgain, untilThere } from '../fakes/program'
+import { startAgain } from '../fakes/program'
+import { readPort, runningProfile, untilThere } from '../fakes/steered-browser'
+import { testFolder } from '../fakes/test-folder'
+
+const userData = testFolder()
 
 test('a program that cannot have its folder says so in a window', async () => {
-  buildIfStale()
-  const userData = mkdtempSync(join(tmpdir(), 'failed-start-test-'))
   const [config, temporary] = ['config', 'temporary'].map(name => join(userData, name)) as [string, string]
   for (const folder of [config, temporary]) mkdirSync(folder)
   writeFileSync(join(config, activeBrand().userDataDirName), 'not a folder')
-  const ended = startAgain({ userData, env: { DOVETRAIL_LANG: 'en', TMPDIR: temporary } })
+  const ended = startAgain({ userData, env: { TMPDIR: temporary } })
   const port = await untilThere(() => {
     const profile = runningProfile(temporary)
     return profile && readPort(profile)
@@ -27,5 +27,4 @@ test('a program that cannot have its folder says so in a window', async () => {
     .click()
     .catch(() => undefined)
   expect(await ended).toBe(1)
-  await removeFolder(userData)
 })

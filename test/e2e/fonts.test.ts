@@ -1,15 +1,14 @@
 // Lines of a document stand as high as the installed font wants, which the page learns from the main process.
 
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
 import { fakeFont } from '../fakes/font'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'fonts-test-'))
+const userData = testFolder()
 const path = join(userData, 'lease.docx')
 const fonts = join(userData, '.local/share/fonts/tall')
 const TEXT = '<w:p><w:r><w:rPr><w:rFonts w:ascii="Tall"/><w:sz w:val="30"/></w:rPr><w:t>The lessee</w:t></w:r></w:p><w:sectPr/>'
@@ -17,7 +16,6 @@ const FONT_TABLE = '<w:fonts xmlns:w="http://schemas.openxmlformats.org/wordproc
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   mkdirSync(fonts, { recursive: true })
   // A browser by itself goes by the first three numbers.
   writeFileSync(join(fonts, 'tall.ttf'), fakeFont({ family: 'Tall', heights: { hhea: [800, -200, 0], win: [1200, 300] } }))
@@ -25,14 +23,10 @@ beforeAll(async () => {
   program = await startProgram({ userData })
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
 test('lines stand as high as the installed font wants', async () => {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  const page = await program.page('docs')
+  const page = await program.open(path)
   const lineHeight = async (): Promise<string> => {
     const height = await page.getByText('The lessee').evaluate(element => getComputedStyle(element).lineHeight)
     // No document waits long for its fonts: on a busy machine it has the height when it opens again.

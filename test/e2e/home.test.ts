@@ -1,20 +1,17 @@
 // The home screen in the real program: what the user does to files and projects is there after a restart.
 
-import { chmodSync, cpSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, cpSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'home-test-'))
+const folder = testFolder()
 const files = join(folder, 'files')
 let program: StartedProgram | undefined
 
 beforeAll(() => {
-  buildIfStale()
-  chmodSync(folder, 0o777)
   // Root starts the program as a user without rights, who has to be able to rename them.
   mkdirSync(files)
   chmodSync(files, 0o777)
@@ -24,13 +21,10 @@ beforeAll(() => {
   }
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(folder)
-})
+afterAll(() => program?.stop())
 
 async function openHome(userData: string): Promise<Frame> {
-  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+  program = await startProgram({ userData })
   return program.page('shell')
 }
 
@@ -58,8 +52,7 @@ test('files and projects are after a restart as they were left', async () => {
     await row(name).getByRole('button', { name: 'More actions' }).click()
     for (const item of items) await page.getByRole('menuitem', { name: item }).click()
   }
-  for (const name of ['Notes.md', 'Claim.docx', 'Lease.docx'])
-    await page.evaluate(path => globalThis.ruVadaze.openPath(path), join(files, name))
+  for (const name of ['Notes.md', 'Claim.docx', 'Lease.docx']) await program!.open(join(files, name))
   await page.getByRole('button', { name: 'Tarvon Office (beta)' }).click()
   await expect.poll(() => listed(page)).toEqual(['Lease.docx', 'Claim.docx', 'Notes.md'])
 

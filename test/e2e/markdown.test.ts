@@ -1,43 +1,30 @@
 // A note with pictures in the real program: written, saved, renamed, saved elsewhere, exported, and opened again.
 
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'markdown-test-'))
+const folder = testFolder()
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   mkdirSync(join(folder, 'case'))
   mkdirSync(join(folder, 'new'))
   writeFileSync(join(folder, 'case/notes.md'), '')
-  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['case/notes.md'] })
+  program = await startProgram({ userData: folder, arguments: ['case/notes.md'] })
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(folder)
-})
+afterAll(() => program?.stop())
 
 const read = (name: string): string => readFileSync(join(folder, name), 'utf8')
 const pictures = (name: string): string[] => readdirSync(join(folder, name, 'assets')).filter(file => file.endsWith('.png'))
 
-async function open(name: string): Promise<void> {
-  await (await program.page('shell')).evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
-}
-
-let markdownPages = 1
-let docsPages = 0
-async function openMarkdown(name: string): Promise<Frame> {
-  await open(name)
-  return program.page('markdown', ++markdownPages)
-}
+const open = (name: string): Promise<Frame> => program.open(join(folder, name))
+const saveTo = (name: string): Promise<void> => program.enterPath(join(folder, name))
 
 /** As after a copy in another program. */
 async function pastePicture(page: Frame, colour: string): Promise<void> {
@@ -52,17 +39,6 @@ async function pastePicture(page: Frame, colour: string): Promise<void> {
   }, colour)
 }
 
-async function choose(menu: string, item: string): Promise<void> {
-  await program.window.getByRole('menuitem', { name: menu, exact: true }).click()
-  await program.window.getByRole('menuitem', { name: item }).click()
-}
-
-async function saveTo(path: string): Promise<void> {
-  const name = program.window.getByRole('textbox', { name: 'File name' })
-  await name.fill(join(folder, path))
-  await name.press('Enter')
-}
-
 /** Widths as shown; 0 for one that could not be loaded. */
 function shownPictures(page: Frame): Promise<number[]> {
   return page.locator('.markdown-preview img').evaluateAll(images => images.map(image => (image as HTMLImageElement).naturalWidth))
@@ -72,46 +48,45 @@ test('a note keeps its pictures wherever it goes', async () => {
   const page = await program.page('markdown')
   const source = page.getByRole('textbox', { name: 'Text' })
   await source.click()
-  await program.window.keyboard.type('# Site visit\n\nThe **north** wall:\n\n')
+  await program.type('# Site visit\n\nThe **north** wall:\n\n')
   await pastePicture(page, 'green')
   await expect.poll(() => shownPictures(page)).toEqual([120])
-  await program.window.keyboard.type('\n\nThe south wall, $a^2$:\n\n')
+  await program.type('\n\nThe south wall, $a^2$:\n\n')
   await pastePicture(page, 'red')
   await expect.poll(() => shownPictures(page)).toEqual([120, 120])
   await page.getByRole('heading', { name: 'Site visit' }).waitFor()
 
-  await program.window.keyboard.press('Control+s')
+  await program.press('Control+s')
   const text = '# Site visit\n\nThe **north** wall:\n\n![](assets/image.png)\n\nThe south wall, $a^2$:\n\n![](assets/image-1.png)'
   await expect.poll(() => read('case/notes.md')).toBe(text)
 
   const shell = await program.page('shell')
   await shell.evaluate(path => globalThis.ruVadaze.renameFile(path, 'visit.md'), join(folder, 'case/notes.md'))
-  await program.window.keyboard.press('Control+End')
-  await program.window.keyboard.type('!')
-  await program.window.keyboard.press('Control+s')
+  await program.press('Control+End')
+  await program.type('!')
+  await program.press('Control+s')
   await expect.poll(() => read('case/visit.md')).toBe(`${text}!`)
   expect(pictures('case')).toEqual(['image-1.png', 'image.png'])
 
-  await choose('File', 'Save As…')
+  await program.choose('File', 'Save As…')
   await saveTo('new/visit.md')
   await expect.poll(() => pictures('new')).toEqual(['image-1.png', 'image.png'])
   await expect.poll(() => shownPictures(page)).toEqual([120, 120])
 
-  await choose('File', 'Export as Word…')
+  await program.choose('File', 'Export as Word…')
   await saveTo('visit.docx')
-  await vi.waitFor(() => read('visit.docx'))
+  await expect.poll(() => existsSync(join(folder, 'visit.docx'))).toBe(true)
   const { blocks } = await parseDocx(new Uint8Array(readFileSync(join(folder, 'visit.docx'))))
   const kinds = blocks.filter(({ hidden }) => !hidden).map(({ type }) => type)
   expect(kinds).toEqual(['heading', 'paragraph', 'image', 'paragraph', 'image', 'paragraph'])
 
-  await choose('File', 'Export as PDF…')
+  await program.choose('File', 'Export as PDF…')
   await saveTo('visit.pdf')
-  await vi.waitFor(() => expect(read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2), { timeout: 20_000 })
+  await expect.poll(() => read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2)
   await page.getByText('Exported as “visit.pdf”.').waitFor()
 
-  await open('visit.docx')
-  await (await program.page('docs', ++docsPages)).locator('.text').getByText('Site visit').waitFor()
-  const again = await openMarkdown('case/visit.md')
+  await (await open('visit.docx')).locator('.text').getByText('Site visit').waitFor()
+  const again = await open('case/visit.md')
   await expect.poll(() => shownPictures(again)).toEqual([120, 120])
   expect(program.output()).toBe('')
 })
@@ -119,14 +94,14 @@ test('a note keeps its pictures wherever it goes', async () => {
 test('boxes and links of the preview work, and the keys still reach the text', async () => {
   const lines = ['[Go](#the-end)', '- [ ] one\n- [x] two', ...Array.from({ length: 200 }, () => 'Some words.'), '## The end']
   writeFileSync(join(folder, 'tasks.md'), lines.join('\n\n'))
-  const page = await openMarkdown('tasks.md')
+  const page = await open('tasks.md')
   const preview = page.locator('.markdown-preview')
   const text = (): Promise<string> => page.locator('.cm-content').innerText()
   await preview.getByRole('checkbox').first().click()
   await expect.poll(text).toContain('- [x] one')
-  await program.window.keyboard.press('Control+z')
+  await program.press('Control+z')
   await expect.poll(text).toContain('- [ ] one')
-  await program.window.keyboard.press('Control+Shift+z')
+  await program.press('Control+Shift+z')
   await expect.poll(text).toContain('- [x] one')
   await preview.getByRole('link', { name: 'Go' }).click()
   await expect.poll(() => preview.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(1000)
@@ -134,14 +109,14 @@ test('boxes and links of the preview work, and the keys still reach the text', a
 
 test('a note becomes a new Word document, whose first save makes a file of the user’s own', async () => {
   writeFileSync(join(folder, 'lease.md'), '# The lease\n\nwords')
-  await openMarkdown('lease.md')
-  await choose('File', 'Convert and Open in Docs')
-  const docs = await program.page('docs', ++docsPages)
+  await open('lease.md')
+  await program.choose('File', 'Convert and Open in Docs')
+  const docs = await program.page('docs', 2)
   await docs.locator('.text').getByText('The lease').waitFor()
   const shell = await program.page('shell')
   const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).at(-1)?.title
   await expect.poll(title).toBe('lease')
-  await program.window.keyboard.press('Control+s')
+  await program.press('Control+s')
   await expect.poll(title).toBe('lease.docx')
 })
 
@@ -151,10 +126,10 @@ test('what is looked for in a long note is in sight, in the text and in the prev
     (_, number) => `${number === 300 ? 'The hidden clause. ' : ''}${'Some words of the lease. '.repeat(20)}`,
   )
   writeFileSync(join(folder, 'long.md'), paragraphs.join('\n\n'))
-  const page = await openMarkdown('long.md')
+  const page = await open('long.md')
   await page.getByRole('textbox', { name: 'Text' }).click()
-  await program.window.keyboard.press('Control+f')
-  await program.window.keyboard.type('hidden clause')
+  await program.press('Control+f')
+  await program.type('hidden clause')
   const isInSight = (element: Element): boolean => {
     const [box, screen] = [element, element.closest('.cm-scroller, .markdown-preview')!].map(shown => shown.getBoundingClientRect())
     return box!.top >= screen!.top && box!.top + 20 <= screen!.bottom
@@ -165,7 +140,7 @@ test('what is looked for in a long note is in sight, in the text and in the prev
 
 test('bold text is written without the mouse, and the notes below stay in sight', async () => {
   writeFileSync(join(folder, 'call.md'), `Call[^1]\n\n${'Some words.\n\n'.repeat(60)}[^1]: At noon`)
-  const page = await openMarkdown('call.md')
+  const page = await open('call.md')
   const source = page.getByRole('textbox', { name: 'Text' })
   await source.click()
   const { keyboard } = program.window
@@ -182,7 +157,7 @@ test('bold text is written without the mouse, and the notes below stay in sight'
 
 test('a picture that is dropped on the preview stands behind that paragraph', async () => {
   writeFileSync(join(folder, 'dropped.md'), '# Photos\n\nThe wall\n\nThe door')
-  const page = await openMarkdown('dropped.md')
+  const page = await open('dropped.md')
   await page.locator('.markdown-preview p', { hasText: 'The wall' }).evaluate(async paragraph => {
     const canvas = new OffscreenCanvas(120, 80)
     canvas.getContext('2d')!.fillRect(0, 0, 120, 80)
@@ -197,14 +172,14 @@ test('a picture that is dropped on the preview stands behind that paragraph', as
 
 test('a damaged picture stays out of the text, and the user is told', async () => {
   writeFileSync(join(folder, 'damaged.md'), 'Photo: ')
-  const page = await openMarkdown('damaged.md')
+  const page = await open('damaged.md')
   await page.locator('.cm-content').evaluate(text => {
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['no picture'], 'photo.png', { type: 'image/png' }))
     text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
   await page.getByText('The picture cannot be read.').waitFor()
-  await program.window.keyboard.press('Escape')
+  await program.press('Escape')
   expect(await page.locator('.cm-content').innerText()).toBe('Photo: ')
 })
 
@@ -226,7 +201,7 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   writeFileSync(join(folder, 'calm.md'), attacks.slice(0, -1).join('\n\n'))
   writeFileSync(join(folder, 'busy.md'), attacks.join('\n\n'))
 
-  const calm = await openMarkdown('calm.md')
+  const calm = await open('calm.md')
   await calm.getByText('cover').waitFor()
   await calm
     .locator('.markdown-preview')
@@ -239,8 +214,8 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   await shown.getByText('[link]').click({ trial: true, timeout: 5_000 })
   await calm.getByRole('button', { name: 'Bold' }).click({ timeout: 5_000 })
 
-  const busy = await openMarkdown('busy.md')
+  const busy = await open('busy.md')
   await busy.getByRole('textbox', { name: 'Text' }).click()
-  await program.window.keyboard.type('still here ')
+  await program.type('still here ')
   await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
 })

@@ -1,45 +1,34 @@
 // The PDF editor in the real program: find, select and copy, mark, save; lose the program, and find the marks again.
 
-import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { pdfBytes, text, type PdfPage } from '../fakes/pdf'
 import { linesOfPdf, testPdfium } from '../fakes/pdfium'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'pdf-editor-test-'))
+const userData = testFolder()
 const path = join(userData, 'lease.pdf')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const start = () => startProgram({ userData })
 let program: StartedProgram
 
 const line = (words: string): PdfPage => ({ content: text(60, 700, words, 20) })
 
 beforeAll(async () => {
-  buildIfStale()
   writeFileSync(path, pdfBytes([line('The tenant pays the rent'), line('Rent is due in May')]))
   program = await start()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
-const openPath = async (): Promise<void> =>
-  void (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
 async function opened(): Promise<Frame> {
-  const page = await program.page('pdf')
+  const page = await program.open(path)
   await page.locator('.pdf-sheet canvas[data-drawn]').first().waitFor()
   await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
   return page
-}
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
 }
 /** The kinds of the annotations on each page of the file. */
 async function annotations(): Promise<string[][]> {
@@ -58,29 +47,27 @@ async function selectWord(page: Frame): Promise<void> {
 }
 
 test('words are found on all pages, and what is selected is copied', async () => {
-  await openPath()
   const page = await opened()
-  await press('Control+f')
-  await program.window.keyboard.type('RENT')
+  await program.press('Control+f')
+  await program.type('RENT')
   await page.getByText('1 of 2', { exact: true }).waitFor()
-  await press('Escape')
+  await program.press('Escape')
   await selectWord(page)
   // The text is fetched for the clipboard as soon as it is selected.
   await page.waitForTimeout(200)
-  await press('Control+c', 'Control+f', 'Control+v')
+  await program.press('Control+c', 'Control+f', 'Control+v')
   await expect.poll(() => page.getByPlaceholder('Find').inputValue()).toBe('tenant')
-  await press('Escape')
+  await program.press('Escape')
 })
 
 test('a highlight with a note is saved as others read it', async () => {
   const page = await program.page('pdf')
   await selectWord(page)
-  await press('Shift+F2')
+  await program.press('Shift+F2')
   await page.getByPlaceholder('Write a note').waitFor()
-  await program.window.keyboard.type('Which one?')
+  await program.type('Which one?')
   // It is saved as it stands, while it is still being written.
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
   await page.getByRole('button', { name: 'Note: Which one?' }).waitFor()
   // The history goes on past a save.
@@ -91,44 +78,40 @@ test('a highlight with a note is saved as others read it', async () => {
       ['/Highlight', '/Text'],
     ],
   ] as const) {
-    await press(...keys, 'Control+s')
+    await program.press(...keys, 'Control+s')
     await expect.poll(annotations).toEqual([wanted, []])
   }
 })
 
 test('a program that ends without a word leaves the file whole, and the marks are there again', async () => {
   const before = readFileSync(path)
-  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'pdf-autosave')
   await selectWord(await program.page('pdf'))
-  await press('Control+u')
-  await expect
-    .poll(() => (existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []), { timeout: 30_000 })
-    .toHaveLength(1)
+  await program.press('Control+u')
+  await expect.poll(() => program.keptFiles('pdf-autosave').filter(name => name.endsWith('.json'))).toHaveLength(1)
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)
 
   program = await start()
-  void openPath()
+  const opening = opened()
   await program.window.getByRole('button', { name: 'Restore' }).click()
-  const page = await opened()
+  const page = await opening
   await page.locator('.pdf-mark[data-kind="underline"]').waitFor({ state: 'attached' })
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   expect(await annotations()).toEqual([['/Highlight', '/Underline', '/Text'], []])
 })
 
 test('a text of the page is written anew where it stands, and saved', async () => {
   const page = await program.page('pdf')
-  await press('F2')
+  await program.press('F2')
   const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
   await program.window.mouse.click(x + (110 * width) / 600, y + (95 * width) / 600)
   await page.getByRole('textbox', { name: 'Text of the page' }).fill('The owner pays the rent')
-  await press('Escape')
+  await program.press('Escape')
   // The page is drawn again with the change.
   await page.locator('.pdf-sheet canvas[data-drawn] + canvas[data-drawn]').waitFor()
-  await press('Escape', 'Escape', 'Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.press('Escape', 'Escape')
+  await program.save()
   expect(linesOfPdf(await testPdfium(), readFileSync(path))).toEqual(['Theownerpaystherent', 'RentisdueinMay'])
 })
 
@@ -140,7 +123,7 @@ test('what has no place in the toolbar is done from its panel', async () => {
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByText('Properties', { exact: true }).click()
   await page.getByRole('dialog', { name: 'Properties' }).waitFor()
-  await press('Escape')
+  await program.press('Escape')
   await program.window.setViewportSize(size)
 })
 
@@ -148,10 +131,10 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   const page = await program.page('pdf')
   await page.getByRole('button', { name: 'Pages', exact: true }).click()
   await page.getByRole('option', { name: 'Page 2' }).click()
-  await press('r', 'Alt+ArrowUp')
+  await program.press('r', 'Alt+ArrowUp')
   await expect.poll(() => page.locator('.pdf-sheet').first().getAttribute('data-page')).toBe('1')
-  await press('Control+z', 'Control+y', 'Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.press('Control+z', 'Control+y')
+  await program.save()
   const pages = (await PDFDocument.load(readFileSync(path))).getPages()
   expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
   expect(await annotations()).toEqual([[], ['/Highlight', '/Underline', '/Text']])
@@ -167,7 +150,7 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await mouse.click(...at(0.3, 0.4))
   await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
   await keyboard.type('Paid in full')
-  await press('Escape')
+  await program.press('Escape')
   await page.getByRole('button', { name: 'Pen', exact: true }).click()
   await mouse.move(...at(0.3, 0.6))
   await mouse.down()
@@ -180,7 +163,7 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await page.locator('.pdf-ground[data-tool="place"]').first().waitFor()
   await mouse.click(...at(0.5, 0.5))
   await page.locator('.pdf-drawing[data-kind="signature"]').waitFor()
-  await press('Control+s')
+  await program.press('Control+s')
   await expect.poll(async () => (await annotations())[0]).toEqual(['/Ink', '/Stamp'])
   // Upright on the turned page, so each letter has a line of the file's own.
   expect(linesOfPdf(await testPdfium(), readFileSync(path)).join('')).toContain('Paidinfull')
@@ -188,9 +171,9 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
   await page.getByRole('button', { name: 'Insert', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Insert blank page after' }).click()
   await page.getByText('Page 2 of 3').waitFor()
-  await press('Control+z')
+  await program.press('Control+z')
   await page.getByText('of 2').waitFor()
-  await press('Control+s')
+  await program.press('Control+s')
   await expect.poll(async () => (await PDFDocument.load(readFileSync(path))).getPageCount()).toBe(2)
 
   // What stands in the document by now is written on with the tool that wrote it.
@@ -204,9 +187,9 @@ test('a page is written on, drawn on and signed, and inserted pages can be taken
 test('a text is placed from the keyboard, in the middle of what is seen', async () => {
   const page = await program.page('pdf')
   await page.getByRole('button', { name: 'Add text', exact: true }).click()
-  await press('Enter')
+  await program.press('Enter')
   await page.getByRole('textbox', { name: 'Text', exact: true }).waitFor()
-  await program.window.keyboard.type('Received')
-  await press('Escape', 'ArrowDown')
+  await program.type('Received')
+  await program.press('Escape', 'ArrowDown')
   await page.getByRole('img', { name: 'Received' }).waitFor()
 })

@@ -1,28 +1,23 @@
 // A protected PDF becomes a Word document, in the real program: its menu, its password, and the new tab.
 
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { text } from '../fakes/pdf'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 import { protectedPdf } from '../fakes/protected-pdf'
 
-const userData = mkdtempSync(join(tmpdir(), 'pdf-export-test-'))
+const userData = testFolder()
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   const path = join(userData, 'lease.pdf')
   writeFileSync(path, protectedPdf(text(60, 700, 'The tenant pays the rent'), 'secret'))
-  program = await startProgram({ userData, arguments: [path], env: { DOVETRAIL_LANG: 'en' } })
+  program = await startProgram({ userData, arguments: [path] })
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
 test('people go on working on a PDF in Word format', async () => {
   const { window } = program

@@ -1,17 +1,16 @@
 // Pictures that no browser reads, in the real program: in the window, and in the exported PDF.
 
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inflateSync } from 'node:zlib'
 import { PDFDocument, PDFName, PDFRawStream } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
 import { emfBytes, tiffBytes, wmfBytes } from '../fakes/pictures'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'pictures-test-'))
+const folder = testFolder()
 const document = join(folder, 'letter.docx')
 let program: StartedProgram
 
@@ -38,7 +37,6 @@ const MEDIA = {
 }
 
 beforeAll(async () => {
-  buildIfStale()
   const names = Object.keys(MEDIA)
   const relationships = names.map(
     (name, index) =>
@@ -48,17 +46,13 @@ beforeAll(async () => {
   const body = names.map((_, index) => picture(`rId${index}`)).join('')
   const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationships.join('')}</Relationships>`
   writeFileSync(document, await docxBytes(body, { ...parts, 'word/_rels/document.xml.rels': rels }))
-  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' } })
+  program = await startProgram({ userData: folder })
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(folder)
-})
+afterAll(() => program?.stop())
 
 test('a logo, a drawing and a scan are shown and printed; a damaged picture is a frame', async () => {
-  await (await program.page('shell')).evaluate(path => globalThis.ruVadaze.openPath(path), document)
-  const page = await program.page('docs')
+  const page = await program.open(document)
   const colours = (): Promise<string[]> =>
     page.locator('.text img').evaluateAll(images =>
       images.map(image => {
@@ -71,11 +65,8 @@ test('a logo, a drawing and a scan are shown and printed; a damaged picture is a
   const frame = page.locator('.text .placeholder')
   expect(await frame.evaluate(element => [element.clientWidth, element.clientHeight])).toEqual([98, 48])
 
-  await program.window.getByRole('menuitem', { name: 'File', exact: true }).click()
-  await program.window.getByRole('menuitem', { name: 'Export as PDF…' }).click()
-  const name = program.window.getByRole('textbox', { name: 'File name' })
-  await name.fill(join(folder, 'letter.pdf'))
-  await name.press('Enter')
+  await program.choose('File', 'Export as PDF…')
+  await program.enterPath(join(folder, 'letter.pdf'))
   await program.page('pdf')
   expect(await picturesIn(join(folder, 'letter.pdf'))).toEqual(['400 × 200: ff0000', '400 × 200: 00ff00', '1 × 1: 0000ff'])
 })

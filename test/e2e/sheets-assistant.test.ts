@@ -37,9 +37,7 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
     { toolCalls: [call('read_cells', { cells: 'Fees!A1:B9' })] },
     { text: ['All is there.'] },
   )
-  const question = page.getByRole('textbox', { name: 'Ask about this document' })
-  await question.fill('Add the rates')
-  await question.press('Enter')
+  await assisted.ask(page, 'Add the rates')
   await page.getByText('All is there.').waitFor()
   const { messages } = provider.server.requests.at(-1)!.body as { messages: { role: string; content: string }[] }
   expect(messages[0]!.content).toContain('Sheets: "Fees", "Rates", "Closed". This is "Fees":\n8,1600\n')

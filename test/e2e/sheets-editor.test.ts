@@ -1,22 +1,20 @@
 // The workbook editor in the real program: calculate, insert rows, save; lose the program while it saves, and find the work again.
 
-import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
 import { ZipArchive } from '../../main/files/zip'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 import { buildXlsx } from '../fakes/xlsx'
 
-const userData = mkdtempSync(join(tmpdir(), 'sheets-editor-test-'))
+const userData = testFolder()
 const path = join(userData, 'fees.xlsx')
 const charts = join(userData, 'charts.xlsx')
 const mirrored = join(userData, 'mirrored.xlsx')
 const statement = join(userData, 'statement.csv')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const start = () => startProgram({ userData })
 let program: StartedProgram
 
 const ROWS =
@@ -30,7 +28,6 @@ const LONG = Array.from(
 ).join('')
 
 beforeAll(async () => {
-  buildIfStale()
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
   const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
@@ -39,20 +36,8 @@ beforeAll(async () => {
   program = await start()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
-async function open(file = path, number?: number): Promise<Frame> {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
-  return program.page('sheets', number)
-}
-
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
-}
-const type = (text: string): Promise<void> => program.window.keyboard.type(text)
 /** What a screen reader hears of the active cell. */
 const activeCell = (page: Frame): Promise<string | null> => page.locator('.grid .cm-content').getAttribute('aria-label')
 const savedCells = async (file = path): Promise<string[]> => {
@@ -61,65 +46,57 @@ const savedCells = async (file = path): Promise<string[]> => {
   const cells = [...xml.matchAll(/<c r="(\w+)"[^>]*>(.*?)<\/c>/g)]
   return cells.map(([, address, content]) => `${address} ${content!.replaceAll(/(<.*?>)+/g, ' ').trim()}`)
 }
-/** The copies that a crash would leave: one that is only half written is none. */
-const keptCopies = (): string[] => {
-  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'sheets-autosave')
-  return existsSync(folder) ? readdirSync(folder).filter(name => !name.endsWith('.tmp')) : []
-}
-
 test('typed values and formulas are calculated at once, follow inserted rows, and are saved', async () => {
-  const page = await open()
+  const page = await program.open(path)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')
-  await press('Control+ArrowDown', 'ArrowDown')
-  await type('=SUM(A2:A3)')
-  await press('Enter', 'ArrowUp')
+  await program.press('Control+ArrowDown', 'ArrowDown')
+  await program.type('=SUM(A2:A3)')
+  await program.press('Enter', 'ArrowUp')
   await expect.poll(() => activeCell(page)).toBe('20, Hours, A4, formula')
-  await press('ArrowUp')
-  await type('22')
-  await press('Enter')
+  await program.press('ArrowUp')
+  await program.type('22')
+  await program.press('Enter')
   await expect.poll(() => activeCell(page)).toBe('30, Hours, A4, formula')
 
-  await press('Control+Home', 'ArrowDown', 'Shift+Space', 'Control+Alt+=')
-  await press('Control+End')
+  await program.press('Control+Home', 'ArrowDown', 'Shift+Space', 'Control+Alt+=')
+  await program.press('Control+End')
   await expect.poll(() => activeCell(page)).toContain('B5')
-  await press('Home')
+  await program.press('Home')
   await expect.poll(() => activeCell(page)).toBe('30, A5, formula')
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   expect(await savedCells()).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
 })
 
 test('a chart and a table made of selected cells, and changed beside them, are saved', async () => {
-  const page = await open(charts, 2)
+  const page = await program.open(charts)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')
-  await press('Shift+ArrowDown', 'Shift+ArrowDown', 'Alt+F1')
+  await program.press('Shift+ArrowDown', 'Shift+ArrowDown', 'Alt+F1')
   await page.getByRole('radio', { name: 'Lines' }).click()
   await expect.poll(() => activeCell(page)).toBe('Chart, Hours')
   await page.locator('.grid .cm-content').focus()
-  await press('Escape', 'Control+t')
+  await program.press('Escape', 'Control+t')
   await page.getByRole('dialog').getByRole('button', { name: 'Insert' }).click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   const zip = ZipArchive.open(new Uint8Array(readFileSync(charts)))
   expect(await zip.text('xl/charts/chart1.xml')).toMatch(/<c:lineChart>.*<c:f>Fees!\$A\$2:\$A\$3<\/c:f>/s)
   expect(await zip.text('xl/tables/table1.xml')).toContain('ref="A1:A3"')
 })
 
 test('a text file stays one, but whoever writes formulas into it is asked first', async () => {
-  const page = await open(statement, 3)
+  const page = await program.open(statement)
   await expect.poll(() => activeCell(page)).toBe('Date, A1')
-  await press('ArrowDown', 'Tab', 'Tab')
-  await type('=A2+B2*2')
-  await press('Enter')
-  await press('Control+s')
+  await program.press('ArrowDown', 'Tab', 'Tab')
+  await program.type('=A2+B2*2')
+  await program.press('Enter')
+  await program.press('Control+s')
   await program.window.getByRole('button', { name: 'Continue as CSV' }).click()
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(readFileSync(statement, 'utf8')).toBe('Date;Amount\r\n31/12/2026;1.234,50;48856\r\n')
 })
 
 test('a sheet that begins at the right shows its first cell there', async () => {
-  const page = await open(mirrored, 4)
+  const page = await program.open(mirrored)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')
   const [grid, cell] = ['.grid-scroller', '.grid .cm-content'].map(part => page.locator(part))
   const end = (await grid!.boundingBox())!
@@ -141,36 +118,35 @@ test('a workbook that is ready behind another takes no keys from it', async () =
   const [first, second] = [await program.page('sheets', 5), await program.page('sheets', 6)]
   await expect.poll(() => activeCell(second)).toBe('empty, A1')
   await first.locator('.grid .cm-content').waitFor({ state: 'attached' })
-  await type('Here')
-  await press('Enter', 'ArrowUp')
+  await program.type('Here')
+  await program.press('Enter', 'ArrowUp')
   await expect.poll(() => activeCell(second)).toBe('Here, A1')
-  await press('Control+z')
+  await program.press('Control+z')
 })
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
-  const opened = await open(long, 7)
+  const opened = await program.open(long)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
-  await type('77')
-  await press('Enter')
+  await program.type('77')
+  await program.press('Enter')
   // Copies are made half a minute after the first change.
-  await expect.poll(keptCopies, { timeout: 60_000 }).toHaveLength(1)
-  void program.window.keyboard.press('Control+s').catch(() => undefined)
+  await expect.poll(() => program.keptFiles('sheets-autosave'), { timeout: 60_000 }).toHaveLength(1)
+  void program.press('Control+s').catch(() => undefined)
   await new Promise(resolve => setTimeout(resolve, 100))
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(long).equals(before)).toBe(true)
 
   program = await start()
-  const page = await open(long)
+  const page = await program.open(long)
   await page.getByRole('button', { name: 'Restore' }).click()
   await expect.poll(() => activeCell(page)).toBe('77, A1')
   await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
-  await press('ArrowRight')
+  await program.press('ArrowRight')
   await expect.poll(() => activeCell(page)).toBe('154, B1, formula')
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   expect((await savedCells(long)).slice(0, 3)).toEqual(['A1 77', 'B1 A1*2 154', 'A2 1'])
 })

@@ -26,10 +26,8 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
     input: { page: { elements: [{ type: 'text', x: 100, y: 100, w: 900, h: 200, paragraphs: words(text) }] } },
   })
   await page.getByRole('button', { name: 'Assistant' }).click()
-  const question = page.getByRole('textbox', { name: 'Ask about this document' })
   provider.sayInTurn({ toolCalls: [make('Where we stand'), make('What it costs')] }, { text: ['Two slides are ready.'] })
-  await question.fill('Make two slides')
-  await question.press('Enter')
+  await assisted.ask(page, 'Make two slides')
   await page.getByText('Changed 2 slides').waitFor()
   await page.getByText('Slide 3 of 3').waitFor()
   await expect.poll(async () => (await page.locator('.slide-canvas text').allTextContents()).join(' ')).toContain('What it costs')
@@ -48,8 +46,7 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
 
   // An answer that goes on leaves the deck to the assistant, until the user stops it.
   provider.say({ toolCalls: [make('More')] }, { paceMs: 100 })
-  await question.fill('Make many slides')
-  await question.press('Enter')
+  await assisted.ask(page, 'Make many slides')
   await page.getByText('The assistant is changing the deck').waitFor()
   await page.getByRole('button', { name: 'New slide', exact: true }).click()
   await page.getByText('Not possible: The assistant is changing the deck').waitFor()
@@ -80,9 +77,7 @@ test('the assistant knows and changes what charts and tables hold', async () => 
     { toolCalls: [call('read_slides', { from: 1 })] },
     { text: ['All is there.'] },
   )
-  const question = page.getByRole('textbox', { name: 'Ask about this document' })
-  await question.fill('Show our fees')
-  await question.press('Enter')
+  await assisted.ask(page, 'Show our fees')
   await page.getByText('All is there.').waitFor()
   const heard = JSON.stringify(provider.server.requests.at(-1)!.body).replaceAll('\\', '')
   expect(heard).toContain('"title":"Fees by year","categories":["2025"],"series":[{"name":"Fees","values":[1]}]')

@@ -1,45 +1,29 @@
 // The presentation editor in the real program: write, move, add a slide, undo, save; lose the program, and find the work again.
 
-import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
 import { openPptx } from '../../main/pptx'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { pptxBytes, shapeXml } from '../fakes/pptx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'slides-editor-test-'))
+const userData = testFolder()
 const path = join(userData, 'pitch.pptx')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const start = () => startProgram({ userData })
 let program: StartedProgram
 
 const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'
 const box = shapeXml({ id: 2, spPr: PLACE, text: '<a:p><a:r><a:rPr sz="2400"/><a:t>Our offer</a:t></a:r></a:p>' })
 
 beforeAll(async () => {
-  buildIfStale()
   writeFileSync(path, await pptxBytes({ slides: [box] }))
   program = await start()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
+afterAll(() => program?.stop())
 
-async function open(): Promise<Frame> {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  const page = await program.page('slides')
-  await page.locator('.slide-canvas [data-text] text').first().waitFor()
-  return page
-}
-
-const press = async (...keys: string[]): Promise<void> => {
-  for (const key of keys) await program.window.keyboard.press(key)
-}
 /** The words on the canvas, from one painted piece to the next. */
 const shownWords = async (page: Frame): Promise<string> =>
   (await page.locator('.slide-canvas [data-text] text').allTextContents()).join(' ')
@@ -50,15 +34,10 @@ const saved = async (): Promise<{ texts: string[]; left: number }> => {
   )
   return { texts, left: deck.slides[0]!.elements[0]!.transform.offset.x }
 }
-/** The copies that a crash would leave: one that is only half written is none. */
-const keptCopies = (): string[] => {
-  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'slides-autosave')
-  return existsSync(folder) ? readdirSync(folder).filter(name => !name.endsWith('.tmp')) : []
-}
-
 test('a text is written where it stands, its box is moved, and slides come and go', async () => {
-  const page = await open()
+  const page = await program.open(path)
   const words = page.locator('.slide-canvas [data-text] text').last()
+  await words.waitFor()
   const { x, y, width, height } = (await words.boundingBox())!
   const { mouse, keyboard } = program.window
   await mouse.click(x + width, y + height / 2)
@@ -67,7 +46,7 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await expect.poll(() => shownWords(page)).toBe('Our offer to settle')
   // Entering and leaving moves no letter.
   expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
-  await press('Escape')
+  await program.press('Escape')
 
   await mouse.move(x, y + height / 2)
   await mouse.down()
@@ -75,14 +54,13 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await mouse.up()
   await expect.poll(async () => (await words.boundingBox())!.x).toBeGreaterThan(x + 100)
 
-  await press('Control+m')
+  await program.press('Control+m')
   await page.getByText('Slide 2 of 2').waitFor()
-  await press('Control+m')
+  await program.press('Control+m')
   await page.getByText('Slide 3 of 3').waitFor()
-  await press('Control+z')
+  await program.press('Control+z')
   await page.getByText('Slide 2 of 2').waitFor()
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   const { texts, left } = await saved()
   expect(texts).toEqual(['Our offer to settle', ''])
   expect(left).toBeGreaterThan(952_500 + 300_000)
@@ -91,27 +69,27 @@ test('a text is written where it stands, its box is moved, and slides come and g
 test('what is typed after Tab in a table belongs to the next cell, however fast', async () => {
   const page = await program.page('slides')
   await page.getByRole('button', { name: 'Table', exact: true }).click()
-  await press('Enter')
+  await program.press('Enter')
   await page.getByText('Rows and columns').waitFor()
-  await press('Enter')
+  await program.press('Enter')
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
   for (const word of ['Party', 'Claim', 'Due']) {
-    await program.window.keyboard.type(word)
-    await press('Tab')
+    await program.type(word)
+    await program.press('Tab')
   }
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due'])
   // Behind the last cell a row begins, and another one behind that.
   const more = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '10', '11', '12', '13']
   for (const word of more) {
-    await program.window.keyboard.type(word)
-    await press('Tab')
+    await program.type(word)
+    await program.press('Tab')
   }
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due', ...more])
-  await press('Escape')
+  await program.press('Escape')
   await page.locator('.slide-caret').waitFor({ state: 'detached' })
-  await press('Delete')
+  await program.press('Delete')
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').count()).toBe(0)
-  await press('Control+s')
+  await program.press('Control+s')
   await expect.poll(async () => (await saved()).texts).toEqual(['Our offer to settle', ''])
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
@@ -119,87 +97,85 @@ test('what is typed after Tab in a table belongs to the next cell, however fast'
 test('a program that ends without a word leaves the file as it was, and the work is there again', async () => {
   const before = readFileSync(path)
   const page = await program.page('slides')
-  await press('PageUp', 'Tab', 'Enter')
+  await program.press('PageUp', 'Tab', 'Enter')
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
-  await program.window.keyboard.type(' now')
+  await program.type(' now')
   await expect.poll(() => shownWords(page)).toBe('Our offer to settle now')
   // Copies are made half a minute after the first change.
-  await expect.poll(keptCopies, { timeout: 60_000 }).toHaveLength(1)
+  await expect.poll(() => program.keptFiles('slides-autosave'), { timeout: 60_000 }).toHaveLength(1)
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)
 
   program = await start()
-  void (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  const opening = program.open(path)
   await program.window.getByRole('button', { name: 'Restore' }).click()
-  const restored = await program.page('slides')
+  const restored = await opening
   await expect.poll(() => shownWords(restored)).toBe('Our offer to settle now')
   await restored.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
-  await press('Control+s')
-  await restored.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
   expect((await saved()).texts).toEqual(['Our offer to settle now', ''])
 })
 
 test('slides are written by keyboard alone, and no key waits for the program', async () => {
   const page = await program.page('slides')
   const { keyboard } = program.window
-  await press('Escape', 'Escape', 'PageDown')
+  await program.press('Escape', 'Escape', 'PageDown')
   await page.getByText('Slide 2 of 2').waitFor()
   for (const title of ['Ways', 'Costs']) {
     // The list has the keys after a click on its slides.
     if (title === 'Costs') await page.getByRole('option', { selected: true }).click()
-    await press('Control+m')
+    await program.press('Control+m')
     await keyboard.type(title)
-    await press('Control+Enter')
+    await program.press('Control+Enter')
     await keyboard.type('One\nTwo')
-    await press('Escape', 'Escape')
+    await program.press('Escape', 'Escape')
   }
   // The last letters go to the slide on which they were typed.
-  await press('Escape', 'Escape', 'PageUp')
+  await program.press('Escape', 'Escape', 'PageUp')
   await expect.poll(() => shownWords(page)).toBe('Ways One Two')
-  await press('PageDown')
+  await program.press('PageDown')
   await expect.poll(() => shownWords(page)).toBe('Costs One Two')
   await page.getByText('Slide 4 of 4').waitFor()
-  await press('Control+s')
-  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  await program.save()
 })
 
 test('in a show a link leads to its slide', async () => {
   const page = await program.page('slides')
-  await press('Escape', 'Escape', 'Tab', 'Control+k')
+  await program.press('Escape', 'Escape', 'Tab', 'Control+k')
   await page.getByRole('textbox', { name: 'Address' }).fill('3')
-  await press('Enter')
-  await press('Shift+F5')
+  await program.press('Enter')
+  await program.press('Shift+F5')
   const words = async (): Promise<string> => (await page.locator('.slide-show text').allTextContents()).join(' ')
   await expect.poll(words).toBe('Costs One Two')
   await page.locator('.slide-show [data-link]').first().click()
   await expect.poll(words).toBe('Ways One Two')
-  await press('Escape')
+  await program.press('Escape')
   await expect.poll(() => page.locator('.slide-keys').evaluate(field => field === document.activeElement)).toBe(true)
-  await press('PageDown')
+  await program.press('PageDown')
   await page.getByText('Slide 4 of 4').waitFor()
 })
 
 test('a deck is saved without being asked, when the user wants it so', async () => {
   const page = await program.page('slides')
   await page.getByRole('button', { name: 'Save automatically' }).click()
-  await press('Control+m')
+  await program.press('Control+m')
   await page.getByText('Slide 5 of 5').waitFor()
   await expect.poll(async () => (await saved()).texts.length, { timeout: 15_000 }).toBe(5)
-  await press('Control+z')
+  await program.press('Control+z')
   await page.getByText('Slide 4 of 4').waitFor()
 })
 
 test('the sheets are seen before they are printed', async () => {
   const page = await program.page('slides')
-  await press('Control+p')
+  await program.press('Control+p')
   const dialog = page.getByRole('dialog')
   await dialog.getByText('Page 1 of 4').waitFor()
   await dialog.getByRole('combobox').click()
   await page.getByRole('option', { name: '3 slides a sheet' }).click()
   await dialog.getByText('Page 1 of 2').waitFor()
   await expect.poll(async () => (await dialog.locator('section').first().textContent())!).toMatch(/Ouroffer.*Ways/)
-  await press('Escape')
+  await program.press('Escape')
 })
 
 test('a text that runs down is written in where it stands, and what a double click takes is one word', async () => {
@@ -210,7 +186,7 @@ test('a text that runs down is written in where it stands, and what a double cli
   await expect.poll(() => shownWords(page)).toContain('settle')
   const across = (await words.last().boundingBox())!
   await mouse.click(across.x + 4, across.y + across.height / 2)
-  await press('Escape')
+  await program.press('Escape')
   await page.getByRole('combobox', { name: 'Direction of the text' }).click()
   await page.getByRole('option', { name: 'Turned, downwards' }).click()
   // Its first letters stand above the others by now.
@@ -225,8 +201,7 @@ test('a text that runs down is written in where it stands, and what a double cli
 test('a deck without slides gets its first one', async () => {
   const empty = join(userData, 'empty.pptx')
   writeFileSync(empty, await pptxBytes({ slides: [] }))
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), empty)
-  const page = await program.page('slides', 2)
+  const page = await program.open(empty)
   await page.getByRole('button', { name: 'New slide', exact: true }).click()
   await page.getByText('Slide 1 of 1').waitFor()
   await page.locator('.slide-canvas svg').first().waitFor()
@@ -240,9 +215,9 @@ test('what is typed into the data of a chart stays there, however fast', async (
   await page.getByRole('textbox', { name: 'Series 1', exact: true }).click()
   const typed = ['Costs', 'Settle', '1', 'Arbitrate', '2', 'Sue', '3', 'Wait', '4']
   for (const value of typed) {
-    await press('Control+a')
+    await program.press('Control+a')
     await keyboard.type(value)
-    await press('Tab')
+    await program.press('Tab')
   }
   const fields = page.locator('.chart-data input')
   await expect.poll(() => fields.evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))).toEqual(typed)

@@ -1,26 +1,24 @@
 // What the browser gives to a page that runs foreign script, for every kind of page in the real program. What such a page can ask of the
 // program is tested in `test/attacks`.
 
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { blankXlsxBuffer } from '../../main/xlsx/csv'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { documentWith } from '../fakes/docs-desk'
 import { pdfBytes } from '../fakes/pdf'
 import { pptxBytes } from '../fakes/pptx'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'taken-over-'))
+const folder = testFolder()
 let program: StartedProgram
 /** A service of this machine. */
 let heard = ''
 const service = createServer(socket => socket.on('data', data => (heard += data.toString('latin1'))).on('error', () => undefined))
 
 beforeAll(async () => {
-  buildIfStale()
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve))
   program = await startProgram({ userData: folder })
   const shell = await program.page('shell')
@@ -38,7 +36,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.stop()
   service.close()
-  await removeFolder(folder)
 })
 
 test.each(['shell', 'docs', 'sheets', 'slides', 'pdf', 'markdown'])(

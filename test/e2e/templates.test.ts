@@ -10,17 +10,13 @@ afterAll(() => signedIn?.stop())
 test('a document becomes a template, which is edited and begins every new document', async () => {
   const { program, home } = signedIn!
   const { window } = program
-  const fromFileMenu = async (item: string): Promise<void> => {
-    await window.getByRole('menuitem', { name: 'File', exact: true }).click()
-    await window.getByRole('menuitem', { name: item }).click()
-  }
 
   await window.keyboard.press('Control+n')
   const first = await program.page('docs')
   await first.locator('.ProseMirror').click()
   await window.keyboard.type('The tenant pays the rent.')
 
-  await fromFileMenu('Save as Template…')
+  await program.choose('File', 'Save as Template…')
   await first.getByRole('textbox', { name: 'Name' }).fill('Our lease')
   await first.getByRole('button', { name: 'Save', exact: true }).last().click()
   const choose = async (item: string): Promise<void> => {

@@ -1,35 +1,24 @@
 // The program is killed: what was not saved comes back with its next start.
 
-import { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { documentWith } from '../fakes/docs-desk'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const userData = mkdtempSync(join(tmpdir(), 'unsaved-test-'))
+const userData = testFolder()
 const path = join(userData, 'brief.docx')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const start = () => startProgram({ userData })
 let program: StartedProgram
 
 beforeAll(async () => {
-  buildIfStale()
   writeFileSync(path, await documentWith('As it was saved'))
   program = await start()
 })
 
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(userData)
-})
-
-const keptNotes = (): string[] => {
-  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'markdown-unsaved')
-  return existsSync(folder) ? readdirSync(folder) : []
-}
+afterAll(() => program?.stop())
 
 async function shows(pageNumber: number, text: string): Promise<Frame> {
   const page = await program.page('docs', pageNumber)
@@ -47,10 +36,6 @@ async function keep(page: Frame, file: string | null, text: string): Promise<voi
   expect(reply).toEqual({ ok: true })
 }
 
-async function open(file: string): Promise<void> {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
-}
-
 async function restore(): Promise<void> {
   const button = program.window.getByRole('button', { name: 'Restore' })
   await button.click()
@@ -61,8 +46,8 @@ test('a new note opens by itself, with its text', async () => {
   await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newMarkdown())
   const text = (await program.page('markdown')).getByRole('textbox', { name: 'Text' })
   await text.click()
-  await program.window.keyboard.type('Never saved')
-  await expect.poll(keptNotes, { timeout: 10_000 }).toHaveLength(1)
+  await program.type('Never saved')
+  await expect.poll(() => program.keptFiles('markdown-unsaved')).toHaveLength(1)
   await program.stop()
 
   program = await start()
@@ -70,7 +55,7 @@ test('a new note opens by itself, with its text', async () => {
 })
 
 test('a document with changes and a new one are offered and open as they were', async () => {
-  await open(path)
+  await program.open(path)
   await keep(await shows(1, 'As it was saved'), path, 'Changed since')
   await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newDoc())
   await keep(await shows(2, ''), null, 'Never saved')
@@ -79,7 +64,7 @@ test('a document with changes and a new one are offered and open as they were', 
   program = await start()
   await restore()
   await shows(1, 'Never saved')
-  await open(path)
+  await program.open(path)
   await restore()
   await shows(2, 'Changed since')
 })

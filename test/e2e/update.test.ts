@@ -2,24 +2,22 @@
 // the same program under two numbers.
 
 import { execFileSync } from 'node:child_process'
-import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, renameSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, readlinkSync, renameSync } from 'node:fs'
 import { createServer, type Server } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ROOT, buildIfStale } from '../../tools/prepare.mjs'
-import { attachAgain, removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { ROOT } from '../../tools/prepare.mjs'
+import { attachAgain, startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'update-test-'))
+const folder = testFolder()
 const feed = join(folder, 'feed')
 const installed = join(folder, 'tarvon-office')
 let server: Server
 let program: Pick<StartedProgram, 'page' | 'stop'> | undefined
 
 beforeAll(async () => {
-  buildIfStale()
-  chmodSync(folder, 0o777)
   const run = (...words: string[]): unknown => execFileSync(words[0]!, words.slice(1), { cwd: folder, stdio: 'pipe' })
   run('openssl', 'genpkey', '-algorithm', 'ed25519', '-out', 'key.pem')
   run(
@@ -57,7 +55,6 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.stop()
   server?.close()
-  await removeFolder(folder)
 })
 
 test('the program replaces itself by a new version that its maker has signed, and by no other', async () => {

@@ -1,32 +1,25 @@
 // Workbooks in the real program: made, calculated, saved, and there again after it was killed.
 
-import { mkdtempSync, readFileSync, readdirSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
-import { buildIfStale } from '../../tools/prepare.mjs'
-import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { startProgram, type StartedProgram } from '../fakes/program'
+import { testFolder } from '../fakes/test-folder'
 
-const folder = mkdtempSync(join(tmpdir(), 'workbooks-test-'))
+const folder = testFolder()
 let program: StartedProgram
 
-beforeAll(() => buildIfStale())
-
-afterAll(async () => {
-  await program?.stop()
-  await removeFolder(folder)
-})
+afterAll(() => program?.stop())
 
 async function start(...documents: string[]): Promise<void> {
-  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: documents })
+  program = await startProgram({ userData: folder, arguments: documents })
 }
 
 async function type(...entries: string[]): Promise<void> {
-  const { keyboard } = program.window
   for (const entry of entries) {
-    await keyboard.type(entry)
-    await keyboard.press('Enter')
+    await program.type(entry)
+    await program.press('Enter')
   }
 }
 
@@ -40,14 +33,14 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   let page = await program.page('sheets')
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
   await type('Fees 2026', '12', '=A2*2')
-  await program.window.keyboard.press('Control+s')
-  await expect.poll(() => filesOf('.xlsx'), { timeout: 10_000 }).toEqual([expect.stringMatching(/Fees 2026\.xlsx$/)])
+  await program.press('Control+s')
+  await expect.poll(() => filesOf('.xlsx')).toEqual([expect.stringMatching(/Fees 2026\.xlsx$/)])
   const path = join(folder, filesOf('.xlsx')[0]!)
   const sheet = (): Promise<string | undefined> => ZipArchive.open(readFileSync(path)).text('xl/worksheets/sheet1.xml')
   expect(await sheet()).toContain('<f>A2*2</f><v>24</v>')
 
   await type('unsaved')
-  await expect.poll(() => filesOf('.xlsx').length, { timeout: 20_000 }).toBe(2)
+  await expect.poll(() => filesOf('.xlsx').length).toBe(2)
   await program.stop()
   expect(await sheet()).not.toContain('unsaved')
 
@@ -55,13 +48,13 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   page = await program.page('sheets')
   await page.getByRole('button', { name: 'Restore' }).click()
   await page.getByRole('tab', { name: 'Sheet1' }).waitFor()
-  await program.window.keyboard.press('Control+s')
-  await expect.poll(sheet, { timeout: 10_000 }).toContain('unsaved')
+  await program.press('Control+s')
+  await expect.poll(sheet).toContain('unsaved')
 
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await type('one', 'two', 'three')
-  await program.window.keyboard.press('Control+z')
+  await program.press('Control+z')
   await page.getByLabel(/A3, formula$/).waitFor()
-  await program.window.keyboard.press('Control+w')
+  await program.press('Control+w')
   await program.window.getByText('2 unsaved change(s)').waitFor()
 })

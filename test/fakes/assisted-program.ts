@@ -3,20 +3,20 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
 import { BUILD_BRAND } from '../../common'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { startFakeProvider, type FakeProvider } from './ai-provider'
 import { removeFolder, startProgram, type StartedProgram } from './program'
 
 export interface AssistedProgram {
   provider: FakeProvider
   program: StartedProgram
-  folder: string
+  /** Sends a question from the panel beside the document, which is open. */
+  ask(page: Frame, question: string): Promise<void>
   end(): Promise<void>
 }
 
 export async function startAssisted(name: string, document: Uint8Array): Promise<AssistedProgram> {
-  buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'assisted-program-'))
   const provider = await startFakeProvider()
   const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
@@ -24,11 +24,15 @@ export async function startAssisted(name: string, document: Uint8Array): Promise
   const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
   writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
   writeFileSync(join(folder, name), document)
-  const program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: [name] })
+  const program = await startProgram({ userData: folder, arguments: [name] })
   return {
     provider,
     program,
-    folder,
+    async ask(page, question) {
+      const field = page.getByRole('textbox', { name: 'Ask about this document' })
+      await field.fill(question)
+      await field.press('Enter')
+    },
     async end() {
       await program.stop()
       await provider.server.close()

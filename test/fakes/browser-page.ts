@@ -7,7 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
 import { buildPageScript } from '../../tools/bundle'
 import { ROOT } from '../../tools/prepare.mjs'
-import { readPort, untilThere } from './program'
+import { readPort, untilThere } from './steered-browser'
 
 /** The page of the docs editor without the program around it. */
 export function inDocsPage<Result>(use: (page: Page) => Promise<Result>): Promise<Result> {

@@ -2,12 +2,14 @@
 
 import { type ChildProcess, type StdioOptions, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 import { BUILD_BRAND } from '../../common'
-import { SETTINGS_FILE_NAME, writeAppSetting } from '../../main/files'
+import { SETTINGS_FILE_NAME, writeAppSettings } from '../../main/files'
 import { ROOT } from '../../tools/prepare.mjs'
+import { PORT_FILE, attach, pageOf, readPort, runningProfile, untilThere, windowsOf } from './steered-browser'
+import { userOf, type User } from './user'
 
 export interface ProgramOptions {
   /** Documents to open, and the like. */
@@ -18,12 +20,13 @@ export interface ProgramOptions {
   main?: string
   /** Of a packaged program, which brings its own Node. */
   launcher?: string
+  /** The program speaks English where this names no other language. */
   env?: Record<string, string>
-  /** Greeted by the introduction, which covers the home screen. */
-  isNewUser?: boolean
+  /** What the user has set earlier. */
+  settings?: Record<string, unknown>
 }
 
-export interface StartedProgram {
+export interface StartedProgram extends User {
   readonly pid: number
   /** The document around the pages of the first window, for menus, dialogs and keys. */
   readonly window: Page
@@ -32,20 +35,17 @@ export interface StartedProgram {
   screenshot(path?: string): Promise<Buffer>
   /** Everything that the program has written to its console. */
   output(): string
+  /** The files in this folder of the program's own data, but for those that are only half written. */
+  keptFiles(folder: string): string[]
   /** Resolves with the exit code. */
   readonly ended: Promise<number | null>
   /** Ends it at once, without its questions. */
   stop(): Promise<void>
 }
 
-/** In its profile the browser tells here by which port it is steered. */
-const PORT_FILE = 'DevToolsActivePort'
-
 /** The browser has no sandbox under root, so root starts the program as the user without rights. */
 const NOBODY = 65_534
 const IS_ROOT = process.getuid?.() === 0
-
-const START_TIMEOUT_MS = 60_000
 
 /** The program's input comes from the test, and closes with it, however that ends. */
 const ENDS_WITH_TEST = `data:text/javascript,${encodeURIComponent(`
@@ -55,10 +55,11 @@ if (isMainThread) process.stdin.once('close', () => process.exit()).resume().unr
 export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
   const { userData } = options
   const config = join(userData, 'config')
-  mkdirSync(config, { recursive: true })
+  const ownData = ownDataFolder(options)
+  // The introduction would cover the home screen.
+  writeAppSettings(join(ownData, SETTINGS_FILE_NAME), { onboardingSeen: true, ...options.settings })
   // The port of an earlier start.
   for (const name of readdirSync(config)) rmSync(join(config, name, 'browser', PORT_FILE), { force: true })
-  if (!options.isNewUser) passIntroduction(options)
   const program = spawnProgram(options, ['pipe', 'pipe', 'pipe', 'ipc'])
   let output = ''
   for (const stream of [program.stdout!, program.stderr!]) stream.on('data', (text: Buffer) => (output += text.toString()))
@@ -72,12 +73,19 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   const browser = await attach(port)
   const window = await untilThere(() => windowsOf(browser)[0], 'no window opens')
   program.send('the first page may come')
+  const page = (kind: string, number?: number): Promise<Frame> => pageOf(browser, kind, number)
   return {
+    ...userOf(window, () => page('shell')),
     pid: program.pid!,
     window,
-    page: (kind, number = 1) => pageOf(browser, kind, number),
+    page,
     screenshot: path => window.screenshot({ path }),
     output: () => output,
+    keptFiles: name => {
+      const folder = join(ownData, name)
+      const names = existsSync(folder) ? readdirSync(folder) : []
+      return names.filter(found => !found.endsWith('.tmp')).map(found => join(folder, found))
+    },
     ended,
     stop: async () => {
       await browser.close()
@@ -89,10 +97,9 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   }
 }
 
-function passIntroduction({ userData, env }: ProgramOptions): void {
+function ownDataFolder({ userData, env }: ProgramOptions): string {
   const { userDataDirName } = BUILD_BRAND
-  const settings = join(userData, 'config', env?.DOVETRAIL_DEVELOPMENT ? `${userDataDirName} Dev` : userDataDirName, SETTINGS_FILE_NAME)
-  writeAppSetting(settings, 'onboardingSeen', true)
+  return join(userData, 'config', env?.DOVETRAIL_DEVELOPMENT ? `${userDataDirName} Dev` : userDataDirName)
 }
 
 /** A program that has started itself. */
@@ -105,7 +112,7 @@ export async function attachAgain(userData: string): Promise<Pick<StartedProgram
     return port === undefined ? undefined : attach(port).catch(() => undefined)
   }, 'the browser does not answer')
   return {
-    page: (kind, number = 1) => pageOf(browser, kind, number),
+    page: (kind, number) => pageOf(browser, kind, number),
     stop: async () => {
       const session = await browser.newBrowserCDPSession()
       await session.send('Browser.close').catch(() => undefined)
@@ -128,53 +135,9 @@ function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProces
   return spawn(command, [...before, ...words], {
     cwd: userData,
     stdio,
-    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
+    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', DOVETRAIL_LANG: 'en', ...env },
     ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
   })
-}
-
-/** No page may be on its way just then: it would never come. */
-export function attach(port: number): Promise<Browser> {
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
-}
-
-export function windowsOf(browser: Browser): Page[] {
-  return browser.contexts().flatMap(context => context.pages().filter(page => page.url().startsWith('file:')))
-}
-
-export async function pageOf(browser: Browser, kind: string, number = 1): Promise<Frame> {
-  const start = `https://${kind}-${number}.test/`
-  const frame = await untilThere(
-    () =>
-      windowsOf(browser)
-        .flatMap(window => window.frames())
-        .find(found => found.url().startsWith(start)),
-    `there is no page of the kind "${kind}"`,
-  )
-  await frame.waitForLoadState('load')
-  return frame
-}
-
-/** The profile of the running browser; it lies in a folder of any name. */
-export function runningProfile(folder: string): string | undefined {
-  if (!existsSync(folder)) return undefined
-  const profiles = readdirSync(folder).map(name => join(folder, name, 'browser'))
-  return profiles.find(profile => lstatSync(join(profile, 'SingletonLock'), { throwIfNoEntry: false }))
-}
-
-export function readPort(profile: string): number | undefined {
-  const file = join(profile, PORT_FILE)
-  return existsSync(file) ? Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined : undefined
-}
-
-export async function untilThere<Found>(find: () => Found | undefined | Promise<Found | undefined>, failure: string): Promise<Found> {
-  const end = Date.now() + START_TIMEOUT_MS
-  for (;;) {
-    const found = await find()
-    if (found !== undefined) return found
-    if (Date.now() > end) throw new Error(failure)
-    await new Promise(resolve => setTimeout(resolve, 20))
-  }
 }
 
 /** The browser's last processes may still write for a moment. */

@@ -4,7 +4,6 @@ import { chmodSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { buildIfStale } from '../../tools/prepare.mjs'
 import { removeFolder, startProgram, type StartedProgram } from './program'
 import { startFakeLegalService, type FakeLegalService } from './service'
 import { fillExampleFirm } from './service/example-firm'
@@ -18,18 +17,17 @@ export interface SignedInProgram {
 }
 
 export async function startSignedIn(): Promise<SignedInProgram> {
-  buildIfStale()
   const userData = mkdtempSync(join(tmpdir(), 'signed-in-'))
   chmodSync(userData, 0o777)
   const service = await startFakeLegalService()
   await fillExampleFirm(service.firm)
-  const env = { DOVETRAIL_LANG: 'en', DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
+  const env = { DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }
   const program = await startProgram({ userData, env })
   const home = await program.page('shell')
   await home.getByRole('button', { name: 'Settings', exact: true }).click()
   await home.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
   await home.getByText('ana.sousa').first().waitFor()
-  await program.window.keyboard.press('Escape')
+  await program.press('Escape')
   return {
     program,
     home,

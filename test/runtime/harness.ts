@@ -8,7 +8,8 @@ import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
 import type { AppWindow, PageOptions } from '../../runtime'
 import type { PageLink } from '../../runtime/bridge'
 import { buildBridge, buildForNode, buildFrame, buildPageFolder } from '../../tools/bundle'
-import { attach, pageOf, readPort, removeFolder, untilThere, windowsOf } from '../fakes/program'
+import { removeFolder } from '../fakes/program'
+import { attach, pageOf, readPort, untilThere, windowsOf } from '../fakes/steered-browser'
 
 declare global {
   /** What the test page's bridge publishes. */

@@ -1,7 +1,7 @@
 // Windows and what may befall them: closing, full screen, pages that hang or die.
 
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { untilThere } from '../fakes/program'
+import { untilThere } from '../fakes/steered-browser'
 import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen

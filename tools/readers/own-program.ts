@@ -3,9 +3,8 @@
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { EditorModule } from '../../common'
-import { removeFolder, startProgram, untilThere, type StartedProgram } from '../../test/fakes/program'
-import { buildIfStale } from '../prepare.mjs'
+import { removeFolder, startProgram, type StartedProgram } from '../../test/fakes/program'
+import { untilThere } from '../../test/fakes/steered-browser'
 
 const PATIENCE_MS = 60_000
 
@@ -19,25 +18,19 @@ export class OwnProgram {
   }
 
   static async start(): Promise<OwnProgram> {
-    buildIfStale()
     const folder = mkdtempSync(join(tmpdir(), 'own-program-'))
-    return new OwnProgram(folder, await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' } }))
+    return new OwnProgram(folder, await startProgram({ userData: folder }))
   }
 
   /** The PDF that "Export as PDF" makes. `isReady` is an element that the editor shows once all pages stand. */
-  async pdfOf(name: string, bytes: Uint8Array, { kind, isReady }: { kind: EditorModule; isReady: string }): Promise<Uint8Array> {
-    const { window } = this.#program
+  async pdfOf(name: string, bytes: Uint8Array, isReady: string): Promise<Uint8Array> {
     const path = join(this.#folder, name)
     writeFileSync(path, bytes)
     const shell = await this.#program.page('shell')
     try {
-      await shell.evaluate(file => globalThis.ruVadaze.openPath(file), path)
-      await (await this.#program.page(kind)).locator(isReady).waitFor({ timeout: PATIENCE_MS })
-      await window.getByRole('menuitem', { name: 'File', exact: true }).click()
-      await window.getByRole('menuitem', { name: 'Export as PDF…' }).click()
-      const field = window.getByRole('textbox', { name: 'File name' })
-      await field.fill(`${path}.pdf`)
-      await field.press('Enter')
+      await (await this.#program.open(path)).locator(isReady).waitFor({ timeout: PATIENCE_MS })
+      await this.#program.choose('File', 'Export as PDF…')
+      await this.#program.enterPath(`${path}.pdf`)
       // It is opened afterwards, but the one before may still be open.
       return await untilThere(() => (existsSync(`${path}.pdf`) ? readFileSync(`${path}.pdf`) : undefined), `no PDF of ${name}`)
     } finally {

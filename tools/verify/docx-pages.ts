@@ -6,7 +6,7 @@ import type { Office } from '../readers/office'
 import { OwnProgram } from '../readers/own-program'
 
 /** The status line counts the pages once all of them stand. */
-const DOCS = { kind: 'docs', isReady: '.editor-status:has-text(" of ")' } as const
+const READY = '.editor-status:has-text(" of ")'
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
@@ -15,7 +15,7 @@ export async function verify(office: Office): Promise<string[]> {
     for (const name of corpusFiles('docx', /^(?!encrypted|broken).*\.docx$/)) {
       const bytes = readCorpusFile('docx', name)
       try {
-        const [ours, theirs] = await Promise.all([program.pdfOf(name, bytes, DOCS), office.print(bytes, 'docx')])
+        const [ours, theirs] = await Promise.all([program.pdfOf(name, bytes, READY), office.print(bytes, 'docx')])
         yield { name, ours, theirs: theirs.pdf }
       } catch (error) {
         problems.push(`${name}: ${String(error)}`)

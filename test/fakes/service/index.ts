@@ -15,10 +15,9 @@ import { REGISTRY_ROUTES } from './registry'
 import { Refusal, findRoute, type OwnAnswer, type Routes } from './routes'
 import { TEXT_ROUTES } from './texts'
 
-export type { Fault } from './faults'
 export { addDocument, addVersion } from './documents'
 export { wordDocument } from './word-document'
-export type { Firm, ServiceDocument, ServiceProject, ServiceUser } from './firm'
+export type { ServiceDocument, ServiceProject, ServiceUser } from './firm'
 
 /** One table for each area of the service. */
 const ROUTES: Routes = {

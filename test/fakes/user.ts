@@ -1,0 +1,45 @@
+// What a user does in the first window of the program.
+
+import type { Frame, Page } from 'playwright-core'
+import { pageInSight } from './steered-browser'
+
+export interface User {
+  /** Opens a document, as the home screen does, and answers its page. */
+  open(path: string): Promise<Frame>
+  /** One key after the other, for whoever has the keyboard. */
+  press(...keys: readonly string[]): Promise<void>
+  type(text: string): Promise<void>
+  /** An item of the menu bar. */
+  choose(menu: string, item: string): Promise<void>
+  /** Where the program asks for a file. */
+  enterPath(path: string): Promise<void>
+  /** Saves the document in sight, and waits until its page says so. */
+  save(): Promise<void>
+}
+
+export function userOf(window: Page, homePage: () => Promise<Frame>): User {
+  const press = async (...keys: readonly string[]): Promise<void> => {
+    for (const key of keys) await window.keyboard.press(key)
+  }
+  return {
+    open: async path => {
+      await (await homePage()).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+      return pageInSight(window)
+    },
+    press,
+    type: text => window.keyboard.type(text),
+    choose: async (menu, item) => {
+      await window.getByRole('menuitem', { name: menu, exact: true }).click()
+      await window.getByRole('menuitem', { name: item }).click()
+    },
+    enterPath: async path => {
+      const field = window.getByRole('dialog').getByRole('textbox').last()
+      await field.fill(path)
+      await field.press('Enter')
+    },
+    save: async () => {
+      await press('Control+s')
+      await (await pageInSight(window)).getByRole('status').getByText('Saved', { exact: true }).waitFor()
+    },
+  }
+}
