@@ -5,10 +5,10 @@ import { recordOf, type JsonRecord } from '../json-fields'
 import { label, oneOf, positive, present } from './fields'
 import { KESTRO_INPUT_MAX as MAX } from './limits'
 
-export const COUNTERPARTY_SUBJECT_KINDS = ['organization', 'entrepreneur', 'person'] as const
+const COUNTERPARTY_SUBJECT_KINDS = ['organization', 'entrepreneur', 'person'] as const
 export type CounterpartySubjectKind = (typeof COUNTERPARTY_SUBJECT_KINDS)[number]
 
-export const COUNTERPARTY_FLAG_DECISIONS = ['confirmed', 'false-positive'] as const
+const COUNTERPARTY_FLAG_DECISIONS = ['confirmed', 'false-positive'] as const
 export type CounterpartyFlagDecision = (typeof COUNTERPARTY_FLAG_DECISIONS)[number]
 
 /** Of a Russian internal passport. */
@@ -46,7 +46,7 @@ const SEPARATORS = /[.\s-]/g
 const LIST_ROWS = 50
 const SECTION_ROWS = 20
 
-export function registryKind(value: unknown): CounterpartySubjectKind | null {
+function registryKind(value: unknown): CounterpartySubjectKind | null {
   return oneOf(COUNTERPARTY_SUBJECT_KINDS, value) ?? null
 }
 

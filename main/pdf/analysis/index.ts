@@ -1,2 +1,1 @@
 export { analyzePdf, drawPdfPages } from './analyze-pdf'
-export type { AnalysisOptions } from './pdf-analysis.worker'

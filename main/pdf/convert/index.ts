@@ -1,1 +1,1 @@
-export { convertPdf, type ConversionOptions, type ConvertedPdf, type OfficeFormat } from './convert-pdf'
+export { convertPdf, type ConvertedPdf, type OfficeFormat } from './convert-pdf'

@@ -1,14 +1,11 @@
 export { extractIrDocument, joinParagraphs, type ExtractDocumentOptions, type OcrEngine, type OcrLine, type OcrResult } from './document'
 export type {
-  DegradedReason,
-  Direction,
   FontKind,
   FurnitureEntry,
   ImageFloat,
   IrBlock,
   IrBorder,
   IrCard,
-  IrColumn,
   IrDocument,
   IrFootnote,
   IrImageBlock,
@@ -23,9 +20,7 @@ export type {
   IrTocEntry,
   PageRender,
   PageResult,
-  PageShapes,
   ShapeFill,
-  ShapeStroke,
 } from './records'
 export { isNearWhite } from './backgrounds'
 export { drawPages } from './reading'

@@ -1,6 +1,6 @@
 export { startPdfium, type Pdfium } from './module'
 export { PdfFile, PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode } from './document'
-export { PdfiumMemoryError, readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
+export { readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
 export {
   fillColor,
   fontSizeOf,
@@ -16,10 +16,6 @@ export { readCharacters, readPlacedText, type PlacedText } from './placed-text'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export { drawPage, type PageDrawing } from './draw-page'
 export {
-  BITMAP_FORMAT_BGR,
-  BITMAP_FORMAT_BGRA,
-  BITMAP_FORMAT_BGRX,
-  BITMAP_FORMAT_GRAY,
   FPDF_ANNOT_WIDGET,
   FPDF_FORMFIELD_CHECKBOX,
   FPDF_FORMFIELD_RADIOBUTTON,

@@ -3,7 +3,7 @@
 import { CodedError } from '../../../common'
 import type { Pdfium } from './module'
 
-export class PdfiumMemoryError extends CodedError<'too-large'> {}
+class PdfiumMemoryError extends CodedError<'too-large'> {}
 
 /** Lends `size` bytes of PDFium's memory to `use`. */
 export function withAlloc<Result>(pdfium: Pdfium, size: number, use: (pointer: number) => Result): Result {

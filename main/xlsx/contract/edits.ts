@@ -86,7 +86,6 @@ export const workbookBulkConstantFillSchema = z
     value: cellScalarSchema,
   })
   .refine(fill => fill.endRow >= fill.startRow && fill.endColumn >= fill.startColumn, { message: 'Invalid bulk constant-fill range.' })
-export type WorkbookBulkConstantFill = z.infer<typeof workbookBulkConstantFillSchema>
 
 const block = { sheetId: nonEmptyText, index: rowIndex, count: z.int().min(1).max(10_000) }
 const span = { sheetId: nonEmptyText, start: rowIndex, end: rowIndex }

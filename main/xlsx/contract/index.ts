@@ -20,7 +20,6 @@ export {
   type WorksheetSparklineGroup,
   type WorksheetMetadata,
   type WorkbookWarning,
-  workbookFileSchema,
   type WorkbookFile,
 } from './workbook-file'
 export {
@@ -41,14 +40,12 @@ export {
   type WorkbookSheetResult,
   workbookFormulaCellsRequestSchema,
   type WorkbookFormulaCellsRequest,
-  workbookFormulaCellsResultSchema,
   type WorkbookFormulaCellsResult,
   workbookRecalcRequestSchema,
   type WorkbookRecalcRequest,
-  workbookRecalcResultSchema,
   type WorkbookRecalcResult,
 } from './ranges'
-export { workbookMediaRequestSchema, type WorkbookMediaRequest, workbookMediaResultSchema, type WorkbookMediaResult } from './media'
+export { workbookMediaRequestSchema, type WorkbookMediaRequest, type WorkbookMediaResult } from './media'
 export {
   BORDER_STYLES,
   type StyleEditBorder,
@@ -56,14 +53,12 @@ export {
   type WorkbookStyleEdit,
   workbookCellEditSchema,
   type WorkbookCellEdit,
-  type WorkbookBulkConstantFill,
   workbookStructuralOpSchema,
   type WorkbookStructuralOp,
   sheetNameSchema,
   type WorkbookSheetOp,
 } from './edits'
 export {
-  MAX_OPERATIONS,
   type WorkbookCfState,
   type WorkbookDvState,
   type HeaderFooterParts,
@@ -93,11 +88,7 @@ export {
   type WorkbookPivotAdd,
 } from './drawing-edits'
 export {
-  MAX_SAVE_EDITS,
   MAX_SAVE_EDITS_TOTAL,
-  SAVE_EDITS_CHUNK_MAX,
-  SAVE_EDITS_CHUNK_JSON_MAX,
-  MAX_CSV_EXPORT_CHARS,
   type WorkbookSparklineAdd,
   type WorkbookThemeState,
   workbookSaveRequestSchema,
@@ -121,7 +112,6 @@ export {
   SHOW_DATA_AS,
   pivotFieldGroupingSchema,
   type PivotDefinitionLine,
-  type PivotFieldGrouping,
   type PivotGrouping,
   workbookPivotRequestSchema,
   type WorkbookPivotRequest,

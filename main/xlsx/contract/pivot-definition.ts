@@ -22,7 +22,6 @@ export const pivotFieldGroupingSchema = z.discriminatedUnion('kind', [
   dateGroupingSchema.extend({ fieldIndex: index }),
   rangeGroupingSchema.extend({ fieldIndex: index }),
 ])
-export type PivotFieldGrouping = z.infer<typeof pivotFieldGroupingSchema>
 
 export const SHOW_DATA_AS = ['percentOfTotal', 'percentOfRow', 'percentOfCol'] as const
 

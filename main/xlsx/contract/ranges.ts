@@ -194,7 +194,7 @@ export const recalculatedCellFields = {
   isFormula: z.boolean(),
 }
 
-export const workbookRecalcResultSchema = z.strictObject({
+const workbookRecalcResultSchema = z.strictObject({
   cells: list(z.strictObject({ sheetId: nonEmptyText, ...recalculatedCellFields })),
   /** With the first answer of a session: the formulas that the engine calculates wrongly. Their stored results stay. */
   kept: z.array(z.strictObject({ sheetId: nonEmptyText, row: index, column: index })).optional(),

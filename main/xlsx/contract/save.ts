@@ -21,11 +21,11 @@ import { cellScalarSchema, hexColorSchema, index, nonEmptyText, packagePathSchem
 import type { WorkbookFile } from './workbook-file'
 
 /** Cell edits inside one save request; more must come through a transfer. */
-export const MAX_SAVE_EDITS = 1_000_000
+const MAX_SAVE_EDITS = 1_000_000
 export const MAX_SAVE_EDITS_TOTAL = 10_000_000
-export const SAVE_EDITS_CHUNK_MAX = 100_000
+const SAVE_EDITS_CHUNK_MAX = 100_000
 /** In characters. */
-export const SAVE_EDITS_CHUNK_JSON_MAX = 256_000_000
+const SAVE_EDITS_CHUNK_JSON_MAX = 256_000_000
 export const MAX_CSV_EXPORT_CHARS = 64_000_000
 
 /** The result that a formula cell shows to a program that does not calculate. */

@@ -1,2 +1,2 @@
 export { builtInFormat } from './built-in-formats'
-export { formatValue, showValue, type FormatSettings, type Separators, type ShownValue } from './format-value'
+export { formatValue, showValue, type FormatSettings, type Separators } from './format-value'

@@ -1,22 +1,18 @@
 export { planCellEditsToXlsx } from './save/plan-save'
-export type { OfSheet, PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './save/workbook-changes'
+export type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './save/workbook-changes'
 export type { WorkbookFeatures } from './save/workbook-features'
 export { DefinedNameError } from './save/refuse-conflicts'
-export type { BulkConstantFill, FormulaValue } from './cells/cell-changes'
-export type { CellContent, CellEdit } from './cells/cell-text'
 export { isShifting, type StructuralOp } from './grid/operations'
 export { showRowsBut } from './grid/row-attributes'
 export type { SheetPlan } from './sheets/sheet-plan'
 
 export { newWorkbookParts } from './new-workbook'
-export { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from './workbook-parts'
-export { SheetEditError } from './sheets/errors'
-export { countsFrom1904, parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
+export { WORKBOOK_PATH } from './workbook-parts'
+export { countsFrom1904, parseSheetElements, resolveWorksheetPath } from './sheets/sheet-elements'
 
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
-export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 
-export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
+export { columnToLetters, lettersToColumn, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
 export {
   parseFormula,
   shiftFormulaText,
@@ -24,21 +20,12 @@ export {
   translateSharedFormula,
   writeFormula,
   type ParsedFormula,
-  type ShiftContext,
 } from './references/formula-references'
 export { shiftRuleFormula } from './references/rule-formulas'
-export { bracketEnd, formulaWords, type FormulaWord } from './references/formula-text'
+export { bracketEnd, formulaWords } from './references/formula-text'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
-export {
-  StructuralShiftError,
-  movePosition,
-  moveRange,
-  toSheetShifts,
-  type Shift,
-  type SheetShifts,
-  type ShiftingOp,
-} from './references/shifts'
+export { StructuralShiftError, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { writeCellTexts } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'

@@ -1,5 +1,5 @@
 export { addDrawing } from './drawings'
 export { addMarkup } from './markups'
 export { addNote, editNote, type WrittenNotes } from './notes'
-export { FORM_FIELD_KEY, angleOf, boundsOf, pdfText, readText } from './page-annotations'
+export { angleOf, pdfText, readText } from './page-annotations'
 export { addPicture, drawStamp } from './pictures'

@@ -15,7 +15,7 @@ import {
 import type { PdfRect } from '../channels'
 
 /** Of a signature that stands in a field of the form: the field's name. */
-export const FORM_FIELD_KEY = PDFName.of('DovetrailFormField')
+const FORM_FIELD_KEY = PDFName.of('DovetrailFormField')
 
 interface Annotation {
   Subtype: string

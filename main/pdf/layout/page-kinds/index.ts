@@ -1,3 +1,3 @@
 export { classifyPages } from './classify-pages'
-export { allTextBlocksOf, pageCharCount } from './page-measures'
+export { pageCharCount } from './page-measures'
 export type { DocMetadata } from './page-sizes'

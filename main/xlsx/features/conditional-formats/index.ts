@@ -1,2 +1,1 @@
 export { applyCfRules } from './conditional-formats'
-export { CfEditError } from './errors'

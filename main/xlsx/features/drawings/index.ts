@@ -1,3 +1,2 @@
 export { applyVisualAdditions } from './additions'
 export { applyVisualEdits } from './edits'
-export { DrawingError } from './errors'

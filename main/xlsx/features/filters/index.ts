@@ -1,3 +1,3 @@
 export { applyFilterNames } from './filter-names'
-export { FilterEditError, applyFilterState } from './filter-state'
+export { applyFilterState } from './filter-state'
 export { applyTableFilter } from './table-filter'

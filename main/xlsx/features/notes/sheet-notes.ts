@@ -13,7 +13,7 @@ const VML_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.vmlDrawi
 const CONVERSATION = 'tc='
 
 /** Refuses a change of notes. The text reaches the user. */
-export class NoteEditError extends Error {
+class NoteEditError extends Error {
   override name = 'NoteEditError'
 }
 

@@ -1,3 +1,2 @@
-export { PageSetupError } from './errors'
 export { applyPageSetupState } from './page-setup'
 export { applyPrintAreas } from './print-areas'

@@ -21,7 +21,7 @@ export function groupLabel(grouping: PivotGrouping, value: SourceValue, date1904
 }
 
 /** Months count from 1. */
-export function parseDateParts(value: string | number): { year: number; month: number } | undefined {
+function parseDateParts(value: string | number): { year: number; month: number } | undefined {
   if (typeof value === 'number') {
     if (!(value >= 0 && value <= LAST_SERIAL)) return undefined
     const date = new Date(chartTimeOfSerial(Math.floor(value)))

@@ -1,1 +1,1 @@
-export { SheetProtectionError, applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
+export { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'

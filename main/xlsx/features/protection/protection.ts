@@ -4,7 +4,7 @@ import { element, rawAttr, rawAttrs, setAttrs, startTagOf } from '../../../offic
 import type { WorkbookProtectedRangeState } from '../../contract'
 import { editWorkbookChild, editWorksheetChild } from '../../package'
 
-export class SheetProtectionError extends Error {
+class SheetProtectionError extends Error {
   override name = 'SheetProtectionError'
 }
 

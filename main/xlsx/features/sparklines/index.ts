@@ -1,1 +1,1 @@
-export { SparklineAddError, applySparklineAdditions } from './sparklines'
+export { applySparklineAdditions } from './sparklines'

@@ -14,7 +14,7 @@ const NEGATIVE_COLOR = '#D00000'
 
 type Group = Omit<WorkbookSparklineAdd, 'sheetId'>
 
-export class SparklineAddError extends Error {
+class SparklineAddError extends Error {
   override name = 'SparklineAddError'
 }
 

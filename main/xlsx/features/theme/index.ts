@@ -1,1 +1,1 @@
-export { ThemeStateError, applyThemeState } from './theme'
+export { applyThemeState } from './theme'

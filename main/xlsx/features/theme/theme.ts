@@ -21,7 +21,7 @@ const SCHEME_SLOTS = [
 ] as const
 
 /** The text reaches the user, as those of all features do, and nothing of the save is written. */
-export class ThemeStateError extends Error {
+class ThemeStateError extends Error {
   override name = 'ThemeStateError'
 }
 

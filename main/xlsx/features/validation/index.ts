@@ -1,1 +1,1 @@
-export { DvEditError, applyDvRules } from './validation-rules'
+export { applyDvRules } from './validation-rules'

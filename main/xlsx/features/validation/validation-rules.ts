@@ -24,7 +24,7 @@ const MAX_LIST_LENGTH = 255
 type WireRule = WorkbookDvState['rules'][number]
 type Rule = WireRule['rule']
 
-export class DvEditError extends Error {
+class DvEditError extends Error {
   override name = 'DvEditError'
 }
 
