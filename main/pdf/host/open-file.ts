@@ -2,6 +2,7 @@
 
 import { readPlainFile } from '../../files'
 import { readFileStatus, stateOf } from '../../hosts/shared'
+import { tm } from '../../shell'
 import { findStaticFormFills } from '../saved-fills'
 import type { PdfFile } from './channels'
 import type { PdfContext, PdfView } from './context'
@@ -13,9 +14,10 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   // The page has loaded, maybe anew after a crash.
   view.isUnsaved = false
   const status = await readFileStatus(path)
+  if (!status) throw new Error(tm('errMissing'))
   const onDisk = await readPlainFile(path)
-  view.file = status ? { diskState: await stateOf(path, status, onDisk) } : {}
-  const unsaved = await offerUnsaved(context, view, status?.mtimeMs)
+  view.file = { diskState: await stateOf(path, status, onDisk) }
+  const unsaved = await offerUnsaved(context, view, status.mtimeMs)
   const bytes = unsaved?.bytes ?? onDisk
   view.bytes = bytes
   view.content.close()
