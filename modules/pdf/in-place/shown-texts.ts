@@ -13,6 +13,7 @@ import { joinLines, shownLine } from './wrap-text'
 
 /** Of the white space that the document has there. */
 const LEAST_GAP = 0.45
+const ROUNDING_PT = 0.5
 
 export interface ShownText {
   id: string
@@ -62,7 +63,8 @@ export function crowdsOthers(change: TextChange, { all }: ShownTexts): boolean {
   const end = change.lines.at(-1)!.box[3]
   return all.some(({ id, block, box: [, top] }) => {
     const gap = block.box[1] - end
-    return id !== change.id && isBelow(block.box, box, end) && top - box[3] < gap * LEAST_GAP
+    // Where lines stand close to each other, the boxes of their letters meet in the document already.
+    return id !== change.id && isBelow(block.box, box, end) && top - box[3] < Math.min(gap, gap * LEAST_GAP) - ROUNDING_PT
   })
 }
 
