@@ -70,6 +70,11 @@ test('lines that go on belong to one paragraph; numbers, short lines and other s
   ])
 })
 
+test('the lines of one column go on, however wide the next column is', () => {
+  const columns = [0, 12, 24, 36].flatMap(top => [[0, top, 'ten letters'] as const, [100, top, 'a much longer line'] as const])
+  expect(textBlocks(pageOf(columns)).map(({ lines }) => lines.length)).toEqual([4, 4])
+})
+
 test('text below a paragraph that grew goes down as far as it must, with its numbers, and never over the foot of the page', () => {
   const text = (name: string, left: number, top: number, right = 500) => ({ name, box: [left, top, right, top + 20] as const })
   const [number, next, far, aside, foot] = [

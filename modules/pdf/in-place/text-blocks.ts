@@ -46,11 +46,20 @@ export function textAt<Text extends { box: Box }>(texts: readonly Text[], x: num
   return texts.find(({ box: [left, top, right, bottom] }) => x >= left - 2 && x <= right + 2 && y >= top && y <= bottom)
 }
 
+interface Edge {
+  right: number
+  /** Where the lines begin that end there. */
+  lefts: readonly number[]
+}
+
 /** Where stretched lines end: at one place, again and again. */
-function fullEdges(lines: readonly TextLine[]): number[] {
-  const counts = new Map<number, number>()
-  for (const { box } of lines) counts.set(Math.round(box[2]), (counts.get(Math.round(box[2])) ?? 0) + 1)
-  return [...counts].flatMap(([edge, count]) => (count >= LEAST_FULL_LINES ? edge : []))
+function fullEdges(lines: readonly TextLine[]): Edge[] {
+  const edges = new Map<number, number[]>()
+  for (const { box } of lines) {
+    const right = Math.round(box[2])
+    edges.set(right, [...(edges.get(right) ?? []), box[0]])
+  }
+  return [...edges].flatMap(([right, lefts]) => (lefts.length >= LEAST_FULL_LINES ? { right, lefts } : []))
 }
 
 /** Pieces without a wide gap. */
@@ -85,7 +94,7 @@ function linesOf({ text, boxes }: PageText): TextLine[] {
 }
 
 /** Whether a paragraph goes on with this line. */
-function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly number[]): boolean {
+function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: readonly Edge[]): boolean {
   const [last, before] = [lines.at(-1)!, lines.at(-2)]
   const [left, top, right, bottom] = box
   const height = bottom - top
@@ -99,7 +108,9 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
   const firstWord = /^\S*/.exec(text)![0].length / text.length
-  const nextEdge = Math.min(...edges.filter(edge => edge > last.box[2] + 1))
+  // Not that of the next column.
+  const isOwn = ({ lefts }: Edge): boolean => lefts.filter(start => start < last.box[2]).length >= LEAST_FULL_LINES
+  const nextEdge = Math.min(...edges.flatMap(edge => (edge.right > last.box[2] + 1 && isOwn(edge) ? edge.right : [])))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
   return isAligned && last.box[2] + firstWord * (right - left) > room - SAME_LEADING * height
 }
