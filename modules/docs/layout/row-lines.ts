@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { BorderLine } from '../../../main/docx'
 import { round } from '../look/css'
 import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../look/table-css'
+import { oncePerNode } from '../model/once-per-node'
 import { isCrossed } from './table-rows'
 
 export interface RowLines {
@@ -27,19 +28,15 @@ const NO_LINE: BorderLine = { style: 'none' }
 const NO_LINES = { top: NO_LINE, bottom: NO_LINE }
 const OWN_LINES: RowLines = { abovePx: 0, belowPx: 0, css: '', cells: new Map() }
 
-const known = new WeakMap<Node, readonly RowLines[]>()
-
 /** For each row of a table (see document.css). Where there is room between the cells, each has lines of its own. */
-export function rowLines(table: Node): readonly RowLines[] {
+export const rowLines = oncePerNode((table): readonly RowLines[] => {
   if ((table.attrs.model as TableFields).cellSpacingTwips) return table.children.map(() => OWN_LINES)
-  const old = known.get(table)
-  if (old) return old
   const rows = linesOfCells(table)
   const widest = [
     ...rows.map(cells => Math.max(0, ...cells.map(({ above }) => above))),
     Math.max(0, ...(rows.at(-1) ?? []).map(({ below }) => below)),
   ]
-  const lines = rows.map((cells, row): RowLines => {
+  return rows.map((cells, row): RowLines => {
     // Each row has half of the lines above and below it.
     const missing = (line: number, own: number): string => `${round((line - drawnPx(own)) / 2)}px`
     const rooms = cells.map(
@@ -53,9 +50,7 @@ export function rowLines(table: Node): readonly RowLines[] {
     const height = isCrossed(table, row + 1) && !table.child(row).attrs.heightTwips ? 'height:1px;' : ''
     return { abovePx, belowPx, css: `${height}--lines:${round((abovePx + belowPx) / 2)}px;${most}`, cells: new Map(others) }
   })
-  known.set(table, lines)
-  return lines
-}
+})
 
 /** The lines at the sides of a table that has these rows. */
 export function sideLines({ attrs }: Node, rows: readonly Node[]): string {

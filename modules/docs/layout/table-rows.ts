@@ -2,6 +2,7 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { oncePerNode } from '../model/once-per-node'
 import { restOfRow, type CellOffsets } from './split-rows'
 
 const MANY_ROWS = 60
@@ -10,8 +11,6 @@ const MUCH_TEXT = 30_000
 /** More than fits on a page, as a rule. */
 const ROWS_OF_A_PAGE = 40
 const TEXT_OF_A_PAGE = 6000
-
-const crossed = new WeakMap<Node, ReadonlySet<number>>()
 
 /** The rows of such a table are shown one by one, as pages come near (see block-views.ts). */
 export function isLong(table: Node): boolean {
@@ -110,15 +109,12 @@ export function tablePart(table: Node, from: number, to: number, cells?: CellOff
   return { table: table.copy(Fragment.from([...table.children.slice(0, repeated), ...rows])), repeated }
 }
 
-function crossedRows(table: Node): ReadonlySet<number> {
-  const known = crossed.get(table)
-  if (known) return known
+const crossedRows = oncePerNode((table): ReadonlySet<number> => {
   const rows = new Set<number>()
   table.forEach((row, _, index) =>
     row.forEach(({ attrs }) => {
       for (let below = 1; below < attrs.rowspan; below++) rows.add(index + below)
     }),
   )
-  crossed.set(table, rows)
   return rows
-}
+})

@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
+import { inAllBlocks, oncePerNode } from './once-per-node'
 
 export interface Bookmark {
   name: string
@@ -48,31 +49,7 @@ export interface BookmarkPlace {
   at: number
 }
 
-/** Every cross-reference asks for them at every key. */
-const placesOf = new WeakMap<Node, ReadonlyMap<string, BookmarkPlace>>()
-const bookmarksIn = new WeakMap<Node, readonly BookmarkPlace[]>()
-
-/** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
-export function bookmarkPlaces(doc: Node): ReadonlyMap<string, BookmarkPlace> {
-  const read = placesOf.get(doc)
-  if (read) return read
-  const places = new Map<string, BookmarkPlace>()
-  placesOf.set(doc, places)
-  doc.forEach((block, offset) => {
-    for (const place of placesIn(block)) {
-      const known = places.get(place.bookmark.name)
-      const isBetter = known?.paragraph.content.size === 0 && place.paragraph.content.size > 0
-      if (!known || isBetter) places.set(place.bookmark.name, { ...place, at: offset + place.at })
-    }
-  })
-  return places
-}
-
-const NO_PLACES: readonly BookmarkPlace[] = []
-
-function placesIn(block: Node): readonly BookmarkPlace[] {
-  const known = bookmarksIn.get(block)
-  if (known) return known
+const placesIn = oncePerNode((block): readonly BookmarkPlace[] => {
   const found: BookmarkPlace[] = []
   const add = (node: Node, at: number): void => {
     for (const bookmark of (node.attrs.bookmarks ?? NO_BOOKMARKS) as readonly Bookmark[]) found.push({ bookmark, paragraph: node, at })
@@ -84,6 +61,18 @@ function placesIn(block: Node): readonly BookmarkPlace[] {
       return !node.isTextblock
     })
   }
-  bookmarksIn.set(block, found.length > 0 ? found : NO_PLACES)
   return found
-}
+})
+
+const allPlaces = inAllBlocks(placesIn)
+
+/** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
+export const bookmarkPlaces = oncePerNode((doc): ReadonlyMap<string, BookmarkPlace> => {
+  const places = new Map<string, BookmarkPlace>()
+  for (const place of allPlaces(doc)) {
+    const known = places.get(place.bookmark.name)
+    const isBetter = known?.paragraph.content.size === 0 && place.paragraph.content.size > 0
+    if (!known || isBetter) places.set(place.bookmark.name, place)
+  }
+  return places
+})

@@ -3,6 +3,7 @@
 
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
+import { inAllBlocks, oncePerNode } from './once-per-node'
 import type { PieceFields } from './runs'
 
 export interface Story {
@@ -35,17 +36,12 @@ export function bodyOf(doc: Node): Node {
   return lastBody
 }
 
-const lists = new WeakMap<Node, Map<StoryKey, Pick<Story, 'node' | 'at'>>>()
-
 /** By their keys; `at` counts from the start of the list. */
-function storiesIn(list: Node): Map<StoryKey, Pick<Story, 'node' | 'at'>> {
-  const known = lists.get(list)
-  if (known) return known
+const storiesIn = oncePerNode(list => {
   const stories = new Map<StoryKey, Pick<Story, 'node' | 'at'>>()
   list.forEach((node, at) => stories.set(node.attrs.key, { node, at }))
-  lists.set(list, stories)
   return stories
-}
+})
 
 export function storyOf(doc: Node, key: StoryKey): Story | undefined {
   const list = listOf(doc)
@@ -98,12 +94,8 @@ export interface NoteReference {
   text: string
 }
 
-const references = new WeakMap<Node, readonly NoteReference[]>()
-
 /** The notes whose numbers stand in a block, also beside a text box, where the page only shows the text. Their places count from it. */
-export function referencesIn(block: Node): readonly NoteReference[] {
-  const known = references.get(block)
-  if (known) return known
+export const referencesIn = oncePerNode((block): readonly NoteReference[] => {
   const found: NoteReference[] = []
   const add = ({ attrs }: Node, at: number): void => {
     for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
@@ -112,17 +104,14 @@ export function referencesIn(block: Node): readonly NoteReference[] {
   }
   add(block, 0)
   block.descendants((node, at) => add(node, at + 1))
-  references.set(block, found)
   return found
-}
+})
+
+const referencesInBody = inAllBlocks(referencesIn)
 
 /** In the order of the text. */
-export function noteReferences(doc: Node): NoteReference[] {
-  const found: NoteReference[] = []
-  bodyOf(doc).forEach((block, at) => {
-    for (const reference of referencesIn(block)) found.push({ ...reference, at: at + reference.at })
-  })
-  return found
+export function noteReferences(doc: Node): readonly NoteReference[] {
+  return referencesInBody(bodyOf(doc))
 }
 
 function listOf(doc: Node): Node | undefined {

@@ -6,6 +6,7 @@ import type { ClauseNumbers } from '../layout/clause-numbers'
 import { noteNumbers } from '../layout/note-numbers'
 import { bookmarkPlaces, movedPiece, unitText, type BookmarkPlace } from '../model/bookmarks'
 import { isDeleted } from '../model/live-text'
+import { inAllBlocks, oncePerNode } from '../model/once-per-node'
 import { runsOf, type PieceFields } from '../model/runs'
 
 export interface Reference {
@@ -13,16 +14,16 @@ export interface Reference {
   fields: PieceFields & { refField: string }
 }
 
-const referencesIn = new WeakMap<Node, readonly Reference[]>()
-const NONE: readonly Reference[] = []
-
-export function crossReferences(doc: Node): Reference[] {
-  const found: Reference[] = []
-  doc.forEach((block, offset) => {
-    for (const reference of inBlock(block)) found.push({ ...reference, at: offset + reference.at })
-  })
-  return found
-}
+export const crossReferences = inAllBlocks(
+  oncePerNode((block): readonly Reference[] => {
+    const found: Reference[] = []
+    block.descendants((node, at) => {
+      const fields = node.attrs.fields as PieceFields | undefined
+      if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
+    })
+    return found
+  }),
+)
 
 /** Nothing where the page cannot tell. */
 export function referenceText(doc: Node, { at, fields }: Reference, clauses: ClauseNumbers): string | undefined {
@@ -40,18 +41,6 @@ export function referenceText(doc: Node, { at, fields }: Reference, clauses: Cla
   const clause = number.slice(0, number.length - own.length)
   const isNear = kind === 'r' && clause !== '' && clauses.at(doc, Math.min(at, doc.content.size)).startsWith(clause)
   return (isNear ? own : number) || undefined
-}
-
-function inBlock(block: Node): readonly Reference[] {
-  const known = referencesIn.get(block)
-  if (known) return known
-  const found: Reference[] = []
-  block.descendants((node, at) => {
-    const fields = node.attrs.fields as PieceFields | undefined
-    if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
-  })
-  referencesIn.set(block, found.length > 0 ? found : NONE)
-  return found
 }
 
 /** As they are read: what was deleted is no part of them. */

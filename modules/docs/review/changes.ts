@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { blockChange } from '../model/block-change'
+import { oncePerNode } from '../model/once-per-node'
 import { formatOf } from '../model/runs'
 import type { FormatChange } from '../model/schema'
 
@@ -30,8 +31,6 @@ interface Piece {
   isEnd?: boolean
   isObject?: boolean
 }
-
-const piecesOf = new WeakMap<Node, readonly Piece[]>()
 
 /** In the order of the text; those of headers and notes come last. */
 export function changesOf(doc: Node): Change[] {
@@ -78,14 +77,11 @@ function extend(change: Change, { kind, to, change: { date }, text }: Piece): vo
   if (change.kind !== 'formatted' && change.kind !== (kind === 'ins' ? 'added' : 'deleted')) change.kind = 'replaced'
 }
 
-function piecesIn(block: Node): readonly Piece[] {
-  const known = piecesOf.get(block)
-  if (known) return known
+const piecesIn = oncePerNode((block): readonly Piece[] => {
   const pieces: Piece[] = []
   readBlock(block, 0, pieces)
-  piecesOf.set(block, pieces)
   return pieces
-}
+})
 
 function readBlock(node: Node, at: number, pieces: Piece[]): void {
   // It can only be settled with all others.

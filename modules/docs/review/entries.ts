@@ -5,6 +5,7 @@ import type { EditorState } from 'prosemirror-state'
 import type { CommentRecord } from '../../../main/docx'
 import { commentsOf } from '../editing/comments'
 import { commentIdsOf } from '../model/comment-ranges'
+import { oncePerNode } from '../model/once-per-node'
 import { changesOf, type Change } from './changes'
 
 interface Place {
@@ -50,8 +51,6 @@ export function neighbourEntry(entries: readonly Entry[], state: EditorState, cu
   return step > 0 ? (entries.find(({ from }) => from >= head) ?? entries[0]) : (entries.findLast(({ to }) => to <= head) ?? entries.at(-1))
 }
 
-const idsIn = new WeakMap<Node, readonly { id: string; from: number; to: number }[]>()
-
 function commentEntries(doc: Node, comments: readonly CommentRecord[]): Entry[] {
   if (comments.length === 0) return []
   const places = new Map<string, { from: number; to: number }>()
@@ -69,13 +68,10 @@ function commentEntries(doc: Node, comments: readonly CommentRecord[]): Entry[] 
   })
 }
 
-function commentedIn(block: Node): readonly { id: string; from: number; to: number }[] {
-  const known = idsIn.get(block)
-  if (known) return known
+const commentedIn = oncePerNode((block): readonly { id: string; from: number; to: number }[] => {
   const found: { id: string; from: number; to: number }[] = []
   block.descendants((node, at) => {
     for (const id of commentIdsOf(node)) found.push({ id, from: at + 1, to: at + 1 + node.nodeSize })
   })
-  idsIn.set(block, found)
   return found
-}
+})
