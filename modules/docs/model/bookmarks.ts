@@ -49,7 +49,7 @@ export interface BookmarkPlace {
   at: number
 }
 
-const placesIn = oncePerNode((block): readonly BookmarkPlace[] => {
+const allPlaces = inAllBlocks(block => {
   const found: BookmarkPlace[] = []
   const add = (node: Node, at: number): void => {
     for (const bookmark of (node.attrs.bookmarks ?? NO_BOOKMARKS) as readonly Bookmark[]) found.push({ bookmark, paragraph: node, at })
@@ -63,8 +63,6 @@ const placesIn = oncePerNode((block): readonly BookmarkPlace[] => {
   }
   return found
 })
-
-const allPlaces = inAllBlocks(placesIn)
 
 /** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
 export const bookmarkPlaces = oncePerNode((doc): ReadonlyMap<string, BookmarkPlace> => {

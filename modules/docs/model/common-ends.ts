@@ -1,5 +1,5 @@
-/** How many letters or words two texts have in common from their starts, and from their ends after that. */
-export function commonEnds(before: ArrayLike<string>, after: ArrayLike<string>): { head: number; tail: number } {
+/** How many letters, words or blocks two texts have in common from their starts, and from their ends after that. */
+export function commonEnds<Part>(before: ArrayLike<Part>, after: ArrayLike<Part>): { head: number; tail: number } {
   const most = Math.min(before.length, after.length)
   let head = 0
   while (head < most && before[head] === after[head]) head++

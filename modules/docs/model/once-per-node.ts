@@ -1,6 +1,7 @@
 // What is read from a node is remembered with it: a key changes one block of thousands, and much is asked for at every key.
 
 import type { Node } from 'prosemirror-model'
+import { commonEnds } from './common-ends'
 
 export function oncePerNode<Found extends object>(read: (node: Node) => Found): (node: Node) => Found {
   const known = new WeakMap<Node, Found>()
@@ -13,13 +14,23 @@ export function oncePerNode<Found extends object>(read: (node: Node) => Found): 
   }
 }
 
-/** What stands in all blocks of a document. `inBlock` counts places from the block, the answer from the document. */
+/**
+ * What stands in all blocks of a document. `inBlock` counts places from the block, the answer from the document. Only the blocks between
+ * the ends that the document has in common with the one before are asked.
+ */
 export function inAllBlocks<Found extends { at: number }>(inBlock: (block: Node) => readonly Found[]): (doc: Node) => readonly Found[] {
-  return oncePerNode(doc => {
-    const found: Found[] = []
-    doc.forEach((block, offset) => {
+  let last: { blocks: readonly Node[]; size: number; found: readonly Found[] } = { blocks: [], size: 0, found: [] }
+  return oncePerNode(({ children: blocks, content: { size } }) => {
+    const { head, tail } = commonEnds(last.blocks, blocks)
+    let offset = blocks.slice(0, head).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+    const found = last.found.filter(({ at }) => at < offset)
+    for (const block of blocks.slice(head, blocks.length - tail)) {
       for (const one of inBlock(block)) found.push({ ...one, at: offset + one.at })
-    })
+      offset += block.nodeSize
+    }
+    const moved = size - last.size
+    for (const one of last.found) if (one.at + moved >= offset) found.push({ ...one, at: one.at + moved })
+    last = { blocks, size, found }
     return found
   })
 }

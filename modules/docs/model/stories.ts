@@ -95,7 +95,7 @@ export interface NoteReference {
 }
 
 /** The notes whose numbers stand in a block, also beside a text box, where the page only shows the text. Their places count from it. */
-export const referencesIn = oncePerNode((block): readonly NoteReference[] => {
+export function referencesIn(block: Node): NoteReference[] {
   const found: NoteReference[] = []
   const add = ({ attrs }: Node, at: number): void => {
     for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
@@ -105,7 +105,7 @@ export const referencesIn = oncePerNode((block): readonly NoteReference[] => {
   add(block, 0)
   block.descendants((node, at) => add(node, at + 1))
   return found
-})
+}
 
 const referencesInBody = inAllBlocks(referencesIn)
 

@@ -6,7 +6,7 @@ import type { ClauseNumbers } from '../layout/clause-numbers'
 import { noteNumbers } from '../layout/note-numbers'
 import { bookmarkPlaces, movedPiece, unitText, type BookmarkPlace } from '../model/bookmarks'
 import { isDeleted } from '../model/live-text'
-import { inAllBlocks, oncePerNode } from '../model/once-per-node'
+import { inAllBlocks } from '../model/once-per-node'
 import { runsOf, type PieceFields } from '../model/runs'
 
 export interface Reference {
@@ -14,16 +14,14 @@ export interface Reference {
   fields: PieceFields & { refField: string }
 }
 
-export const crossReferences = inAllBlocks(
-  oncePerNode((block): readonly Reference[] => {
-    const found: Reference[] = []
-    block.descendants((node, at) => {
-      const fields = node.attrs.fields as PieceFields | undefined
-      if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
-    })
-    return found
-  }),
-)
+export const crossReferences = inAllBlocks(block => {
+  const found: Reference[] = []
+  block.descendants((node, at) => {
+    const fields = node.attrs.fields as PieceFields | undefined
+    if (node.type.name === 'piece' && fields?.refField) found.push({ at: at + 1, fields: { ...fields, refField: fields.refField } })
+  })
+  return found
+})
 
 /** Nothing where the page cannot tell. */
 export function referenceText(doc: Node, { at, fields }: Reference, clauses: ClauseNumbers): string | undefined {
