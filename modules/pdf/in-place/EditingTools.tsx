@@ -6,6 +6,7 @@ import { errorText } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { Button, Dropdown, IconButton } from '../../../page/ui'
 import { dataUrlOf } from '../../shared'
+import type { Box } from '../engine/messages'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from '../view/desk'
 import { choosePicture, plainPicture } from '../view/insert-picture'
@@ -85,7 +86,10 @@ function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange
   const t = useStrings(PDF_STRINGS)
   const replace = async (file: Blob): Promise<void> => {
     try {
-      changePicture(desk, { ...picture, picture: await dataUrlOf(await plainPicture(file)) })
+      const plain = await plainPicture(file)
+      const { width, height } = await createImageBitmap(plain)
+      const box = fitted(picture.box!, picture.quarterTurns % 2 === 0 ? width / height : height / width)
+      changePicture(desk, { ...picture, box, picture: await dataUrlOf(plain) })
     } catch (error) {
       desk.view.change({ failure: { text: 'pictureFailed', error: errorText(error) } })
     }
@@ -110,6 +114,13 @@ function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange
       />
     </>
   )
+}
+
+/** In the middle of the old one's place, as large as it fits there. */
+function fitted([left, top, right, bottom]: Box, ratio: number): Box {
+  const height = Math.min(bottom - top, (right - left) / ratio)
+  const [x, y, across, down] = [(left + right) / 2, (top + bottom) / 2, (height * ratio) / 2, height / 2]
+  return [x - across, y - down, x + across, y + down]
 }
 
 /** About its middle. */
