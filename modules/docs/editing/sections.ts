@@ -4,6 +4,7 @@ import type { Fragment, Node } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
 import type { SectionPart, Sections } from '../layout/sections'
+import { inAllBlocks } from '../model/once-per-node'
 import { newSectionName, type SectionEdits } from '../model/sections'
 import { allStories, bodyOf, storyOf } from '../model/stories'
 import { setReference } from './headers'
@@ -36,6 +37,10 @@ export function insertSectionBreak(sections: Sections): Command {
   }
 }
 
+const endsIn = inAllBlocks(({ isTextblock, attrs: { sectionEnd }, nodeSize }) =>
+  isTextblock && sectionEnd !== null ? [{ at: 0, name: sectionEnd as number, size: nodeSize }] : [],
+)
+
 /** A section ends with the mark of its last paragraph: it goes along when that is split or joined with the one before, and goes with it. */
 export function sectionEnds(): Plugin {
   return new Plugin({
@@ -46,16 +51,14 @@ export function sectionEnds(): Plugin {
         const { depth, parent } = doc.resolve(place)
         return depth === 1 && parent.isTextblock ? doc.resolve(place).before() : undefined
       }
-      bodyOf(before.doc).forEach((block, at) => {
-        const name = block.isTextblock ? (block.attrs.sectionEnd as number | null) : null
-        if (name === null) return
-        const mark = way.mapResult(at + block.nodeSize - 1, 1)
+      for (const { at, name, size } of endsIn(bodyOf(before.doc))) {
+        const mark = way.mapResult(at + size - 1, 1)
         const last = mark.deletedAfter ? undefined : paragraphAt(mark.pos)
         const first = paragraphAt(way.map(at + 1, -1))
         if (first !== undefined && first !== last && doc.nodeAt(first)!.attrs.sectionEnd === name)
           tr.setNodeAttribute(first, 'sectionEnd', null)
         if (last !== undefined && doc.nodeAt(last)!.attrs.sectionEnd !== name) tr.setNodeAttribute(last, 'sectionEnd', name)
-      })
+      }
       return tr.docChanged ? tr : null
     },
   })
