@@ -45,8 +45,6 @@ export interface HfPartInfo {
   hasPageNumber: boolean
   paras: HfParagraph[]
   images?: HfImage[]
-}
-
-export interface HfContent extends HfPartInfo {
+  /** Pale letters behind the pages that show this header. */
   watermark: string | null
 }

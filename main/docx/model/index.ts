@@ -58,7 +58,7 @@ export {
   type DrawnRun,
   type TextboxParagraph,
 } from './drawings'
-export type { HfCell, HfContent, HfImage, HfParagraph, HfPartInfo } from './headers'
+export type { HfCell, HfImage, HfParagraph, HfPartInfo } from './headers'
 export {
   type DocDefaults,
   type LineSpacing,

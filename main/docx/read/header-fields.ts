@@ -1,7 +1,8 @@
 // What a parsed document tells of its headers and footers. The plain fields are those of the first default parts.
 
+import { readAttr, startTags } from '../../office-graphics/markup'
 import type { BuildContext, HfParagraph, ParsedDocx } from '../model'
-import { hfPartInfo, parseAllHfParts, readHeaderFooterPart } from './headers/header-parts'
+import { parseAllHfParts, readHeaderFooterPart } from './headers/header-parts'
 
 export type HeaderFields = Pick<
   ParsedDocx,
@@ -21,12 +22,14 @@ export type HeaderFields = Pick<
   | 'hfParts'
 >
 
-/** Headers are found by the references of the sections' properties. */
+/** Headers are found by the references of the sections' properties. Any of them may have the watermark. */
 export async function readHeaderFields(sectionsXml: string, context: BuildContext): Promise<HeaderFields> {
   const header = await readHeaderFooterPart(sectionsXml, context, 'header')
   const footer = await readHeaderFooterPart(sectionsXml, context, 'footer')
+  const hfParts = await parseAllHfParts(context)
+  const shown = startTags(sectionsXml, 'w:headerReference').map(tag => hfParts.get(readAttr(tag, 'r:id') ?? ''))
   return {
-    watermarkText: header?.watermark ?? null,
+    watermarkText: shown.find(part => part?.watermark)?.watermark ?? null,
     headerText: header?.text ?? null,
     headerParas: header?.paras ?? null,
     headerImages: header?.images ?? null,
@@ -35,11 +38,11 @@ export async function readHeaderFields(sectionsXml: string, context: BuildContex
     footerParas: footer?.paras ?? null,
     footerImages: footer?.images ?? null,
     footerHasPageNumber: footer?.hasPageNumber ?? false,
-    headerFirst: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'header', 'first')) ?? null,
-    footerFirst: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'footer', 'first')) ?? null,
-    headerEven: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'header', 'even')) ?? null,
-    footerEven: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'footer', 'even')) ?? null,
-    hfParts: await parseAllHfParts(context),
+    headerFirst: (await readHeaderFooterPart(sectionsXml, context, 'header', 'first')) ?? null,
+    footerFirst: (await readHeaderFooterPart(sectionsXml, context, 'footer', 'first')) ?? null,
+    headerEven: (await readHeaderFooterPart(sectionsXml, context, 'header', 'even')) ?? null,
+    footerEven: (await readHeaderFooterPart(sectionsXml, context, 'footer', 'even')) ?? null,
+    hfParts,
   }
 }
 

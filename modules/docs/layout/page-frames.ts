@@ -134,11 +134,11 @@ export class PageFrames {
     page.toggleAttribute('data-column', !frame.isNewPage)
     if (!frame.isNewPage) return page
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
-    const { watermark = this.#shown.watermarkText, pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
+    const [header, footer] = this.headers(frame)
+    const { watermark = this.#watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
     if (watermark) page.append(watermarkElement(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
-    const [header, footer] = this.headers(frame)
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers, true), `bottom:${box.footer}px`)
     if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
@@ -154,6 +154,13 @@ export class PageFrames {
       const margin = parseFloat(element.style.getPropertyValue('--page-top'))
       anchorBoxes(element, box => (box.getBoundingClientRect().top - top) / scale - margin)
     }
+  }
+
+  /** It belongs to the header; a new one takes that of the document over. */
+  #watermarkOf(header: StoryKey | undefined): string | null {
+    if (header === undefined) return null
+    const { hfParts, watermarkText } = this.#shown
+    return (hfParts.get(header.slice('header:'.length)) ?? { watermark: watermarkText }).watermark
   }
 
   #headerElement(key: StoryKey, box: PageBox, numbers: PageNumbers, isFooter = false): HTMLElement {

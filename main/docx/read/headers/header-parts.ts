@@ -3,7 +3,7 @@
 import { relsPathFor } from '../../../office-graphics/package'
 import { serializeXNode } from '../../../office-graphics/xml'
 import { elementsOf, firstTagAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import type { BuildContext, HfContent, HfPartInfo, RunContext } from '../../model'
+import type { BuildContext, HfPartInfo, RunContext } from '../../model'
 import { parseRels } from '../../package'
 import { addMedia, pictureIdsOf, relPartPath } from '../pictures/media'
 import { withoutElements } from '../text/element-text'
@@ -16,7 +16,7 @@ import { withPageMarks } from './page-marks'
 type HeaderContext = Pick<BuildContext, 'zip' | 'rels' | 'styles' | 'themeColors' | 'metafileToDataUrl' | 'tiffToDataUrl'>
 
 /** Most parts are asked for twice: as those of the first section, and among all. */
-const known = new WeakMap<HeaderContext, Map<string, Promise<HfContent | undefined>>>()
+const known = new WeakMap<HeaderContext, Map<string, Promise<HfPartInfo | undefined>>>()
 
 /** The first part of that kind and type that a section names; nothing when none does, or the part is missing. */
 export async function readHeaderFooterPart(
@@ -24,7 +24,7 @@ export async function readHeaderFooterPart(
   context: HeaderContext,
   kind: 'header' | 'footer',
   type: 'default' | 'first' | 'even' = 'default',
-): Promise<HfContent | undefined> {
+): Promise<HfPartInfo | undefined> {
   return readPart(context, headerReferenceId(documentXml, kind, type), kind)
 }
 
@@ -40,16 +40,10 @@ export async function parseAllHfParts(context: HeaderContext): Promise<Map<strin
   const parts = new Map<string, HfPartInfo>()
   for (const [id, { type }] of context.rels) {
     const kind = (['header', 'footer'] as const).find(known => type.endsWith(`/${known}`))
-    const info = kind && hfPartInfo(await readPart(context, id, kind))
+    const info = kind && (await readPart(context, id, kind))
     if (info) parts.set(id, info)
   }
   return parts
-}
-
-export function hfPartInfo(content: HfContent | undefined): HfPartInfo | undefined {
-  if (!content) return undefined
-  const { watermark: _, ...info } = content
-  return info
 }
 
 /** The letters of the first watermark. */
@@ -57,8 +51,8 @@ function readWatermarkText(headerXml: string): string | undefined {
   return firstTagAttr(headerXml, 'v:textpath', 'string') || undefined
 }
 
-function readPart(context: HeaderContext, id = '', kind: 'header' | 'footer'): Promise<HfContent | undefined> {
-  const parts = known.get(context) ?? new Map<string, Promise<HfContent | undefined>>()
+function readPart(context: HeaderContext, id = '', kind: 'header' | 'footer'): Promise<HfPartInfo | undefined> {
+  const parts = known.get(context) ?? new Map<string, Promise<HfPartInfo | undefined>>()
   known.set(context, parts)
   const key = `${kind} ${id}`
   const part = parts.get(key) ?? parsePart(context, id, kind)
@@ -66,7 +60,7 @@ function readPart(context: HeaderContext, id = '', kind: 'header' | 'footer'): P
   return part
 }
 
-async function parsePart(context: HeaderContext, id: string, kind: 'header' | 'footer'): Promise<HfContent | undefined> {
+async function parsePart(context: HeaderContext, id: string, kind: 'header' | 'footer'): Promise<HfPartInfo | undefined> {
   const path = relPartPath(context.rels, id)
   const partXml = path === undefined ? undefined : await context.zip.text(path)
   if (path === undefined || partXml === undefined) return undefined

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { runContext } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
-import type { BuildContext, HfContent, StyleInfo } from '../../model'
+import type { BuildContext, HfPartInfo, StyleInfo } from '../../model'
 import { mergeTabStops } from './header-paragraphs'
 import { parseAllHfParts, readHeaderFooterPart } from './header-parts'
 import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './layout-settings'
@@ -28,9 +28,9 @@ function contextOf(parts: Record<string, string>): BuildContext {
   zip.set('word/media/p.png', 'PNG')
   return { ...runContext({ rels, styles: new Map([['H', STYLE]]) }), zip } as unknown as BuildContext
 }
-const readHeader = async (content: string): Promise<HfContent> =>
+const readHeader = async (content: string): Promise<HfPartInfo> =>
   (await readHeaderFooterPart(REFERENCES, contextOf({ header1: content }), 'header'))!
-const texts = ({ paras }: HfContent) => paras.map(({ runs }) => runs.map(run => run.text).join(''))
+const texts = ({ paras }: HfPartInfo) => paras.map(({ runs }) => runs.map(run => run.text).join(''))
 
 const run = (content: string, format = '') => `<w:r>${format && `<w:rPr>${format}</w:rPr>`}${content}</w:r>`
 const text = (words: string, format = '') => run(`<w:t xml:space="preserve">${words}</w:t>`, format)
@@ -92,7 +92,7 @@ test('which part is whose', async () => {
     ['header2', 'two'],
     ['footer1', ''],
   ])
-  expect(all.get('footer1')).toEqual({ text: '', hasPageNumber: false, paras: [] })
+  expect(all.get('footer1')).toEqual({ text: '', hasPageNumber: false, watermark: null, paras: [] })
 })
 
 test('paragraphs with the tabs and the place that their style and frame give', async () => {

@@ -70,7 +70,7 @@ function isText(name: string, xml: string): boolean {
   return name === 'w:p' || (name === 'w:sdt' && !hasTag(xml, 'w:tbl'))
 }
 
-function newWatermarkXml(watermark: WatermarkEdit): string {
+export function newWatermarkXml(watermark: WatermarkEdit): string {
   return watermark ? watermarkParagraphXml(watermark) : ''
 }
 

@@ -53,7 +53,7 @@ export async function writeMainPart(
   for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)
   if (hidden.length === 0) pieces.push(lastSectionXml('', UNTOLD_SECTION, options, changes))
   if (hasEmptyBody) pieces.push('</w:body>')
-  return withNamespaces(pieces.join('') + documentXml.slice(bodyInnerEnd))
+  return pieces.join('') + documentXml.slice(bodyInnerEnd)
 }
 
 /** White space and the like, but never the end of one body and the start of another. */
@@ -98,11 +98,11 @@ function lastSectionXml(stored: string, key: number, options: DocxSaveOptions, {
   const single = { settings: section, startType: sectionStartType, pageNumbers: pgNumType, titlePg }
   const edited = editSection(editSection(stored || '<w:sectPr/>', single), edits.get(key) ?? {})
   const xml = addReferences(edited, references.document + (references.sections.get(key) ?? ''))
-  return xml === '<w:sectPr/>' ? stored : xml
+  return xml === '<w:sectPr/>' && !options.watermark ? stored : xml
 }
 
 /** New paragraphs rely on prefixes that the document may never have needed. */
-function withNamespaces(xml: string): string {
+export function withNamespaces(xml: string): string {
   const tag = firstTag(xml, 'w:document')
   if (!tag) return xml
   const needed = [

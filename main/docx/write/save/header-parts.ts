@@ -1,11 +1,13 @@
 // Which header and footer parts a save writes: the one that a section refers to, or a new one with its reference.
 
 import type { ParsedDocx } from '../../model'
-import { element, elementsOf, firstElement } from '../../../office-graphics/markup'
+import { element, firstElement, readAttr, startTags } from '../../../office-graphics/markup'
+import { xmlFlagOn } from '../../parts/sections'
 import { headerReferenceId } from '../../read/headers/header-parts'
-import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type HfKind, type WatermarkEdit } from '../headers/header-part'
+import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type HfKind } from '../headers/header-part'
 import type { DocxSaveOptions } from './options'
 import type { PackageEdit } from './package-edit'
+import { addReferences } from './sections'
 
 type ReferenceType = 'default' | 'first' | 'even'
 
@@ -17,58 +19,55 @@ export interface NewReferences {
   sections: Map<number, string>
 }
 
-/** `ownReferences` are those that the save gives to sections besides. */
-export async function writeHeadersAndFooters(
-  edit: PackageEdit,
-  document: ParsedDocx,
-  options: DocxSaveOptions,
-  ownReferences: NewReferences['sections'],
-): Promise<NewReferences> {
+export async function writeHeadersAndFooters(edit: PackageEdit, document: ParsedDocx, options: DocxSaveOptions): Promise<NewReferences> {
   const lastSection = document.blocks.find(block => block.hidden && block.originalXml.includes('<w:sectPr'))?.originalXml ?? ''
   const edits: [HfKind, ReferenceType, HfEdit | undefined][] = [
+    ['header', 'default', options.header],
     ['footer', 'default', options.footer],
     ['header', 'first', options.headerFirst],
     ['footer', 'first', options.footerFirst],
     ['header', 'even', options.headerEven],
     ['footer', 'even', options.footerEven],
   ]
-  const references = [await writeDefaultHeader(edit, document, lastSection, options, [...ownReferences.values()])]
+  const references: string[] = []
   for (const [kind, type, hf] of edits) {
-    if (hf) references.push(await planHeaderFooter(edit, kind, hf, undefined, { type, sectPr: lastSection }))
+    if (hf) references.push(await planHeaderFooter(edit, kind, hf, document.watermarkText, { type, sectPr: lastSection }))
   }
   const sections = new Map<number, string>()
   for (const { kind, lastBlockIndex, hf } of options.sectionHf ?? []) {
     const sectPr = firstElement(document.blocks[lastBlockIndex]?.originalXml ?? '', 'w:sectPr') ?? ''
-    const reference = await planHeaderFooter(edit, kind, hf, undefined, { type: 'default', sectPr })
+    const reference = await planHeaderFooter(edit, kind, hf, document.watermarkText, { type: 'default', sectPr })
     sections.set(lastBlockIndex, (sections.get(lastBlockIndex) ?? '') + reference)
   }
   return { document: references.join(''), sections }
 }
 
-async function writeDefaultHeader(
+/**
+ * Every page shows the watermark, whichever header it has; kinds of pages that have none get one for it, in the first section, and
+ * so in those after it. Answers the main part with the references.
+ */
+export async function writeWatermark(
   edit: PackageEdit,
-  document: ParsedDocx,
-  sectPr: string,
-  options: DocxSaveOptions,
-  ownReferences: string[],
+  mainXml: string,
+  watermark: string | null,
+  hasEvenHeaders: boolean,
 ): Promise<string> {
-  const { header, watermark } = options
-  const place = { type: 'default', sectPr } as const
-  if (header) {
-    // A new part would hide the watermark of the header that the section had from the one before.
-    const hasPart = referencedPart(edit, 'header', place) !== undefined
-    return planHeaderFooter(edit, 'header', header, watermark === undefined && !hasPart ? document.watermarkText : watermark, place)
+  const shown = startTags(mainXml, 'w:headerReference').map(tag => edit.relatedPart(readAttr(tag, 'r:id')))
+  for (const path of new Set(shown)) {
+    const stored = path === undefined ? undefined : await edit.text(path)
+    if (stored !== undefined) edit.put(path!, patchWatermarkInPart(stored, watermark))
   }
-  if (watermark === undefined) return ''
-  // A section without a header of its own shows the one before it.
-  const sections = [...elementsOf(document.internal.documentXml, 'w:sectPr'), ...ownReferences].toReversed()
-  const path = sections.map(section => referencedPart(edit, 'header', { type: 'default', sectPr: section })).find(Boolean)
-  const stored = path === undefined ? undefined : await edit.text(path)
-  if (path !== undefined && stored !== undefined) {
-    edit.put(path, patchWatermarkInPart(stored, watermark))
-    return ''
-  }
-  return planHeaderFooter(edit, 'header', { text: document.headerText ?? '' }, watermark, place)
+  if (!watermark) return mainXml
+  const sectPr = firstElement(mainXml, 'w:sectPr') ?? ''
+  const types: ReferenceType[] = ['default']
+  if (xmlFlagOn(mainXml, 'w:titlePg')) types.push('first')
+  if (hasEvenHeaders) types.push('even')
+  const missing = types.filter(type => referencedPart(edit, 'header', { type, sectPr }) === undefined)
+  const references = missing.map(type => {
+    const { id } = newHeaderPart(edit, 'header', headerFooterPartXml('header', { text: '' }, watermark, undefined))
+    return headerReferenceXml('header', type, id)
+  })
+  return addReferences(mainXml, references.join(''))
 }
 
 interface ReferencePlace {
@@ -76,20 +75,20 @@ interface ReferencePlace {
   sectPr: string
 }
 
-/** Answers the reference to a new part, or empty text when the section has one already. */
+/** Answers the reference to a new part, or empty text when the section has one already. Only a new one needs the document's watermark. */
 async function planHeaderFooter(
   edit: PackageEdit,
   kind: HfKind,
   hf: HfEdit,
-  watermark: WatermarkEdit,
+  watermark: string | null,
   place: ReferencePlace,
 ): Promise<string> {
   const stored = referencedPart(edit, kind, place)
   if (stored !== undefined) {
-    edit.put(stored, headerFooterPartXml(kind, hf, watermark, await edit.text(stored)), kind)
+    edit.put(stored, headerFooterPartXml(kind, hf, undefined, await edit.text(stored)), kind)
     return ''
   }
-  const { id } = newHeaderPart(edit, kind, headerFooterPartXml(kind, hf, watermark, undefined))
+  const { id } = newHeaderPart(edit, kind, headerFooterPartXml(kind, hf, kind === 'header' ? watermark : null, undefined))
   return headerReferenceXml(kind, place.type, id)
 }
 

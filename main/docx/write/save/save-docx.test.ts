@@ -4,6 +4,7 @@ import { docxBytes } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
 import { xmlParser } from '../../../office-graphics/xml'
 import type { ParagraphBlock, ParsedDocx } from '../../model'
+import { readSections } from '../../read/document-sections'
 import { parseDocx } from '../../read/parse-docx'
 import { saveDocx, type DocxSaveOptions, type FinalBlock } from '..'
 
@@ -220,19 +221,31 @@ test('headers go to the part that the section refers to, or to a new one with it
   expect(await text('word/header3.xml')).toContain('>last<')
 })
 
-test('a watermark goes into the header that the last section shows, and out of it again', async () => {
+test('a watermark is on every page, whichever header that has, stays when headers are added, and goes from all of them', async () => {
   const parts = {
     'word/header1.xml': `<w:hdr xmlns:w="W">${p('No. 5')}</w:hdr>`,
-    'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')),
+    'word/header2.xml': `<w:hdr xmlns:w="W">${p('Annex')}</w:hdr>`,
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml') + rel('rId2', 'header', 'header2.xml')),
   }
-  const body = `<w:p><w:pPr><w:sectPr><w:headerReference r:id="rId1"/></w:sectPr></w:pPr></w:p>${SECTION}`
-  const marked = await save(body, parts, { watermark: 'DRAFT' })
-  expect([marked.document.watermarkText, marked.document.headerText, marked.newPaths]).toEqual(['DRAFT', 'No. 5', []])
-  const bytes = await saveDocx(marked.document, [{ kind: 'original', docxIndex: 0 }], { watermark: null })
-  expect(await parseDocx(bytes)).toMatchObject({ watermarkText: null, headerText: 'No. 5' })
-  expect(await (await save(SECTION, {}, { watermark: null })).text('word/header1.xml')).toMatch(
-    /<w:hdr [^>]*><w:p><w:pPr><w:jc w:val="center"\/><\/w:pPr><\/w:p><\/w:hdr>/,
-  )
+  const section = (id: string, more = ''): string => `<w:sectPr><w:headerReference r:id="${id}"/>${more}</w:sectPr>`
+  const body = `<w:p><w:pPr>${section('rId1')}</w:pPr></w:p>${section('rId2', '<w:titlePg/>')}`
+  const watermarks = ({ hfParts }: ParsedDocx): unknown[] => Array.from(hfParts.values(), ({ text, watermark }) => [text, watermark])
+  const marked = await save(body, parts, { watermark: 'DRAFT', evenAndOddHeaders: true })
+  expect(watermarks(marked.document)).toEqual(['No. 5', 'Annex', '', ''].map(text => [text, 'DRAFT']))
+  expect(readSections(marked.document).map(({ headers }) => Object.keys(headers).toSorted())).toEqual([
+    ['default', 'even', 'first'],
+    ['default'],
+  ])
+
+  const same: FinalBlock[] = [{ kind: 'original', docxIndex: 0 }]
+  const own = await saveDocx(marked.document, same, {
+    headerReferences: [{ kind: 'header', type: 'first', lastBlockIndex: 1, story: 'header:new' }],
+    stories: { 'header:new': [generated({ runs: [{ text: 'Cover' }] })] },
+  })
+  expect(watermarks(await parseDocx(own))).toContainEqual(['Cover', 'DRAFT'])
+  const plain = await parseDocx(await saveDocx(marked.document, same, { watermark: null }))
+  expect([plain.watermarkText, ...watermarks(plain)]).toEqual([null, ...['No. 5', 'Annex', '', ''].map(text => [text, null])])
+  expect((await save(p('one'), {}, { watermark: 'DRAFT' })).document.watermarkText).toBe('DRAFT')
 })
 
 test('comments keep their XML, get ids for replies, and leave no markers behind', async () => {

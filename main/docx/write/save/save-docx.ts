@@ -12,10 +12,10 @@ import { THEME_PART_PATH, editedThemeXml } from '../../parts/theme'
 import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
-import { writeMainPart } from './body'
+import { withNamespaces, writeMainPart } from './body'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
-import { writeHeadersAndFooters } from './header-parts'
+import { writeHeadersAndFooters, writeWatermark } from './header-parts'
 import { SaveMedia } from './media'
 import { scrubPersonalMetadata } from './metadata-scrub'
 import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
@@ -47,14 +47,17 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await settleStories(edit, options)
   const media = new SaveMedia(edit, document.internal.documentXml)
   const ownReferences = await writeStories(edit, media, document, options)
-  const references = await writeHeadersAndFooters(edit, document, options, ownReferences)
+  const references = await writeHeadersAndFooters(edit, document, options)
   for (const [section, tags] of ownReferences) references.sections.set(section, (references.sections.get(section) ?? '') + tags)
   await writeListsAndStyles(edit, options)
   await writeComments(edit, options)
   await writeNotes(edit, options)
   await writeSources(edit, zip, options)
   await writeTheme(edit, blocks, options)
-  edit.put(mainPath, finishedMainPart(await writeMainPart(document, blocks, options, { edit, media, references }), options))
+  const mainXml = await writeMainPart(document, blocks, options, { edit, media, references })
+  const { watermark, evenAndOddHeaders = document.evenAndOddHeaders } = options
+  const markedXml = watermark === undefined ? mainXml : await writeWatermark(edit, mainXml, watermark, evenAndOddHeaders)
+  edit.put(mainPath, finishedMainPart(markedXml, options))
   await writeSettings(edit, options)
   await edit.finishLists()
   await writeUntouchedParts(edit, options, savedAt)
@@ -143,7 +146,7 @@ async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { th
 
 function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {
   const marked = comments ? dropCommentMarkers(xml, new Set(comments.map(comment => comment.id))) : xml
-  return pageColor === undefined ? marked : applyPageColor(marked, pageColor)
+  return withNamespaces(pageColor === undefined ? marked : applyPageColor(marked, pageColor))
 }
 
 /** An empty colour takes the background away. */

@@ -4,7 +4,7 @@ import type { ParsedDocx, StoryKey } from '../../model'
 import { withLeadingRuns } from '../../parts/item-text'
 import { NOTE_PART_PATH, editNotesXml, type NoteKind } from '../../parts/notes'
 import { pagePictureRuns } from '../headers/drawing-runs'
-import { partXml } from '../headers/header-part'
+import { newWatermarkXml, partXml } from '../headers/header-part'
 import { blockRevisionXml } from '../revisions/record-block'
 import { blockXml } from './block-xml'
 import { DocxSaveError } from './errors'
@@ -27,11 +27,12 @@ export async function writeStories(
     storyXml(document, blocks, { edit, media, owner, story: key })
   const sections = new Map<number, string>()
   const headers = new Map<StoryKey, HeaderPart>()
+  const newPartXml = {
+    header: partXml('w:hdr', undefined, newWatermarkXml(document.watermarkText)),
+    footer: partXml('w:ftr', undefined, ''),
+  }
   for (const { kind, type, lastBlockIndex, story } of headerReferences) {
-    const part =
-      headers.get(story) ??
-      storedPart(edit, story) ??
-      newHeaderPart(edit, kind, partXml(kind === 'header' ? 'w:hdr' : 'w:ftr', undefined, ''))
+    const part = headers.get(story) ?? storedPart(edit, story) ?? newHeaderPart(edit, kind, newPartXml[kind])
     headers.set(story, part)
     const section = sectionKey(document, lastBlockIndex)
     sections.set(section, (sections.get(section) ?? '') + headerReferenceXml(kind, type, part.id))
