@@ -53,6 +53,14 @@ async function pick(label: string, option: string): Promise<void> {
   await page.getByRole('listbox').waitFor({ state: 'hidden' })
 }
 
+async function setPassword(button: string, password: string): Promise<void> {
+  await page.getByRole('button', { name: button }).click()
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('Repeat password').fill(password)
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
 const sizeOf = (text: string): Promise<string> => page.getByText(text).evaluate(element => getComputedStyle(element).fontSize)
 
 test('a changed style changes all of its paragraphs, keeps what else it says, and goes with one undo', async () => {
@@ -97,9 +105,12 @@ test('a style is made of the selection, and numbers begin again', async () => {
 
 test('pages, their background and the theme are shown at once and saved', async () => {
   await page.getByRole('tab', { name: 'Document' }).click()
-  for (const name of ['Page', 'Background', 'Fonts and colours']) await page.getByRole('button', { name, exact: true }).click()
+  for (const name of ['Page', 'Header and footer', 'Background', 'Fonts and colours'])
+    await page.getByRole('button', { name, exact: true }).click()
   await pick('Paper size', 'A5')
   await pick('Columns', '2')
+  await enter('Between columns', '1')
+  await enter('Header from top', '2')
   await page.getByLabel('Border around the page').check()
   await enter('Watermark', 'DRAFT')
   await page.locator('.watermark').getByText('DRAFT').waitFor()
@@ -111,22 +122,22 @@ test('pages, their background and the theme are shown at once and saved', async 
     pageWidth: 8391,
     pageHeight: 11906,
     columns: 2,
+    colSpace: 567,
+    headerDist: 1134,
     pageBorder: true,
   })
 })
 
 test('a document asks for its password before it may be changed, and allows what its protection says', async () => {
   await page.getByRole('button', { name: 'Protection', exact: true }).click()
-  await page.getByRole('button', { name: 'Set password to change…' }).click()
-  await page.getByLabel('Password', { exact: true }).fill('secret')
-  await page.getByLabel('Repeat password').fill('secret')
-  await page.getByRole('button', { name: 'Apply' }).click()
+  await setPassword('Set password to change…', 'secret')
   await page.getByRole('button', { name: 'Change password to change…' }).waitFor()
   await pick('Others may', 'Only read')
   await page.getByText('This document is protected: it can be read, not changed.').waitFor()
+  await setPassword('Set password to unprotect…', 'open up')
   const { writeProtection, protection } = await saved()
   expect(writeProtection).toMatchObject({ algorithmSid: 14, spinCount: 100_000 })
-  expect(protection).toEqual({ edit: 'readOnly', enforced: true })
+  expect(protection).toMatchObject({ edit: 'readOnly', enforced: true, hash: expect.any(String) as string })
 
   await program.stop()
   await open()
@@ -136,23 +147,25 @@ test('a document asks for its password before it may be changed, and allows what
     return (await page.locator('.text').textContent()) ?? ''
   }
   expect(await type()).not.toContain('!')
-  for (const password of ['wrong', 'secret']) {
-    if (password === 'wrong') await page.getByRole('button', { name: 'Enter password…' }).click()
-    await page.getByLabel('Password', { exact: true }).fill(password)
-    await page.getByRole('button', { name: 'Apply' }).click()
-    if (password === 'wrong') await page.getByText('This is not the right password.').waitFor()
+  const enterPassword = async (right: string): Promise<void> => {
+    for (const password of ['wrong', right]) {
+      await page.getByLabel('Password', { exact: true }).fill(password)
+      await page.getByRole('button', { name: 'Apply' }).click()
+      if (password === 'wrong') await page.getByText('This is not the right password.').waitFor()
+    }
   }
+  await page.getByRole('button', { name: 'Enter password…' }).click()
+  await enterPassword('secret')
   await page.getByRole('button', { name: 'Protection', exact: true }).click()
   expect(await type()).not.toContain('!')
   await pick('Others may', 'Change everything')
+  await enterPassword('open up')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(await type()).toContain('!')
 })
 
 test('a password closes the file, and other documents go into its PDF', async () => {
-  await page.getByRole('button', { name: 'Set password to open…' }).click()
-  await page.getByLabel('Password', { exact: true }).fill('secret')
-  await page.getByLabel('Repeat password').fill('secret')
-  await page.getByRole('button', { name: 'Apply' }).click()
+  await setPassword('Set password to open…', 'secret')
   await page.getByRole('button', { name: 'Change password to open…' }).waitFor()
   expect(isEncryptedOfficeFile(readFileSync(path))).toBe(true)
 

@@ -1,5 +1,5 @@
-// Which pages have headers and footers of their own, and how those of the section with the cursor are numbered. Their text is edited on
-// the pages.
+// Which pages have headers and footers of their own, where these stand, and how the pages of the section with the cursor are numbered.
+// Their text is edited on the pages.
 
 import { useStrings } from '../../../page/strings'
 import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
@@ -7,9 +7,11 @@ import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { headerChoices, setEvenPages } from '../editing/headers'
 import { hasOwnHeaders, setOwnHeaders } from '../editing/sections'
+import { TWIPS_PER_CM } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
 
+const DISTANCES = { headerDist: 'headerFromTop', footerDist: 'footerFromBottom' } as const
 const NUMBERS = { decimal: '1, 2, 3', lowerRoman: 'i, ii, iii', upperRoman: 'I, II, III', lowerLetter: 'a, b, c', upperLetter: 'A, B, C' }
 
 function headersOf(editor: DocsEditor) {
@@ -32,6 +34,7 @@ export function HeaderGroup({ desk }: GroupProps) {
     const here = editor.sectionHere
     return { canBeOwn: here.place > 0, isOwn: hasOwnHeaders(editor.paged.sections, editor.view.state.doc, here) }
   })
+  const page = useStore(editor, () => editor.sectionHere.section.settings)
   const number = (change: { fmt?: string; start?: number }): void =>
     editor.setSectionHere({ pageNumbers: { fmt: pageNumberFormat, start: pageNumberStart, ...change } })
   return (
@@ -76,6 +79,20 @@ export function HeaderGroup({ desk }: GroupProps) {
             onClear={() => number({ start: undefined })}
           />
         </Field>
+      </PanelRow>
+      <PanelRow>
+        {(['headerDist', 'footerDist'] as const).map(name => (
+          <Field key={name} label={t(DISTANCES[name])}>
+            <NumberField
+              unit="cm"
+              step={0.1}
+              least={0}
+              most={page.pageHeight / 3 / TWIPS_PER_CM}
+              value={(page[name] ?? 0) / TWIPS_PER_CM}
+              onApply={length => editor.setSectionHere({ settings: { ...page, [name]: Math.round(length * TWIPS_PER_CM) } })}
+            />
+          </Field>
+        ))}
       </PanelRow>
     </>
   )

@@ -44,7 +44,7 @@ export function PageGroup({ desk }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const page = useStore(editor, () => editor.sectionHere.section.settings)
   const startType = useStore(editor, () => editor.sectionHere.section.startType)
-  const { pageWidth, pageHeight, columns, pageBorder = false, bidi = false } = page
+  const { pageWidth, pageHeight, columns, colSpace = 0, colWidths, pageBorder = false, bidi = false } = page
   const paper = paperOf(page)
   const orientation = pageWidth > pageHeight ? 'landscape' : 'portrait'
   const set = (change: Partial<SectionSettings>): void => editor.setSectionHere({ settings: { ...page, ...change } })
@@ -118,6 +118,20 @@ export function PageGroup({ desk }: GroupProps) {
           />
         </Field>
       </PanelRow>
+      {columns > 1 && !colWidths && (
+        <PanelRow>
+          <Field label={t('columnGap')}>
+            <NumberField
+              unit="cm"
+              step={0.1}
+              least={0}
+              most={(pageWidth - page.marginLeft - page.marginRight) / 2 / columns / TWIPS_PER_CM}
+              value={colSpace / TWIPS_PER_CM}
+              onApply={length => set({ colSpace: Math.round(length * TWIPS_PER_CM) })}
+            />
+          </Field>
+        </PanelRow>
+      )}
       <Option>
         <Checkbox checked={pageBorder} onChange={event => set({ pageBorder: event.target.checked, pageBorderProps: undefined })} />
         {t('pageBorder')}

@@ -18,13 +18,19 @@ const ALLOWED = {
 } as const
 
 type Allowed = keyof typeof ALLOWED
-type Asking = 'open' | 'change' | { unlock: Allowed }
+type Asking = 'open' | 'change' | 'lift' | { unlock: Allowed }
 
 function protectionOf(editor: DocsEditor) {
   const { settings, shown, protection } = editor
   const { hash, recommended } = (settings.writeProtection === undefined ? shown.writeProtection : settings.writeProtection) ?? {}
   const allowed: Allowed = protection?.enforced ? (protection.edit in ALLOWED ? (protection.edit as Allowed) : 'readOnly') : ''
-  return { allowed, isAdvised: recommended === true, hasChangePassword: hash !== undefined, isOnlyRead: editor.isOnlyRead }
+  return {
+    allowed,
+    hasLiftPassword: protection?.hash !== undefined,
+    isAdvised: recommended === true,
+    hasChangePassword: hash !== undefined,
+    isOnlyRead: editor.isOnlyRead,
+  }
 }
 
 export function ProtectionState({ desk: { editor, session } }: GroupProps) {
@@ -40,8 +46,9 @@ export function ProtectionGroup({ desk }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const [asking, setAsking] = useState<Asking>()
   const hasPassword = useStore(session.store, snapshot => snapshot.hasPassword)
-  const { allowed, isAdvised, hasChangePassword, isOnlyRead } = useStore(editor, () => protectionOf(editor))
-  const allow = (edit: Allowed): void => editor.setSettings({ protection: edit ? { edit, enforced: true } : null })
+  const { allowed, hasLiftPassword, isAdvised, hasChangePassword, isOnlyRead } = useStore(editor, () => protectionOf(editor))
+  const allow = (edit: Allowed, hash?: Hash): void =>
+    editor.setSettings({ protection: edit ? { ...(allowed && editor.protection), ...hash, edit, enforced: true } : null })
   const pick = (edit: Allowed): void => (editor.protection?.hash ? setAsking({ unlock: edit }) : allow(edit))
   const advise = (isOn: boolean): void => {
     const { writeProtection = editor.shown.writeProtection } = editor.settings
@@ -57,6 +64,11 @@ export function ProtectionGroup({ desk }: GroupProps) {
           onPick={value => pick(value as Allowed)}
         />
       </Field>
+      {allowed && !hasLiftPassword && (
+        <Button size="small" onClick={() => setAsking('lift')}>
+          {t('setLiftPassword')}…
+        </Button>
+      )}
       <Option>
         <Checkbox checked={isAdvised} onChange={event => advise(event.target.checked)} />
         {t('adviseReading')}
@@ -90,6 +102,18 @@ export function ProtectionGroup({ desk }: GroupProps) {
           onPassword={async password => {
             const hash = await api.passwordHash(password)
             editor.setSettings({ writeProtection: { ...(isAdvised && { recommended: true }), ...hash } })
+            return true
+          }}
+          onClose={() => setAsking(undefined)}
+        />
+      )}
+      {asking === 'lift' && (
+        <PasswordDialog
+          title={t('setLiftPassword')}
+          note={t('liftPasswordNote')}
+          isNew
+          onPassword={async password => {
+            allow(allowed, await api.passwordHash(password))
             return true
           }}
           onClose={() => setAsking(undefined)}

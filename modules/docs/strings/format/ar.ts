@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'إعادة بدء الترقيم هنا',
 
   columns: 'الأعمدة',
+  columnGap: 'بين الأعمدة',
   sectionStart: 'يبدأ هذا القسم',
   startNextPage: 'في صفحة جديدة',
   startContinuous: 'في الصفحة نفسها',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'للصفحات الزوجية رأس وتذييل خاصان',
   sectionOwn: 'لهذا القسم رأس وتذييل خاصان',
   pageNumbers: 'أرقام الصفحات',
+  headerFromTop: 'الرأس من الأعلى',
+  footerFromBottom: 'التذييل من الأسفل',
 
   background: 'الخلفية',
   watermark: 'علامة مائية',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'تغيير كلمة مرور الفتح',
   setWritePassword: 'تعيين كلمة مرور للتغيير',
   changeWritePassword: 'تغيير كلمة مرور التغيير',
+  setLiftPassword: 'تعيين كلمة مرور لإلغاء الحماية',
   openPasswordNote: 'يُحفظ المستند بكلمة المرور هذه ولا يُفتح إلا بها.',
   writePasswordNote: 'من دون كلمة المرور هذه يمكن للآخرين قراءة المستند لا تغييره.',
+  liftPasswordNote: 'لا يمكن تغيير الحماية أو رفعها إلا بكلمة المرور هذه.',
   protectionPassword: 'أدخل كلمة المرور التي حُمي بها المستند.',
   removePassword: 'إزالة كلمة المرور',
   repeatPassword: 'تكرار كلمة المرور',

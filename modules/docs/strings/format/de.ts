@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Nummerierung hier neu beginnen',
 
   columns: 'Spalten',
+  columnGap: 'Zwischen Spalten',
   sectionStart: 'Dieser Abschnitt beginnt',
   startNextPage: 'Auf einer neuen Seite',
   startContinuous: 'Auf derselben Seite',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Gerade Seiten haben eigene',
   sectionOwn: 'Dieser Abschnitt hat eigene',
   pageNumbers: 'Seitenzahlen',
+  headerFromTop: 'Kopfzeile von oben',
+  footerFromBottom: 'Fußzeile von unten',
 
   background: 'Hintergrund',
   watermark: 'Wasserzeichen',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Kennwort zum Öffnen ändern',
   setWritePassword: 'Kennwort zum Ändern festlegen',
   changeWritePassword: 'Kennwort zum Ändern ändern',
+  setLiftPassword: 'Kennwort zum Aufheben festlegen',
   openPasswordNote: 'Das Dokument wird mit diesem Kennwort gespeichert und lässt sich nur damit öffnen.',
   writePasswordNote: 'Ohne dieses Kennwort können andere das Dokument lesen, aber nicht ändern.',
+  liftPasswordNote: 'Nur mit diesem Kennwort lässt sich der Schutz ändern oder aufheben.',
   protectionPassword: 'Geben Sie das Kennwort ein, mit dem das Dokument geschützt wurde.',
   removePassword: 'Kennwort entfernen',
   repeatPassword: 'Kennwort wiederholen',

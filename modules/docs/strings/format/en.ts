@@ -32,6 +32,7 @@ export const WORDS = {
   startAgain: 'Restart numbering here',
 
   columns: 'Columns',
+  columnGap: 'Between columns',
   sectionStart: 'This section begins',
   startNextPage: 'On a new page',
   startContinuous: 'On the same page',
@@ -45,6 +46,8 @@ export const WORDS = {
   evenPagesOwn: 'Even pages have their own',
   sectionOwn: 'This section has its own',
   pageNumbers: 'Page numbers',
+  headerFromTop: 'Header from top',
+  footerFromBottom: 'Footer from bottom',
 
   background: 'Background',
   watermark: 'Watermark',
@@ -77,8 +80,10 @@ export const WORDS = {
   changeOpenPassword: 'Change password to open',
   setWritePassword: 'Set password to change',
   changeWritePassword: 'Change password to change',
+  setLiftPassword: 'Set password to unprotect',
   openPasswordNote: 'The document is saved with this password, and can only be opened with it.',
   writePasswordNote: 'Without this password others can read the document, but not change it.',
+  liftPasswordNote: 'Only with this password can the protection be changed or lifted.',
   protectionPassword: 'Enter the password with which the document was protected.',
   removePassword: 'Remove password',
   repeatPassword: 'Repeat password',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Reiniciar la numeración aquí',
 
   columns: 'Columnas',
+  columnGap: 'Entre columnas',
   sectionStart: 'Esta sección empieza',
   startNextPage: 'En una página nueva',
   startContinuous: 'En la misma página',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Las páginas pares tienen los suyos',
   sectionOwn: 'Esta sección tiene los suyos',
   pageNumbers: 'Números de página',
+  headerFromTop: 'Encabezado desde arriba',
+  footerFromBottom: 'Pie desde abajo',
 
   background: 'Fondo',
   watermark: 'Marca de agua',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Cambiar contraseña de apertura',
   setWritePassword: 'Poner contraseña de modificación',
   changeWritePassword: 'Cambiar contraseña de modificación',
+  setLiftPassword: 'Poner contraseña de desprotección',
   openPasswordNote: 'El documento se guarda con esta contraseña y solo se puede abrir con ella.',
   writePasswordNote: 'Sin esta contraseña, los demás pueden leer el documento, pero no cambiarlo.',
+  liftPasswordNote: 'Solo con esta contraseña se puede cambiar o quitar la protección.',
   protectionPassword: 'Escriba la contraseña con la que se protegió el documento.',
   removePassword: 'Quitar contraseña',
   repeatPassword: 'Repetir contraseña',

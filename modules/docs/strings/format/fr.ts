@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Recommencer la numérotation ici',
 
   columns: 'Colonnes',
+  columnGap: 'Entre les colonnes',
   sectionStart: 'Cette section commence',
   startNextPage: 'Sur une nouvelle page',
   startContinuous: 'Sur la même page',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Les pages paires ont les leurs',
   sectionOwn: 'Cette section a les siens',
   pageNumbers: 'Numéros de page',
+  headerFromTop: 'En-tête depuis le haut',
+  footerFromBottom: 'Pied depuis le bas',
 
   background: 'Arrière-plan',
   watermark: 'Filigrane',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Changer le mot de passe d’ouverture',
   setWritePassword: 'Définir un mot de passe de modification',
   changeWritePassword: 'Changer le mot de passe de modification',
+  setLiftPassword: 'Définir un mot de passe de déprotection',
   openPasswordNote: 'Le document est enregistré avec ce mot de passe et ne s’ouvre qu’avec lui.',
   writePasswordNote: 'Sans ce mot de passe, les autres peuvent lire le document, mais pas le modifier.',
+  liftPasswordNote: 'Seul ce mot de passe permet de modifier ou de lever la protection.',
   protectionPassword: 'Saisissez le mot de passe avec lequel le document a été protégé.',
   removePassword: 'Supprimer le mot de passe',
   repeatPassword: 'Répéter le mot de passe',

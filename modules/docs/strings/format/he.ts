@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'התחלת המספור מחדש כאן',
 
   columns: 'עמודות',
+  columnGap: 'בין העמודות',
   sectionStart: 'המקטע הזה מתחיל',
   startNextPage: 'בעמוד חדש',
   startContinuous: 'באותו עמוד',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'לעמודים זוגיים יש משלהם',
   sectionOwn: 'למקטע הזה יש משלו',
   pageNumbers: 'מספרי עמודים',
+  headerFromTop: 'כותרת מלמעלה',
+  footerFromBottom: 'כותרת מלמטה',
 
   background: 'רקע',
   watermark: 'סימן מים',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'שינוי הסיסמה לפתיחה',
   setWritePassword: 'הגדרת סיסמה לשינוי',
   changeWritePassword: 'החלפת הסיסמה לשינוי',
+  setLiftPassword: 'הגדרת סיסמה להסרת ההגנה',
   openPasswordNote: 'המסמך נשמר עם הסיסמה הזו ונפתח רק איתה.',
   writePasswordNote: 'בלי הסיסמה הזו אחרים יכולים לקרוא את המסמך, אך לא לשנות אותו.',
+  liftPasswordNote: 'רק בעזרת הסיסמה הזו אפשר לשנות או להסיר את ההגנה.',
   protectionPassword: 'יש להזין את הסיסמה שבה המסמך הוגן.',
   removePassword: 'הסרת הסיסמה',
   repeatPassword: 'חזרה על הסיסמה',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'यहाँ से नंबरिंग फिर शुरू करें',
 
   columns: 'स्तंभ',
+  columnGap: 'स्तंभों के बीच',
   sectionStart: 'यह भाग शुरू होता है',
   startNextPage: 'नए पृष्ठ पर',
   startContinuous: 'उसी पृष्ठ पर',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'सम पृष्ठों के अपने',
   sectionOwn: 'इस भाग के अपने',
   pageNumbers: 'पृष्ठ संख्याएँ',
+  headerFromTop: 'शीर्षलेख ऊपर से',
+  footerFromBottom: 'पादलेख नीचे से',
 
   background: 'पृष्ठभूमि',
   watermark: 'वॉटरमार्क',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'खोलने का पासवर्ड बदलें',
   setWritePassword: 'बदलने का पासवर्ड सेट करें',
   changeWritePassword: 'बदलने का पासवर्ड बदलें',
+  setLiftPassword: 'सुरक्षा हटाने का पासवर्ड सेट करें',
   openPasswordNote: 'दस्तावेज़ इस पासवर्ड के साथ सहेजा जाता है और केवल इसी से खुलता है।',
   writePasswordNote: 'इस पासवर्ड के बिना अन्य लोग दस्तावेज़ पढ़ सकते हैं, बदल नहीं सकते।',
+  liftPasswordNote: 'केवल इस पासवर्ड से सुरक्षा बदली या हटाई जा सकती है।',
   protectionPassword: 'वह पासवर्ड लिखें जिससे दस्तावेज़ सुरक्षित किया गया था।',
   removePassword: 'पासवर्ड हटाएँ',
   repeatPassword: 'पासवर्ड दोहराएँ',

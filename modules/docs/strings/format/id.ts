@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Mulai ulang penomoran di sini',
 
   columns: 'Kolom',
+  columnGap: 'Antarkolom',
   sectionStart: 'Bagian ini dimulai',
   startNextPage: 'Di halaman baru',
   startContinuous: 'Di halaman yang sama',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Halaman genap punya sendiri',
   sectionOwn: 'Bagian ini punya sendiri',
   pageNumbers: 'Nomor halaman',
+  headerFromTop: 'Header dari atas',
+  footerFromBottom: 'Footer dari bawah',
 
   background: 'Latar belakang',
   watermark: 'Tanda air',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Ubah kata sandi untuk membuka',
   setWritePassword: 'Setel kata sandi untuk mengubah',
   changeWritePassword: 'Ganti kata sandi untuk mengubah',
+  setLiftPassword: 'Setel kata sandi untuk membuka perlindungan',
   openPasswordNote: 'Dokumen disimpan dengan kata sandi ini dan hanya dapat dibuka dengannya.',
   writePasswordNote: 'Tanpa kata sandi ini orang lain dapat membaca dokumen, tetapi tidak mengubahnya.',
+  liftPasswordNote: 'Hanya dengan kata sandi ini perlindungan dapat diubah atau dicabut.',
   protectionPassword: 'Masukkan kata sandi yang melindungi dokumen ini.',
   removePassword: 'Hapus kata sandi',
   repeatPassword: 'Ulangi kata sandi',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Ricomincia la numerazione qui',
 
   columns: 'Colonne',
+  columnGap: 'Tra le colonne',
   sectionStart: 'Questa sezione inizia',
   startNextPage: 'Su una nuova pagina',
   startContinuous: 'Sulla stessa pagina',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Le pagine pari hanno i propri',
   sectionOwn: 'Questa sezione ha i propri',
   pageNumbers: 'Numeri di pagina',
+  headerFromTop: 'Intestazione dall’alto',
+  footerFromBottom: 'Piè di pagina dal basso',
 
   background: 'Sfondo',
   watermark: 'Filigrana',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Cambia password di apertura',
   setWritePassword: 'Imposta password di modifica',
   changeWritePassword: 'Cambia password di modifica',
+  setLiftPassword: 'Imposta password di sblocco',
   openPasswordNote: 'Il documento viene salvato con questa password e si apre solo con essa.',
   writePasswordNote: 'Senza questa password gli altri possono leggere il documento, ma non modificarlo.',
+  liftPasswordNote: 'Solo con questa password si può cambiare o togliere la protezione.',
   protectionPassword: 'Inserire la password con cui il documento è stato protetto.',
   removePassword: 'Rimuovi password',
   repeatPassword: 'Ripeti password',

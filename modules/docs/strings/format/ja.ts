@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'ここから番号を振り直す',
 
   columns: '段組み',
+  columnGap: '段の間隔',
   sectionStart: 'このセクションの開始位置',
   startNextPage: '新しいページ',
   startContinuous: '同じページ',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: '偶数ページのみ別指定',
   sectionOwn: 'このセクションのみ別指定',
   pageNumbers: 'ページ番号',
+  headerFromTop: 'ヘッダー（上から）',
+  footerFromBottom: 'フッター（下から）',
 
   background: '背景',
   watermark: '透かし',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: '読み取りパスワードを変更',
   setWritePassword: '書き込みパスワードを設定',
   changeWritePassword: '書き込みパスワードを変更',
+  setLiftPassword: '保護解除パスワードを設定',
   openPasswordNote: '文書はこのパスワード付きで保存され、これがなければ開けません。',
   writePasswordNote: 'このパスワードがない人は、文書を読めますが変更できません。',
+  liftPasswordNote: '保護の変更や解除には、このパスワードが必要です。',
   protectionPassword: '文書の保護に使われたパスワードを入力してください。',
   removePassword: 'パスワードを削除',
   repeatPassword: 'パスワードの再入力',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: '여기서 번호 다시 매기기',
 
   columns: '단',
+  columnGap: '단 간격',
   sectionStart: '이 구역의 시작 위치',
   startNextPage: '새 페이지',
   startContinuous: '같은 페이지',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: '짝수 페이지를 다르게',
   sectionOwn: '이 구역을 다르게',
   pageNumbers: '페이지 번호',
+  headerFromTop: '머리글(위에서)',
+  footerFromBottom: '바닥글(아래에서)',
 
   background: '배경',
   watermark: '워터마크',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: '열기 암호 변경',
   setWritePassword: '쓰기 암호 설정',
   changeWritePassword: '쓰기 암호 변경',
+  setLiftPassword: '보호 해제 암호 설정',
   openPasswordNote: '문서가 이 암호와 함께 저장되며 이 암호로만 열 수 있습니다.',
   writePasswordNote: '이 암호가 없으면 다른 사람이 문서를 읽을 수는 있지만 변경할 수 없습니다.',
+  liftPasswordNote: '이 암호가 있어야만 보호를 변경하거나 해제할 수 있습니다.',
   protectionPassword: '문서를 보호한 암호를 입력하세요.',
   removePassword: '암호 제거',
   repeatPassword: '암호 다시 입력',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Mulakan semula penomboran di sini',
 
   columns: 'Lajur',
+  columnGap: 'Antara lajur',
   sectionStart: 'Bahagian ini bermula',
   startNextPage: 'Pada halaman baharu',
   startContinuous: 'Pada halaman yang sama',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Halaman genap ada sendiri',
   sectionOwn: 'Bahagian ini ada sendiri',
   pageNumbers: 'Nombor halaman',
+  headerFromTop: 'Pengepala dari atas',
+  footerFromBottom: 'Pengaki dari bawah',
 
   background: 'Latar belakang',
   watermark: 'Tera air',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Ubah kata laluan untuk membuka',
   setWritePassword: 'Tetapkan kata laluan untuk mengubah',
   changeWritePassword: 'Tukar kata laluan untuk mengubah',
+  setLiftPassword: 'Tetapkan kata laluan untuk menyahlindung',
   openPasswordNote: 'Dokumen disimpan dengan kata laluan ini dan hanya boleh dibuka dengannya.',
   writePasswordNote: 'Tanpa kata laluan ini orang lain boleh membaca dokumen, tetapi tidak mengubahnya.',
+  liftPasswordNote: 'Hanya dengan kata laluan ini perlindungan boleh diubah atau ditarik balik.',
   protectionPassword: 'Masukkan kata laluan yang melindungi dokumen ini.',
   removePassword: 'Buang kata laluan',
   repeatPassword: 'Ulang kata laluan',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Nummering hier opnieuw beginnen',
 
   columns: 'Kolommen',
+  columnGap: 'Tussen kolommen',
   sectionStart: 'Deze sectie begint',
   startNextPage: 'Op een nieuwe pagina',
   startContinuous: 'Op dezelfde pagina',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Even pagina’s hebben eigen',
   sectionOwn: 'Deze sectie heeft eigen',
   pageNumbers: 'Paginanummers',
+  headerFromTop: 'Koptekst vanaf boven',
+  footerFromBottom: 'Voettekst vanaf onder',
 
   background: 'Achtergrond',
   watermark: 'Watermerk',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Wachtwoord voor openen wijzigen',
   setWritePassword: 'Wachtwoord voor wijzigen instellen',
   changeWritePassword: 'Wachtwoord voor wijzigen veranderen',
+  setLiftPassword: 'Wachtwoord voor opheffen instellen',
   openPasswordNote: 'Het document wordt met dit wachtwoord opgeslagen en kan alleen daarmee worden geopend.',
   writePasswordNote: 'Zonder dit wachtwoord kunnen anderen het document lezen, maar niet wijzigen.',
+  liftPasswordNote: 'Alleen met dit wachtwoord kan de beveiliging worden gewijzigd of opgeheven.',
   protectionPassword: 'Voer het wachtwoord in waarmee het document is beveiligd.',
   removePassword: 'Wachtwoord verwijderen',
   repeatPassword: 'Wachtwoord herhalen',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Rozpocznij numerację od nowa',
 
   columns: 'Kolumny',
+  columnGap: 'Między kolumnami',
   sectionStart: 'Ta sekcja zaczyna się',
   startNextPage: 'Na nowej stronie',
   startContinuous: 'Na tej samej stronie',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'Strony parzyste mają własne',
   sectionOwn: 'Ta sekcja ma własne',
   pageNumbers: 'Numery stron',
+  headerFromTop: 'Nagłówek od góry',
+  footerFromBottom: 'Stopka od dołu',
 
   background: 'Tło',
   watermark: 'Znak wodny',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Zmień hasło otwierania',
   setWritePassword: 'Ustaw hasło zmian',
   changeWritePassword: 'Zmień hasło zmian',
+  setLiftPassword: 'Ustaw hasło zdjęcia ochrony',
   openPasswordNote: 'Dokument jest zapisywany z tym hasłem i tylko nim można go otworzyć.',
   writePasswordNote: 'Bez tego hasła inni mogą czytać dokument, ale nie zmieniać go.',
+  liftPasswordNote: 'Tylko z tym hasłem można zmienić lub zdjąć ochronę.',
   protectionPassword: 'Podaj hasło, którym chroniony jest dokument.',
   removePassword: 'Usuń hasło',
   repeatPassword: 'Powtórz hasło',

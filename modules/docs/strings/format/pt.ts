@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Reiniciar a numeração aqui',
 
   columns: 'Colunas',
+  columnGap: 'Entre colunas',
   sectionStart: 'Esta secção começa',
   startNextPage: 'Numa página nova',
   startContinuous: 'Na mesma página',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'As páginas pares têm os seus',
   sectionOwn: 'Esta secção tem os seus',
   pageNumbers: 'Números de página',
+  headerFromTop: 'Cabeçalho ao topo',
+  footerFromBottom: 'Rodapé ao fundo',
 
   background: 'Fundo',
   watermark: 'Marca de água',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Mudar palavra-passe para abrir',
   setWritePassword: 'Definir palavra-passe para alterar',
   changeWritePassword: 'Mudar palavra-passe para alterar',
+  setLiftPassword: 'Definir palavra-passe para desproteger',
   openPasswordNote: 'O documento é guardado com esta palavra-passe e só pode ser aberto com ela.',
   writePasswordNote: 'Sem esta palavra-passe os outros podem ler o documento, mas não alterá-lo.',
+  liftPasswordNote: 'Só com esta palavra-passe se pode mudar ou retirar a proteção.',
   protectionPassword: 'Introduza a palavra-passe com que o documento foi protegido.',
   removePassword: 'Remover palavra-passe',
   repeatPassword: 'Repetir palavra-passe',

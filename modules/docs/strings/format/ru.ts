@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'Начать нумерацию заново',
 
   columns: 'Колонки',
+  columnGap: 'Между колонками',
   sectionStart: 'Этот раздел начинается',
   startNextPage: 'С новой страницы',
   startContinuous: 'На той же странице',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'У чётных страниц свои',
   sectionOwn: 'У этого раздела свои',
   pageNumbers: 'Номера страниц',
+  headerFromTop: 'Верхний от края',
+  footerFromBottom: 'Нижний от края',
 
   background: 'Фон',
   watermark: 'Подложка',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'Сменить пароль на открытие',
   setWritePassword: 'Задать пароль на изменение',
   changeWritePassword: 'Сменить пароль на изменение',
+  setLiftPassword: 'Задать пароль на снятие защиты',
   openPasswordNote: 'Документ сохраняется с этим паролем и открывается только с ним.',
   writePasswordNote: 'Без этого пароля другие могут читать документ, но не менять его.',
+  liftPasswordNote: 'Изменить или снять защиту можно только с этим паролем.',
   protectionPassword: 'Введите пароль, которым защищён документ.',
   removePassword: 'Убрать пароль',
   repeatPassword: 'Повторите пароль',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: 'เริ่มลำดับเลขใหม่ที่นี่',
 
   columns: 'คอลัมน์',
+  columnGap: 'ระหว่างคอลัมน์',
   sectionStart: 'ส่วนนี้เริ่ม',
   startNextPage: 'ในหน้าใหม่',
   startContinuous: 'ในหน้าเดียวกัน',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: 'หน้าคู่มีของตัวเอง',
   sectionOwn: 'ส่วนนี้มีของตัวเอง',
   pageNumbers: 'หมายเลขหน้า',
+  headerFromTop: 'หัวกระดาษจากบน',
+  footerFromBottom: 'ท้ายกระดาษจากล่าง',
 
   background: 'พื้นหลัง',
   watermark: 'ลายน้ำ',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: 'เปลี่ยนรหัสผ่านสำหรับเปิด',
   setWritePassword: 'ตั้งรหัสผ่านสำหรับแก้ไข',
   changeWritePassword: 'เปลี่ยนรหัสผ่านสำหรับแก้ไข',
+  setLiftPassword: 'ตั้งรหัสผ่านสำหรับเลิกป้องกัน',
   openPasswordNote: 'เอกสารถูกบันทึกด้วยรหัสผ่านนี้ และเปิดได้ด้วยรหัสนี้เท่านั้น',
   writePasswordNote: 'หากไม่มีรหัสผ่านนี้ ผู้อื่นอ่านเอกสารได้ แต่แก้ไขไม่ได้',
+  liftPasswordNote: 'ต้องใช้รหัสผ่านนี้จึงจะเปลี่ยนหรือเลิกการป้องกันได้',
   protectionPassword: 'ป้อนรหัสผ่านที่ใช้ป้องกันเอกสาร',
   removePassword: 'ลบรหัสผ่าน',
   repeatPassword: 'ยืนยันรหัสผ่าน',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: '從此處重新編號',
 
   columns: '欄數',
+  columnGap: '欄間距',
   sectionStart: '本節起始位置',
   startNextPage: '新頁',
   startContinuous: '同一頁',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: '偶數頁不同',
   sectionOwn: '本節不同',
   pageNumbers: '頁碼',
+  headerFromTop: '頁首距頂端',
+  footerFromBottom: '頁尾距底端',
 
   background: '背景',
   watermark: '浮水印',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: '變更開啟密碼',
   setWritePassword: '設定修改密碼',
   changeWritePassword: '變更修改密碼',
+  setLiftPassword: '設定解除保護密碼',
   openPasswordNote: '文件會以此密碼儲存，只有憑密碼才能開啟。',
   writePasswordNote: '沒有此密碼，其他人可以閱讀但無法變更文件。',
+  liftPasswordNote: '只有使用此密碼才能變更或解除保護。',
   protectionPassword: '請輸入保護文件時使用的密碼。',
   removePassword: '移除密碼',
   repeatPassword: '重複密碼',

@@ -34,6 +34,7 @@ export const WORDS: FormatStrings = {
   startAgain: '从此处重新编号',
 
   columns: '栏数',
+  columnGap: '栏间距',
   sectionStart: '本节起始位置',
   startNextPage: '新页',
   startContinuous: '同一页',
@@ -47,6 +48,8 @@ export const WORDS: FormatStrings = {
   evenPagesOwn: '偶数页不同',
   sectionOwn: '本节不同',
   pageNumbers: '页码',
+  headerFromTop: '页眉距顶端',
+  footerFromBottom: '页脚距底端',
 
   background: '背景',
   watermark: '水印',
@@ -79,8 +82,10 @@ export const WORDS: FormatStrings = {
   changeOpenPassword: '更改打开密码',
   setWritePassword: '设置修改密码',
   changeWritePassword: '更改修改密码',
+  setLiftPassword: '设置解除保护密码',
   openPasswordNote: '文档将以此密码保存，只有凭密码才能打开。',
   writePasswordNote: '没有此密码，其他人可以阅读但不能更改文档。',
+  liftPasswordNote: '只有使用此密码才能更改或解除保护。',
   protectionPassword: '请输入保护文档时使用的密码。',
   removePassword: '移除密码',
   repeatPassword: '重复密码',
