@@ -43,16 +43,15 @@ export function linkFrame(session: Session): OpenFrameLink {
         value => ({ value }),
         (error: unknown) => ({ failure: error instanceof Error ? error.message : String(error) }),
       )
-    await call(`settleAsk(${id}, ${JSON.stringify(settled)})`)
+    const told = call(`settleAsk(${id}, ${JSON.stringify(settled)})`)
+    // Whatever is asked from now on comes after this answer.
+    if (name === 'start') setReady()
+    await told
   }
 
   session.on('Runtime.bindingCalled', ({ payload }) => {
-    const asked = JSON.parse(payload) as Asked
-    answer(asked).then(
-      () => asked.name === 'start' && setReady(),
-      // The document has gone before its answer came.
-      () => undefined,
-    )
+    // The document may go before its answer comes.
+    answer(JSON.parse(payload) as Asked).catch(() => undefined)
   })
   for (const method of ['Page.enable', 'Runtime.enable'] as const) session.send(method).catch(ignoreGone)
   session.send('Runtime.addBinding', { name: BINDING }).catch(ignoreGone)

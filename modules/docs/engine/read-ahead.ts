@@ -1,4 +1,4 @@
-// The document that the page is opened for is read while the page's own script still loads.
+// What the page asks first, its document above all, is on its way while the page's own script still loads.
 
 import type { DocsApi } from '../../../bridge'
 import { startEngine, type Engine, type OpenedDocument } from './engine'
@@ -7,7 +7,7 @@ import { startEngine, type Engine, type OpenedDocument } from './engine'
 export function readAhead(api: DocsApi): { api: DocsApi; engine: Engine } {
   const engine = startEngine()
   const begun = new WeakMap<Uint8Array, Promise<OpenedDocument>>()
-  const askFirst = async (): ReturnType<DocsApi['pendingOpen']> => {
+  const pendingOpen = async (): ReturnType<DocsApi['pendingOpen']> => {
     const reply = await api.pendingOpen()
     if (reply && 'data' in reply) {
       const file = engine.open(reply.data)
@@ -16,14 +16,21 @@ export function readAhead(api: DocsApi): { api: DocsApi; engine: Engine } {
     }
     return reply
   }
-  let first: ReturnType<DocsApi['pendingOpen']> | undefined = askFirst()
-  // Whoever opens the document hears of failures.
+  return {
+    api: { ...api, pendingOpen: askedNow(pendingOpen), getLanguage: askedNow(api.getLanguage), getTheme: askedNow(api.getTheme) },
+    engine: { ...engine, open: bytes => begun.get(bytes) ?? engine.open(bytes) },
+  }
+}
+
+/** The first call gets the answer to a question that is asked now. */
+function askedNow<Answer>(ask: () => Promise<Answer>): () => Promise<Answer> {
+  let first: Promise<Answer> | undefined = ask()
+  // Whoever calls hears of failures.
   first.catch(() => undefined)
-  const pendingOpen = (): ReturnType<DocsApi['pendingOpen']> => {
-    const answer = first ?? api.pendingOpen()
+  return () => {
+    const answer = first ?? ask()
     // Or the bytes of the file would stay as long as the page.
     first = undefined
     return answer
   }
-  return { api: { ...api, pendingOpen }, engine: { ...engine, open: bytes => begun.get(bytes) ?? engine.open(bytes) } }
 }
