@@ -33,6 +33,8 @@ export class DeckEditor {
   readonly #ends: (() => void)[]
   readonly #fonts: PrivateFonts
   readonly #wanted = new Set<string>()
+  /** By slide and version: drawings that are on their way. */
+  readonly #reads = new Map<string, Promise<void>>()
   /** By slide: before their first edit, elements of two slides may have one name. */
   readonly #renamed = new Map<string, Map<string, string>>()
   readonly #drafts = new Set<() => void>()
@@ -219,15 +221,20 @@ export class DeckEditor {
     if (slideId !== undefined) await this.readSlide(slideId)
   }
 
-  async readSlide(slideId: string): Promise<void> {
-    this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
+  /** Canvas and list want the same one after each letter, and share the answer. */
+  readSlide(slideId: string): Promise<void> {
+    const name = `${slideId} ${versionOf(this.snapshot.deck, slideId)}`
+    const read = async (): Promise<void> => this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
+    const reading = this.#reads.get(name) ?? read().finally(() => this.#reads.delete(name))
+    this.#reads.set(name, reading)
+    return reading
   }
 
   /** Every slide as it is now, in the order of the deck. */
   async readAll(): Promise<ShownSlide[]> {
     await this.settle()
     for (const { id, version } of this.snapshot.deck.slides) {
-      if (this.snapshot.drawings.get(id)?.version !== version) this.#keep(await this.api.readSlides([id], SLIDE_WIDTH_PX))
+      if (this.snapshot.drawings.get(id)?.version !== version) await this.readSlide(id)
     }
     const { deck, drawings } = this.snapshot
     return deck.slides.flatMap(({ id }) => drawings.get(id) ?? [])
@@ -280,7 +287,7 @@ export class DeckEditor {
         const next = slideId !== undefined && this.#wanted.has(slideId) ? slideId : [...this.#wanted][0]!
         this.#wanted.delete(next)
         const version = versionOf(deck, next)
-        if (version !== undefined && drawings.get(next)?.version !== version) this.#keep(await this.api.readSlides([next], SLIDE_WIDTH_PX))
+        if (version !== undefined && drawings.get(next)?.version !== version) await this.readSlide(next)
       }
     } finally {
       this.#isReading = false

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { SlidesApi } from '../../../bridge'
+import type { DeckState } from '../../../main/slides/host/channels'
+import { DeckEditor } from './deck-editor'
+
+test('the host draws a slide once for all who want it after an edit', async () => {
+  const drawn: number[] = []
+  let version = 1
+  let tell: (deck: DeckState) => void
+  const deck = () => ({ slides: [{ id: 's_1', version }] }) as DeckState
+  const api: Partial<SlidesApi> = {
+    readDeckDetails: async () => ({}) as never,
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: listener => {
+      tell = listener
+      return () => undefined
+    },
+    readSlides: async ([id]) => {
+      drawn.push(version)
+      return [{ id: id!, version, slide: { nodes: [] } as never }]
+    },
+    edit: async () => {
+      version++
+      tell(deck())
+      return { applied: true }
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, deck())
+  // As the list of slides does.
+  editor.store.watch(
+    ({ deck: { slides } }) => slides[0]!.version,
+    () => editor.want('s_1'),
+  )
+  await expect.poll(() => editor.shown?.version).toBe(1)
+  await editor.edit([])
+  expect([editor.shown?.version, drawn]).toEqual([2, [1, 2]])
+})
