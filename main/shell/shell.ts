@@ -168,11 +168,19 @@ export class Shell implements EditorShell, MenuActions {
     if (tab) void this.#watches.get(tab)?.ask()
   }
 
+  /** What changes together, such as the active tab and the recent files, makes one new menu. */
   menuChanged(): void {
     const turn = ++this.#menuTurn
-    this.#buildMenu()
-      .then(menu => turn === this.#menuTurn && this.runtime.menus.setApplicationMenu(menu))
-      .catch(error => console.error('[shell] the menu could not be built:', error))
+    setImmediate(() => turn === this.#menuTurn && void this.#showMenu(turn))
+  }
+
+  async #showMenu(turn: number): Promise<void> {
+    try {
+      const menu = await this.#buildMenu()
+      if (turn === this.#menuTurn) this.runtime.menus.setApplicationMenu(menu)
+    } catch (error) {
+      console.error('[shell] the menu could not be built:', error)
+    }
   }
 
   async #buildMenu(): Promise<readonly MenuItem[]> {

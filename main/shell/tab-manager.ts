@@ -49,11 +49,12 @@ export class TabManager extends OpenDocuments {
   }
 
   activateTab(id: string): void {
+    const before = this.activeTab
     const target = this.tabById(id)
     if (!target && id !== HOME_ID) return
     this.#activeId = id
     this.#layout()
-    for (const tab of this.tabs) if (tab !== target) tab.view.hide()
+    if (before !== target) before?.view.hide()
     target?.view.show()
     const page = target?.view ?? this.window.page
     page.focus()
