@@ -101,7 +101,7 @@ test('a page is waited for, and gets what came meanwhile in one piece; no answer
 
   provider.say({ text: Array(5).fill('x'.repeat(100_000)) }, { paceMs: 0 })
   expect((await answer()).at(-1)).toEqual({ type: 'done', stopReason: 'max_tokens' })
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('a cancelled answer ends as done, also when it was cancelled at once', async () => {
@@ -110,13 +110,13 @@ test('a cancelled answer ends as done, also when it was cancelled at once', asyn
   for (const isEarly of [true, false]) {
     pieces.length = 0
     const ended = runtime.ask(page, AI.streamAnswer, TURN)
-    if (!isEarly) await vi.waitFor(() => expect(pieces.at(-1)).toMatchObject({ type: 'delta' }))
+    if (!isEarly) await expect.poll(() => pieces.at(-1)).toMatchObject({ type: 'delta' })
     await runtime.ask(page, AI.cancelAnswer, 'r1')
     await runtime.ask(page, AI.cancelAnswer, 'unknown')
     await ended
     expect(pieces.at(-1)).toEqual({ type: 'done' })
   }
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('what is missing is said before anything is sent', async () => {

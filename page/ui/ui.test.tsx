@@ -115,7 +115,7 @@ test('a menu item may give the focus away, since the menu has returned it before
   )
   fireEvent.click(screen.getByRole('button', { name: 'File' }))
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Rename' }))
-  await vi.waitFor(() => expect(document.activeElement).toBe(target))
+  await expect.poll(() => document.activeElement).toBe(target)
   await new Promise(resolve => setTimeout(resolve))
   expect(document.activeElement).toBe(target)
   target.remove()

@@ -46,7 +46,7 @@ export interface PageHost {
 
 export interface KeyPress {
   key: string
-  command?: string
+  command: string
   withShift?: boolean
 }
 
@@ -84,8 +84,7 @@ const KEYS: Partial<Record<PageAction, KeyPress>> = {
   cut: { key: 'x', command: 'cut' },
   copy: { key: 'c', command: 'copy' },
   paste: { key: 'v', command: 'paste' },
-  // Browsers on macOS do not know this key; others do, and would paste twice with the command.
-  pastePlain: { key: 'v', command: process.platform === 'darwin' ? 'pasteAndMatchStyle' : undefined, withShift: true },
+  pastePlain: { key: 'v', command: 'pasteAndMatchStyle', withShift: true },
   selectAll: { key: 'a', command: 'selectAll' },
 }
 

@@ -315,7 +315,7 @@ export class LiveWindow implements PageWindow {
     const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
     const code = `Key${key.toUpperCase()}`
     const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }
-    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: command ? [command] : [] })
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
   }
 

@@ -211,8 +211,8 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   const shown = calm.locator('.markdown-preview')
   expect(await shown.locator('script, iframe, style, form, button, [onerror], [href^="javascript:"], img[src^="http"]').count()).toBe(0)
   expect(await calm.evaluate(() => 'ran' in globalThis)).toBe(false)
-  await shown.getByText('[link]').click({ trial: true, timeout: 5_000 })
-  await calm.getByRole('button', { name: 'Bold' }).click({ timeout: 5_000 })
+  await shown.getByText('[link]').click({ trial: true })
+  await calm.getByRole('button', { name: 'Bold' }).click()
 
   const busy = await open('busy.md')
   await busy.getByRole('textbox', { name: 'Text' }).click()

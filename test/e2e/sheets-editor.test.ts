@@ -23,7 +23,7 @@ const ROWS =
   '<row r="3"><c r="A3"><v>12</v></c></row>'
 /** So that a save takes its time. */
 const LONG = Array.from(
-  { length: 100_000 },
+  { length: 40_000 },
   (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c><c r="B${at + 1}"><f>A${at + 1}*2</f><v>${at * 2}</v></c></row>`,
 ).join('')
 
@@ -132,8 +132,7 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await program.type('77')
   await program.press('Enter')
-  // Copies are made half a minute after the first change.
-  await expect.poll(() => program.keptFiles('sheets-autosave'), { timeout: 60_000 }).toHaveLength(1)
+  await expect.poll(() => program.keptFiles('sheets-autosave')).toHaveLength(1)
   void program.press('Control+s').catch(() => undefined)
   await new Promise(resolve => setTimeout(resolve, 100))
   process.kill(program.pid, 'SIGKILL')

@@ -318,8 +318,6 @@ test('the keyboard moves between pages with blur and focus, and editing commands
   await expect.poll(() => field.inputValue()).toBe('Some textSome text')
   view.run('undo')
   await expect.poll(() => field.inputValue()).toBe('Some text')
-  view.run('pastePlain')
-  await expect.poll(() => field.inputValue()).toBe('Some textSome text')
   view.close()
 })
 

@@ -51,7 +51,7 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
     const others = below(program.pid)
     process.kill(program.pid, 'SIGKILL')
     const again = await start('program-killed')
-    await expect.poll(() => others.filter(({ pid }) => isRunning(pid)), { timeout: 5_000 }).toEqual([])
+    await expect.poll(() => others.filter(({ pid }) => isRunning(pid))).toEqual([])
     await again.stop()
   })
 })

@@ -61,7 +61,7 @@ test('an approved sign-in leaves one protected key; the next replaces it, and si
   expect(await signIn().loadDovetrailAuth()).toEqual({ apiKey: 'token-1', keyId: 'k1', accessToken: 'a1' })
 
   await logIn(account)
-  await vi.waitFor(() => expect([...site.keys]).toEqual([['k2', 'token-2']]))
+  await expect.poll(() => [...site.keys]).toEqual([['k2', 'token-2']])
   await account.dovetrailLogout()
   expect([await account.dovetrailApiKey(), site.keys.size, await signIn().dovetrailApiKey()]).toEqual(['', 0, ''])
 })
@@ -87,7 +87,7 @@ test('a newer sign-in silences the older one; a wish to be signed in waits for t
   site.approvals.push(...Array<string>(20).fill('pending'))
   const first = vi.fn()
   account.startDovetrailLogin(first)
-  await vi.waitFor(() => expect(first).toHaveBeenCalledTimes(1))
+  await expect.poll(() => first).toHaveBeenCalledTimes(1)
   const openUrl = vi.fn()
   account.ensureDovetrailLogin(openUrl)
   site.approvals.length = 0
@@ -95,8 +95,8 @@ test('a newer sign-in silences the older one; a wish to be signed in waits for t
   expect(first).toHaveBeenCalledTimes(1)
   expect(openUrl).not.toHaveBeenCalled()
   account.ensureDovetrailLogin(openUrl)
-  await vi.waitFor(() => expect(openUrl).toHaveBeenCalledWith(`${site.server.url}/approve`))
-  await vi.waitFor(() => expect(account.dovetrailLoginInFlight()).toBe(false))
+  await expect.poll(() => openUrl).toHaveBeenCalledWith(`${site.server.url}/approve`)
+  await expect.poll(() => account.dovetrailLoginInFlight()).toBe(false)
 })
 
 test('a file that an older version wrote in the clear is read; one without a key counts as none', async () => {

@@ -90,7 +90,7 @@ test('each kind of failure has its code, and nothing is left of the request', as
       expect(aiErrorCode(failure), `${id} ${JSON.stringify(mishap)} ${String(failure)}`).toBe(code)
     }
   }
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('a provider that cannot be reached, and a key that cannot be sent', async () => {
@@ -114,7 +114,7 @@ test('a provider that cannot be reached, and a key that cannot be sent', async (
 test('a provider that never ends is left after 64 MB', async () => {
   provider.say({}, { endless: true })
   await expect(stream('openai')).rejects.toThrow('the reply has no end')
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('silence ends a request: 60 s without headers, 180 s without more text', async () => {
@@ -138,7 +138,7 @@ test('silence ends a request: 60 s without headers, 180 s without more text', as
   } finally {
     vi.useRealTimers()
   }
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('the caller ends a turn before it begins or in its middle; that is no time-out', async () => {
@@ -154,7 +154,7 @@ test('the caller ends a turn before it begins or in its middle; that is no time-
     expect(aiErrorCode(failure)).toBe(undefined)
     expect(removed).toHaveBeenCalled()
   }
-  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
 })
 
 test('a whole reply in place of a stream gives the same', async () => {

@@ -334,9 +334,9 @@ test('a save that the program has not asked about before its end is told at the 
   documents = startDocuments()
   const saves: string[] = []
   documents.watchCloudCache(({ name }) => saves.push(name))
-  await expect.poll(() => saves, { timeout: 5000 }).toEqual(['Lease.docx'])
+  await expect.poll(() => saves).toEqual(['Lease.docx'])
   writeFileSync(paths[1]!, 'changed again')
-  await expect.poll(() => saves, { timeout: 5000 }).toEqual(['Lease.docx', 'Mandate.docx'])
+  await expect.poll(() => saves).toEqual(['Lease.docx', 'Mandate.docx'])
 })
 
 test('every save of a copy is told once, also when the file is replaced, and also one made while an older one is sent', async () => {
@@ -351,13 +351,13 @@ test('every save of a copy is told once, also when the file is replaced, and als
   const event = { docId: lease.uuid, name: 'Lease.docx', localPath: path }
   for (const [index, text] of ['one', 'two'].entries()) {
     save(text)
-    await expect.poll(() => saves, { timeout: 5000 }).toEqual(Array(index + 1).fill(event))
+    await expect.poll(() => saves).toEqual(Array(index + 1).fill(event))
   }
   const sending = documents.uploadVersion(path)
   await expect.poll(() => asked().some(request => request.startsWith('POST'))).toBe(true)
   save('three')
   await sending
-  await expect.poll(() => saves.length, { timeout: 5000 }).toBe(3)
+  await expect.poll(() => saves.length).toBe(3)
   expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 3 })
 })
 

@@ -46,11 +46,11 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   const [one, other] = await Promise.all([openDeck(path), openDeck(join(dirname(path), '.', 'x', '..', 'pitch.pptx'))])
   await one.edit(write('Settled'))
   expect(await shown(other)).toBe('Settled')
-  await vi.waitFor(() => expect(other.deck()).toMatchObject({ canUndo: true, isUnsaved: true }))
+  await expect.poll(() => other.deck()).toMatchObject({ canUndo: true, isUnsaved: true })
   expect(other.deck()).toEqual(one.deck())
   expect(await other.ask('undo')).toBe(true)
   expect([await shown(one), await other.ask('undo')]).toEqual(['Offer', false])
-  await vi.waitFor(() => expect(one.deck()).toMatchObject({ canRedo: true, isUnsaved: false }))
+  await expect.poll(() => one.deck()).toMatchObject({ canRedo: true, isUnsaved: false })
   await one.ask('redo')
   expect(await other.ask('save')).toEqual({ ok: true, path })
   expect(await saved(path)).toBe('Settled, Offer')
@@ -75,10 +75,10 @@ test('only slides that look different have another version, and are drawn again'
   const tab = await openDeck(await deckFile('pitch.pptx', 3))
   const versions = (): number[] => tab.deck()!.slides.map(({ version }) => version)
   await tab.edit(write('One'))
-  await vi.waitFor(() => expect(tab.deck()?.canUndo).toBe(true))
+  await expect.poll(() => tab.deck()?.canUndo).toBe(true)
   const before = versions()
   await tab.edit(write('Two', 's_2'), { op: 'setNotes', target: { slide: 's_3' }, text: 'Slowly' })
-  await vi.waitFor(() => expect(versions()).not.toEqual(before))
+  await expect.poll(() => versions()).not.toEqual(before)
   expect(versions().map((version, index) => version === before[index])).toEqual([true, false, true])
   expect([await shown(tab), await shown(tab, 's_2')]).toEqual(['One', 'Two'])
   expect(await tab.ask('readNotes', 's_3')).toBe('Slowly')
@@ -87,13 +87,13 @@ test('only slides that look different have another version, and are drawn again'
 test('what no drawing shows is a change of the deck as well, until it is undone', async () => {
   const tab = await openDeck(await deckFile())
   await tab.edit(write('One'))
-  await vi.waitFor(() => expect(tab.deck()?.canUndo).toBe(true))
+  await expect.poll(() => tab.deck()?.canUndo).toBe(true)
   const { slides, state } = tab.deck()!
   await tab.edit({ op: 'setNotes', target: { slide: 's_1' }, text: 'Slowly' })
-  await vi.waitFor(() => expect(tab.deck()!.state).not.toBe(state))
+  await expect.poll(() => tab.deck()!.state).not.toBe(state)
   expect(tab.deck()!.slides).toEqual(slides)
   await tab.ask('undo')
-  await vi.waitFor(() => expect(tab.deck()!.state).toBe(state))
+  await expect.poll(() => tab.deck()!.state).toBe(state)
 })
 
 test('edits of one step are undone together, and a step can be taken back after others', async () => {
@@ -150,11 +150,10 @@ test('of two pages on a deck that close together, one asks', async () => {
 test('a deck is shown in a window of its own too, which asks about work that nobody else keeps', async () => {
   const path = await deckFile()
   const tab = await openDeck(path)
-  await vi.waitFor(() => {
-    const item = desk.runtime.applicationMenu[0]!.items!.find(({ label }) => label === 'Open in New Window')
-    item!.run!(tab.page.window)
-  })
-  await vi.waitFor(() => expect(desk.runtime.windows.all()).toHaveLength(2))
+  const newWindow = () => desk.runtime.applicationMenu[0]?.items?.find(({ label }) => label === 'Open in New Window')
+  await expect.poll(newWindow).toBeDefined()
+  newWindow()!.run!(tab.page.window)
+  await expect.poll(() => desk.runtime.windows.all()).toHaveLength(2)
   const window = desk.runtime.windows.all()[1]!
   const { page } = window
   const ask = (name: 'openDeck' | 'undo'): Promise<unknown> => desk.runtime.ask(page, SLIDES.requests[name])
@@ -162,7 +161,7 @@ test('a deck is shown in a window of its own too, which asks about work that nob
   const setTitle = vi.spyOn(window, 'setTitle')
   desk.runtime.answers.save.push(desk.path('moved.pptx'))
   await tab.ask('saveAs')
-  await vi.waitFor(() => expect(setTitle).toHaveBeenLastCalledWith('moved.pptx'))
+  await expect.poll(() => setTitle).toHaveBeenLastCalledWith('moved.pptx')
   await tab.edit(write('Mine'))
   expect(await ask('undo')).toBe(true)
   await tab.edit(write('Mine'))
@@ -184,7 +183,7 @@ test('after a crash unsaved work is offered, and only the button that says so di
   await tab.edit(write('Kept'))
   vi.advanceTimersByTime(30_000)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(readdirSync(copies).filter(name => name.endsWith('.pptx'))).toHaveLength(1))
+  await expect.poll(() => readdirSync(copies).filter(name => name.endsWith('.pptx'))).toHaveLength(1)
   const [restore, discard, closed] = [0, 1, 2]
   for (const [answer, text, isUnsaved] of [
     [closed, 'Offer', false],
@@ -209,7 +208,7 @@ test('a save that fails leaves the file and the unsaved deck', async () => {
   rmSync(dirname(path), { recursive: true })
   expect(await tab.ask('save')).toEqual({ ok: false, error: expect.stringContaining('folder') as string })
   await tab.edit(write('Newer'))
-  await vi.waitFor(() => expect(tab.deck()?.isUnsaved).toBe(true))
+  await expect.poll(() => tab.deck()?.isUnsaved).toBe(true)
   expect(existsSync(path)).toBe(false)
 })
 
@@ -282,7 +281,7 @@ test('a deck moves with "Save As", with all its pages, but never into the file o
   expect(await one.ask('saveAs')).toEqual({ ok: false, error: '“taken.pptx” is open in another tab. Choose another name' })
   expect(await one.ask('saveAs')).toEqual({ ok: false })
   expect(await one.ask('saveAs')).toEqual({ ok: true, path: desk.path('copy.pptx') })
-  await vi.waitFor(() => expect(other.deck()).toMatchObject({ path: desk.path('copy.pptx'), isUnsaved: false }))
+  await expect.poll(() => other.deck()).toMatchObject({ path: desk.path('copy.pptx'), isUnsaved: false })
   expect(await Promise.all([path, taken, desk.path('copy.pptx')].map(saved))).toEqual(['Offer, Offer', 'Offer, Offer', 'New, Offer'])
   expect(desk.shell.tabs().map(({ title }) => title)).toContain('copy.pptx')
 })
