@@ -137,12 +137,15 @@ export class PagedView {
     return this.#sections
   }
 
+  /** The line with the cursor stays where it is seen; when it is not, the middle does. */
   setZoom(zoom: number): void {
     const { canvas } = this.#book
-    const middle = (canvas.scrollTop + canvas.clientHeight / 2) / this.#zoom
+    const cursor = this.#view.coordsAtPos(this.#view.state.selection.head).top - canvas.getBoundingClientRect().top
+    const fixed = cursor > 0 && cursor < canvas.clientHeight ? cursor : canvas.clientHeight / 2
+    const place = (canvas.scrollTop + fixed) / this.#zoom
     this.#zoom = zoom
     this.#show()
-    canvas.scrollTop = middle * zoom - canvas.clientHeight / 2
+    canvas.scrollTop = place * zoom - fixed
     this.#lookAround()
   }
 
