@@ -1,7 +1,19 @@
 // A chart part to the model of what it shows. Only what the part itself keeps is read, never its workbook.
 
 import type { ThemeColors } from '../colors'
-import { attrsOf, childrenOf, collectNodes, findChild, findChildren, integerOf, nameOf, textOf, xmlParser, type XNode } from '../xml'
+import {
+  attrsOf,
+  childrenOf,
+  collectNodes,
+  findChild,
+  findChildren,
+  flagOf,
+  integerOf,
+  nameOf,
+  textOf,
+  xmlParser,
+  type XNode,
+} from '../xml'
 import { PositionRoom, cacheCategories, cacheNumbers, cachePoints } from './cached-points'
 import { chartPalette, chartStyleVal, solidFillHex } from './chart-colors'
 import type { ChartKind, ChartModel, ChartSeries } from './chart-model'
@@ -55,7 +67,7 @@ function plotLook(plot: XNode, kind: ChartKind): Pick<ChartModel, 'horizontal' |
   const grouping = valOf(plot, 'c:grouping')
   const isStacked = grouping === 'stacked' || grouping === 'percentStacked'
   const hasMarkers =
-    (kind === 'line' && valOf(plot, 'c:marker') === '1') ||
+    (kind === 'line' && flagOf(valOf(plot, 'c:marker'))) ||
     (kind === 'scatter' && /marker/i.test(valOf(plot, 'c:scatterStyle') ?? 'marker'))
   return {
     ...(kind === 'bar' && valOf(plot, 'c:barDir') === 'bar' && { horizontal: true }),
@@ -123,7 +135,7 @@ function chartTitle(chart: XNode): string | undefined {
     if (text) return text
   }
   const deleted = findChild(chart, 'c:autoTitleDeleted')
-  return deleted && ['1', 'true', undefined].includes(attrsOf(deleted)['val']) ? undefined : AUTOMATIC_TITLE
+  return deleted && (flagOf(attrsOf(deleted)['val']) ?? true) ? undefined : AUTOMATIC_TITLE
 }
 
 function valOf(parent: XNode, name: string): string | undefined {

@@ -1,6 +1,6 @@
 // Attributes, read and changed in the text of their tags.
 
-import { decodeXmlEntities, escapeXmlAttr } from '../xml'
+import { decodeXmlEntities, escapeXmlAttr, flagOf } from '../xml'
 import { tagEnd } from './tags'
 
 /**
@@ -51,10 +51,9 @@ export function wholeAttr(xml: string | undefined, name: string): number | undef
   return value !== undefined && /^-?\d+$/.test(value) ? Number(value) : undefined
 }
 
-/** On only where the tag says so, as `behindDoc` and its like do. */
-export function flagAttr(xml: string | undefined, name: string): boolean {
-  const value = rawAttr(xml, name)
-  return value === '1' || value === 'true'
+/** `otherwise` holds where the tag says nothing. */
+export function flagAttr(xml: string | undefined, name: string, otherwise = false): boolean {
+  return flagOf(rawAttr(xml, name)) ?? otherwise
 }
 
 /** A whole number that can be an index or a count: not negative, and exact. */

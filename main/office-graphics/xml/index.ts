@@ -7,6 +7,7 @@ export {
   collectTopNodes,
   findChild,
   findChildren,
+  flagOf,
   integerOf,
   nameOf,
   serializeXNode,

@@ -93,6 +93,12 @@ export function integerOf(text: string | undefined): number | undefined {
   return Number.isNaN(value) ? undefined : value
 }
 
+/** Nothing for a text that says neither yes nor no. */
+export function flagOf(text: string | undefined): boolean | undefined {
+  if (text === '1' || text === 'true') return true
+  return text === '0' || text === 'false' ? false : undefined
+}
+
 export function serializeXNode(node: XNode): string {
   const pieces: string[] = []
   // A number on the stack is the piece that opened an element whose children are all written by now.

@@ -1,6 +1,6 @@
 // Shapes of the layout and master that are drawn under a slide.
 
-import { firstTag, rawAttr, startTags } from '../../office-graphics/markup'
+import { firstTag, flagAttr, rawAttr, startTags } from '../../office-graphics/markup'
 import {
   DeckError,
   LAYOUTS_FOLDER,
@@ -89,17 +89,10 @@ export function renumberDecorations(decorations: readonly SlideElement[], slideN
   })
 }
 
-/** What a layout or master says of its footers, slide numbers or dates. */
-function hfState(xml: string | undefined, type: string): 'on' | 'off' | 'unset' {
-  const value = rawAttr(xml && firstTag(xml, 'p:hf'), type)
-  if (value === '1' || value === 'true') return 'on'
-  return value === '0' || value === 'false' ? 'off' : 'unset'
-}
-
-/** One that says yes is enough, unless the other says no. */
+/** Footers, slide numbers and dates. A layout or master that says yes is enough, unless the other says no. */
 function isShown(type: string, layoutXml: string | undefined, masterXml: string | undefined): boolean {
-  const states = [hfState(layoutXml, type), hfState(masterXml, type)]
-  return states.includes('on') && !states.includes('off')
+  const tags = [layoutXml, masterXml].map(xml => xml && firstTag(xml, 'p:hf'))
+  return tags.some(tag => flagAttr(tag, type)) && tags.every(tag => flagAttr(tag, type, true))
 }
 
 function placeholderTypes(xml: string): Set<string> {

@@ -1,6 +1,6 @@
 // Short ways through the parsed XML of drawings. A missing element is `{}`, so that lookups chain.
 
-import { XmlError, attrsOf, childrenOf, findChild, integerOf, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
+import { XmlError, attrsOf, childrenOf, findChild, flagOf, integerOf, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
 
 /** The root element of a part; `{}` for what is no XML, where a reader can do without it. */
 export function rootOf(xml: string): XNode {
@@ -46,11 +46,17 @@ export function intAttr(node: XNode, name: string): number | undefined {
   return integerOf(attrsOf(node)[name])
 }
 
+/** Nothing where the attribute is missing. */
+export function flagAttr(node: XNode, name: string): boolean | undefined {
+  return flagOf(attrsOf(node)[name])
+}
+
+/** Whether the `val` of a child says yes. */
+export function isSet(node: XNode, name: string): boolean {
+  return flagAttr(at(node, name), 'val') === true
+}
+
 /** Percentages are written in thousandths of a percent. */
 export function fraction(thousandths: number | undefined): number | undefined {
   return thousandths === undefined ? undefined : thousandths / 100_000
-}
-
-export function isOn(value: string | undefined): boolean {
-  return value === '1' || value === 'true'
 }

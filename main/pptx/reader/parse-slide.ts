@@ -1,6 +1,6 @@
 // The elements and the background of a slide, layout or master.
 
-import { firstElement, firstTag, hasTag, rawAttr } from '../../office-graphics/markup'
+import { firstElement, firstTag, flagAttr, hasTag } from '../../office-graphics/markup'
 import { XmlError, findChild, findChildren, xmlParser, type XNode } from '../../office-graphics/xml'
 import type { ElementAnchor, Fill, Slide, SlideElement } from '../model'
 import { at, intAttr, rootOf } from './nodes'
@@ -48,7 +48,7 @@ export function slideFrame(
 }
 
 export function hidesMasterShapes(rootTag: string | undefined): boolean {
-  return ['0', 'false'].includes(rawAttr(rootTag, 'showMasterSp') ?? '')
+  return !flagAttr(rootTag, 'showMasterSp', true)
 }
 
 export function parseSlideContent(slideXml: string, scan: SlideScan, ctx: ParseContext): Pick<Slide, 'elements' | 'background'> {

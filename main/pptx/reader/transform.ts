@@ -3,15 +3,15 @@
 import type { XNode } from '../../office-graphics/xml'
 import { findChild } from '../../office-graphics/xml'
 import type { ElementTransform, Offset } from '../model'
-import { attr, intAttr, isOn } from './nodes'
+import { flagAttr, intAttr } from './nodes'
 
 /** An element without a box of its own gets an empty one. */
 export function parseXfrm(xfrm: XNode | undefined): ElementTransform {
   return {
     offset: offsetOf(xfrm && findChild(xfrm, 'a:off'), xfrm && findChild(xfrm, 'a:ext')),
     rot: (xfrm && intAttr(xfrm, 'rot')) ?? 0,
-    flipH: isOn(xfrm && attr(xfrm, 'flipH')),
-    flipV: isOn(xfrm && attr(xfrm, 'flipV')),
+    flipH: (xfrm && flagAttr(xfrm, 'flipH')) ?? false,
+    flipV: (xfrm && flagAttr(xfrm, 'flipV')) ?? false,
   }
 }
 

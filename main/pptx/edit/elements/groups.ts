@@ -1,6 +1,6 @@
 // Elements into a group, and out of it again.
 
-import { firstElement, firstTag, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
+import { firstElement, firstTag, flagAttr, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
 import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
 import {
   appendRawElements,
@@ -73,11 +73,10 @@ function spaceOf({ transform: { offset: outer }, childOffset: inner = outer }: G
 function transformIn(xml: string): ElementTransform {
   const xfrm = firstElement(xml, 'a:xfrm') ?? firstElement(xml, 'p:xfrm') ?? ''
   const length = (tag: string, name: string): number => intAttr(firstTag(xfrm, tag), name) ?? 0
-  const isOn = (name: string): boolean => ['1', 'true'].includes(rawAttr(startTagOf(xfrm), name) ?? '')
   return {
     offset: { x: length('a:off', 'x'), y: length('a:off', 'y'), cx: length('a:ext', 'cx'), cy: length('a:ext', 'cy') },
     rot: intAttr(startTagOf(xfrm), 'rot') ?? 0,
-    flipH: isOn('flipH'),
-    flipV: isOn('flipV'),
+    flipH: flagAttr(startTagOf(xfrm), 'flipH'),
+    flipV: flagAttr(startTagOf(xfrm), 'flipV'),
   }
 }

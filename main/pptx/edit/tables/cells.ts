@@ -1,6 +1,6 @@
 // The text of cells, in the XML of a table's frame.
 
-import { editChild, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { editChild, flagAttr, setAttrs } from '../../../office-graphics/markup'
 import type { TableElement, TextAnchor, TextParagraph } from '../../model'
 import { patchTextBody } from '../../writer'
 import { ANCHORS } from '../elements/body-properties'
@@ -39,7 +39,7 @@ function editOpenCells(xml: string, edits: Parameters<typeof editCells>[1]): str
   const isCovered = ({ row, col }: { row: number; col: number }): boolean => {
     const cell = table.rows[row]?.cells[col]
     const tag = cell && xml.slice(cell.from, cell.contentFrom)
-    return ['hMerge', 'vMerge'].some(name => ['1', 'true'].includes(rawAttr(tag, name) ?? ''))
+    return ['hMerge', 'vMerge'].some(name => flagAttr(tag, name))
   }
   return edits.some(isCovered) ? undefined : editCells(table, edits)
 }

@@ -1,6 +1,6 @@
 // Widths and heights, in the XML of a table's frame.
 
-import { editFirst, firstTag, intAttr, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
+import { editFirst, firstTag, flagAttr, intAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
 import type { Offset, OpenedDeck } from '../../model'
 import { editElement, type ElementPlace } from '../elements/edit-element'
@@ -16,7 +16,7 @@ export function withColumnWidth(xml: string, column: number, widthEmu: number): 
   const width = atLeastOne(widthEmu)
   const grown = width - lengthOf(xml, place, 'w')
   const sized = withFrameSize(withLengths(xml, [place], 'w', [width]))
-  const isRtl = ['1', 'true'].includes(rawAttr(firstTag(xml, 'a:tblPr'), 'rtl') ?? '')
+  const isRtl = flagAttr(firstTag(xml, 'a:tblPr'), 'rtl')
   if (!isRtl) return sized
   return editFirst(sized, 'p:xfrm', frame => editFirst(frame, 'a:off', place => setAttrs(place, { x: (intAttr(place, 'x') ?? 0) - grown })))
 }

@@ -3,9 +3,8 @@
 import { presentOrNone } from '../../../../common'
 import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartAxisModel, SlideChartKind, Theme } from '../../model'
-import { at, attr, has, intAttr, valOf } from '../nodes'
+import { at, attr, flagAttr, has, intAttr, isSet, valOf } from '../nodes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
-import { isSet } from './points'
 import { collectText, defaultRunProperties, isGarbage, titleLook } from './texts'
 
 const QUARTER_TURN = 5_400_000
@@ -56,7 +55,7 @@ export function parseAxis(axis: XNode | undefined, theme: Theme | undefined): Ch
     tickLblHidden: valOf(axis, 'c:tickLblPos') === 'none' || undefined,
     labelColor: color(labels),
     labelSizePt: labelSize === undefined ? undefined : labelSize / 100,
-    labelBold: attr(labels, 'b') === '1' || undefined,
+    labelBold: flagAttr(labels, 'b') || undefined,
     tickLblGarbage: isGarbage(labels) || undefined,
     labelRotDeg: turn !== 0 && Math.abs(turn) <= QUARTER_TURN ? turn / 60_000 : undefined,
     numFmt: format && format !== 'General' ? format : undefined,

@@ -4,11 +4,11 @@ import { PositionRoom } from '../../../office-graphics/charts'
 import { present } from '../../../../common'
 import { childrenOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartBorder, Fill, LegendLayout, SlideChartKind, SlideChartModel, Theme } from '../../model'
-import { at, attr, has, intAttr, rootOf, stated, valOf } from '../nodes'
+import { at, flagAttr, has, intAttr, isSet, rootOf, stated, valOf } from '../nodes'
 import { resolveColorNodeWithTheme, scaleLuminance } from '../theme/colors'
 import { above, decimal, readAxes, secondaryAxisOf } from './axes'
 import { readLabels } from './labels'
-import { isSet, readStrPoints } from './points'
+import { readStrPoints } from './points'
 import { readSeries, type Plot } from './series'
 import { chartText, collectText, defaultRunProperties, isGarbage, pointSize, textColor, titleLook } from './texts'
 
@@ -122,7 +122,7 @@ function depthOf(chart: XNode, plotArea: XNode): Partial<SlideChartModel> {
   return {
     pseudo3D: true,
     rotXDeg: value('c:rotX'),
-    bar3D: bars && { ...common(bars), depthPct: value('c:depthPercent') ?? 100, rAngAx: valOf(view, 'c:rAngAx') !== '0' },
+    bar3D: bars && { ...common(bars), depthPct: value('c:depthPercent') ?? 100, rAngAx: flagAttr(at(view, 'c:rAngAx'), 'val') ?? true },
     area3D: areas && common(areas),
   }
 }
@@ -155,7 +155,7 @@ function plotSettings({ kind, node }: Plot, plotArea: XNode): Partial<SlideChart
         ...settings,
         holePct: ifGiven('c:holeSize') ?? (has(plotArea, 'c:doughnutChart') ? 50 : 0),
         firstSliceAngDeg: ifGiven('c:firstSliceAng'),
-        varyColors: ['0', 'false'].includes(valOf(node, 'c:varyColors') ?? '') ? false : undefined,
+        varyColors: flagAttr(at(node, 'c:varyColors'), 'val') === false ? false : undefined,
       }
     case 'scatter':
       return {
@@ -182,9 +182,9 @@ function legendOf(legend: XNode | undefined, theme: Theme | undefined): Partial<
     legendOverlay: isSet(legend, 'c:overlay') || saysNothing || undefined,
     legendLayout: legendLayout(at(legend, 'c:layout', 'c:manualLayout')),
     legendPt: pointSize(text),
-    legendBold: attr(text, 'b') === '1' || undefined,
+    legendBold: flagAttr(text, 'b') || undefined,
     legendColor: textColor(text, theme),
-    legendRtl: attr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') === '1' || undefined,
+    legendRtl: flagAttr(at(legend, 'c:txPr', 'a:p', 'a:pPr'), 'rtl') || undefined,
   }
 }
 

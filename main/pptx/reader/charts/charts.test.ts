@@ -25,7 +25,8 @@ test('columns and a line on a second axis stay apart', () => {
   const model = read(
     `<c:barChart>${val('barDir', 'col')}${val('grouping', 'clustered')}${series(`<c:tx>${texts('Fee')}</c:tx><c:cat>${texts('a', 'b')}</c:cat>`)}${val('axId', 1)}${val('axId', 2)}</c:barChart>` +
       `<c:lineChart>${series('<c:spPr><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln></c:spPr>', numbers(5))}${val('axId', 3)}${val('axId', 4)}</c:lineChart>` +
-      axis('catAx', 1, val('delete', 1)) +
+      // Some programs write words for numbers.
+      axis('catAx', 1, val('delete', 'true')) +
       axis('valAx', 2, `${val('axPos', 'l')}<c:majorGridlines/>`) +
       axis('valAx', 4, `${val('axPos', 'r')}${val('majorUnit', 5)}`),
   )

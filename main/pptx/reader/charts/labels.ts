@@ -2,8 +2,7 @@
 
 import { findChildren, type XNode } from '../../../office-graphics/xml'
 import type { SlideChartModel, Theme } from '../../model'
-import { at, attr, stated } from '../nodes'
-import { isSet } from './points'
+import { at, attr, flagAttr, isSet, stated } from '../nodes'
 import { defaultRunProperties, pointSize, textColor } from './texts'
 
 /** Plots and series may each have labels: the first that shows any decides for the chart. */
@@ -42,7 +41,7 @@ function labelsOf(owner: XNode, theme: Theme | undefined) {
     isShown: Object.values(shown).includes(true),
     format: format && format !== 'General' ? format : undefined,
     sizePt: pointSize(text),
-    isBold: attr(text, 'b') === '1',
+    isBold: flagAttr(text, 'b') ?? false,
     color: textColor(text, theme),
   }
 }

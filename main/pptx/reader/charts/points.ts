@@ -3,7 +3,7 @@
 import { chartTimeOfSerial } from '../../../../common'
 import { numberOf, type PositionRoom } from '../../../office-graphics/charts'
 import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
-import { at, intAttr, valOf } from '../nodes'
+import { at, intAttr } from '../nodes'
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
@@ -68,9 +68,4 @@ export function formatDateSerial(serial: number, format: string): string {
     .replace(/(?<![a-z])m(?![a-z])/gi, String(month + 1))
     .replace(/dd/gi, two(day))
     .replace(/(?<![a-z])d(?![a-z])/gi, String(day))
-}
-
-/** Whether a `val` says yes. Charts write numbers, never words. */
-export function isSet(node: XNode, name: string): boolean {
-  return valOf(node, name) === '1'
 }

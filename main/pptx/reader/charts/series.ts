@@ -4,10 +4,10 @@ import type { PositionRoom } from '../../../office-graphics/charts'
 import { present } from '../../../../common'
 import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartSeriesModel, SlideChartKind, SlideChartModel, Theme } from '../../model'
-import { at, attr, has, intAttr, stated, valOf } from '../nodes'
+import { at, attr, has, intAttr, isSet, stated, valOf } from '../nodes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { above } from './axes'
-import { isSet, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+import { placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 
 export interface Plot {
   kind: SlideChartKind

@@ -2,7 +2,7 @@
 
 import { childrenOf, collectNodes, findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
 import type { SlideChartModel, Theme } from '../../model'
-import { at, attr, intAttr, stated } from '../nodes'
+import { at, attr, flagAttr, intAttr, stated } from '../nodes'
 import { resolveColorNodeWithTheme, resolveSchemeColor } from '../theme/colors'
 import { resolveFontRef } from '../theme/theme'
 
@@ -63,11 +63,10 @@ export function titleLook(title: XNode): TextLook {
   ].filter(source => source !== undefined)
   const first = <Value>(read: (source: XNode) => Value | undefined): Value | undefined =>
     sources.map(read).find(value => value !== undefined)
-  const bold = first(source => attr(source, 'b'))
   return {
     sizePt: first(pointSize),
-    bold: bold === undefined ? undefined : bold === '1',
-    italic: first(source => attr(source, 'i')) === '1' || undefined,
+    bold: first(source => flagAttr(source, 'b')),
+    italic: first(source => flagAttr(source, 'i')) || undefined,
     properties: sources.find(source => stated(source, 'a:solidFill')) ?? sources[0],
   }
 }

@@ -3,7 +3,7 @@
 import { present } from '../../../../common'
 import { escapeXmlAttr, attrsOf, childrenOf, findChild, findChildren, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { Fill, GradientFill, ImageFill, PictureAdjustments, Sides } from '../../model'
-import { at, attr, fraction, has, intAttr, isOn } from '../nodes'
+import { at, attr, flagAttr, fraction, has, intAttr } from '../nodes'
 import type { ParseContext } from '../parse-context'
 import { channelsOf, resolveColorNodeWithTheme } from '../theme/colors'
 
@@ -42,7 +42,7 @@ export function parseGradFill(gradient: XNode, ctx: ColorContext): GradientFill 
     type: 'gradient',
     stops,
     angle: line ? (intAttr(line, 'ang') ?? 0) : path ? undefined : STRAIGHT_DOWN,
-    scaled: line && isOn(attr(line, 'scaled')) ? true : undefined,
+    scaled: (line && flagAttr(line, 'scaled')) || undefined,
     path: kind === 'circle' || kind === 'rect' || kind === 'shape' ? kind : undefined,
     fillTo: fillTo && sidesOf(fillTo),
   })

@@ -1,7 +1,7 @@
 // The names and ids that elements carry in a block of their own kind.
 
 import { nameOf, type XNode } from '../../../office-graphics/xml'
-import { at, attr, isOn } from '../nodes'
+import { at, flagAttr } from '../nodes'
 
 const NV_PR_KEYS = new Map<string | undefined, string>([
   ['p:sp', 'p:nvSpPr'],
@@ -18,5 +18,5 @@ export function nonVisualOf(element: XNode): XNode {
 }
 
 export function isHiddenElement(element: XNode): boolean {
-  return isOn(attr(nonVisualOf(element), 'hidden'))
+  return flagAttr(nonVisualOf(element), 'hidden') === true
 }

@@ -3,7 +3,7 @@
 import { present } from '../../../../common'
 import { findChild, type XNode } from '../../../office-graphics/xml'
 import type { ConnectionRef, ElementAnchor, Fill, ShapeElement, TextBody, TextStyle } from '../../model'
-import { at, attr, has, intAttr, isOn, stated } from '../nodes'
+import { at, attr, flagAttr, has, intAttr, stated } from '../nodes'
 import { parseEffects } from '../paint/effects'
 import { parseFill } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'
@@ -47,7 +47,7 @@ export function parseSpShape(sp: XNode, anchor: ElementAnchor, ctx: ParseContext
     adjust: preset && parseAvLst(findChild(preset, 'a:avLst')),
     customGeometry: customGeometryOf(spPr, transform.offset),
     fill: parseFill(spPr, ctx) ?? styleRefFill(sp, ctx) ?? (placeholder && placeholderFill(placeholder, ctx)),
-    useBgFill: isOn(attr(sp, 'useBgFill')) || undefined,
+    useBgFill: flagAttr(sp, 'useBgFill') || undefined,
     fillOverlay: overlay?.type === 'none' ? undefined : overlay,
     stroke: (stroke === undefined ? styled : stroke) ?? undefined,
     ...effects,
@@ -81,7 +81,7 @@ export function parseConnector(connector: XNode, anchor: ElementAnchor, ctx: Par
 }
 
 function isTextBox(sp: XNode): boolean {
-  return attr(at(sp, 'p:nvSpPr', 'p:cNvSpPr'), 'txBox') === '1'
+  return flagAttr(at(sp, 'p:nvSpPr', 'p:cNvSpPr'), 'txBox') === true
 }
 
 function textOfShape(sp: XNode, txBody: XNode, placeholder: PlaceholderRef | undefined, ctx: ParseContext): TextBody {

@@ -14,7 +14,7 @@ import {
   type TableStylePart,
   type TextBody,
 } from '../../model'
-import { at, attr, intAttr, isOn, stated } from '../nodes'
+import { at, attr, flagAttr, intAttr, stated } from '../nodes'
 import { parseFill } from '../paint/fills'
 import { parseLine } from '../paint/strokes'
 import type { ParseContext } from '../parse-context'
@@ -65,13 +65,13 @@ export function parseTable(frame: XNode, table: XNode, anchor: ElementAnchor, ct
     rowHeights: rows.map(row => intAttr(row, 'h') ?? 0),
     rows: cells,
     styleFlags: flags,
-    rtl: isOn(attr(tblPr, 'rtl')) || undefined,
+    rtl: flagAttr(tblPr, 'rtl') || undefined,
     bgFill: background?.type === 'none' ? undefined : background,
   })
 }
 
 function flagsOf(tblPr: XNode): TableFlags {
-  return Object.fromEntries(TABLE_FLAGS.map(name => [name, attr(tblPr, name) === '1'])) as TableFlags
+  return Object.fromEntries(TABLE_FLAGS.map(name => [name, flagAttr(tblPr, name) ?? false])) as TableFlags
 }
 
 function spansOf(cell: XNode): Pick<TableCell, 'gridSpan' | 'rowSpan' | 'merged'> {
@@ -79,7 +79,7 @@ function spansOf(cell: XNode): Pick<TableCell, 'gridSpan' | 'rowSpan' | 'merged'
     const count = intAttr(cell, name) ?? 1
     return count > 1 ? count : undefined
   }
-  const isMerged = attr(cell, 'hMerge') === '1' || attr(cell, 'vMerge') === '1'
+  const isMerged = flagAttr(cell, 'hMerge') || flagAttr(cell, 'vMerge')
   return present({ gridSpan: span('gridSpan'), rowSpan: span('rowSpan'), merged: isMerged || undefined })
 }
 

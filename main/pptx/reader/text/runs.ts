@@ -3,7 +3,7 @@
 import { present } from '../../../../common'
 import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { GradientFill, LevelStyle, TextRun } from '../../model'
-import { at, attr, has, intAttr, isOn } from '../nodes'
+import { at, attr, flagAttr, has, intAttr } from '../nodes'
 import { colorNodeXml, parseGradFill, resolveColorNode } from '../paint/fills'
 import { parseGlow, parseShadow } from '../paint/effects'
 import type { ParseContext } from '../parse-context'
@@ -19,8 +19,8 @@ export function parseRun(text: string, rPr: XNode, ctx: ParseContext, defaults: 
   const size = intAttr(rPr, 'sz')
   return present<TextRun>({
     text,
-    bold: flag(rPr, 'b') ?? defaults?.bold ?? false,
-    italic: flag(rPr, 'i') ?? defaults?.italic ?? false,
+    bold: flagAttr(rPr, 'b') ?? defaults?.bold ?? false,
+    italic: flagAttr(rPr, 'i') ?? defaults?.italic ?? false,
     boldImplicit: attr(rPr, 'b') === undefined || undefined,
     italicImplicit: attr(rPr, 'i') === undefined || undefined,
     ...capsOf(rPr, defaults),
@@ -125,9 +125,4 @@ function baselineOf(rPr: XNode): number | undefined {
 
 function hundredths(value: number | undefined): number | undefined {
   return value === undefined ? undefined : value / 100
-}
-
-function flag(rPr: XNode, name: string): boolean | undefined {
-  const value = attr(rPr, name)
-  return value === undefined ? undefined : isOn(value)
 }

@@ -12,7 +12,7 @@ import type {
   TextRun,
   TextStyle,
 } from '../../model'
-import { at, attr, fraction, has, intAttr, isOn, stated } from '../nodes'
+import { at, attr, flagAttr, fraction, has, intAttr, stated } from '../nodes'
 import { resolveColorNode } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
 import { anchorOf, ownInsets } from './placeholders'
@@ -61,7 +61,6 @@ export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: reado
   const marL = intAttr(pPr, 'marL')
   const indent = intAttr(pPr, 'indent')
   const statesAlign = attr(pPr, 'algn') !== undefined
-  const rtl = attr(pPr, 'rtl')
   const explicit: Record<ParagraphProperty, boolean> = {
     align: statesAlign,
     lnSpc: line !== undefined,
@@ -74,7 +73,7 @@ export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: reado
 
   const properties = present<ParagraphProperties>({
     align: statesAlign ? alignOf(pPr) : defaults?.align,
-    rtl: isOn(rtl) ? true : rtl === '0' || rtl === 'false' ? false : undefined,
+    rtl: flagAttr(pPr, 'rtl'),
     level,
     pPrExplicit: Object.fromEntries(Object.entries(explicit).filter(([, isStated]) => isStated)),
     lineHeight: line ? spacingOf(line).percent : defaults?.lineHeight,

@@ -3,7 +3,7 @@
 import { joined, present, presentOrNone } from '../../../../common'
 import { findChild, type XNode } from '../../../office-graphics/xml'
 import type { Bullet, LevelStyle, MasterTextStyles, ParagraphSpacing, Shadow, TextAlign, TextStyle, Theme } from '../../model'
-import { at, attr, has, intAttr, isOn, rootOf, stated } from '../nodes'
+import { at, attr, flagAttr, has, intAttr, rootOf, stated } from '../nodes'
 import { parseShadow } from '../paint/effects'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { resolveFontRef } from '../theme/theme'
@@ -101,10 +101,6 @@ function parseLvlPPr(level: XNode, theme: Theme | undefined): LevelStyle | undef
   const line = spacingOf(findChild(level, 'a:lnSpc'))
   const before = spacingOf(findChild(level, 'a:spcBef'))
   const after = spacingOf(findChild(level, 'a:spcAft'))
-  const flag = (name: string): boolean | undefined => {
-    const value = attr(run, name)
-    return value === undefined ? undefined : isOn(value)
-  }
   const typeface = (script: string): string | undefined => resolveFontRef(attr(at(run, script), 'typeface'), theme)
   return presentOrNone<LevelStyle>({
     align: alignOf(level),
@@ -118,8 +114,8 @@ function parseLvlPPr(level: XNode, theme: Theme | undefined): LevelStyle | undef
     marL: intAttr(level, 'marL'),
     indent: intAttr(level, 'indent'),
     fontSize: size === undefined ? undefined : size / 100,
-    bold: flag('b'),
-    italic: flag('i'),
+    bold: flagAttr(run, 'b'),
+    italic: flagAttr(run, 'i'),
     cap: attr(run, 'cap'),
     color: resolveColorNodeWithTheme(findChild(run, 'a:solidFill'), theme),
     shadow: shadowOf(run, theme),

@@ -1,6 +1,6 @@
 // The main sequence of a slide's timing: what happens with each click.
 
-import { intAttr, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
+import { flagAttr, intAttr, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
 import { DEFAULT_MOTION_PATH, effectFromPreset, type AnimationEffect, type EffectTarget } from './effects'
 import type { TimingTree } from './timing-tree'
 
@@ -120,5 +120,5 @@ export function effectNodes(timing: TimingTree, parent: ElementEntry): { node: E
 /** In the tags of an effect. */
 function durationOf(tags: readonly string[]): number {
   const longest = tags.reduce((most, tag) => Math.max(most, intAttr(tag, 'dur') ?? 0), 0)
-  return tags.some(tag => rawAttr(tag, 'autoRev') === '1') ? longest * 2 : longest
+  return tags.some(tag => flagAttr(tag, 'autoRev')) ? longest * 2 : longest
 }

@@ -1,6 +1,6 @@
 // The look of tables that are there.
 
-import { ElementFinder, editChild, editFirst, element, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { ElementFinder, editChild, editFirst, element, flagAttr, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
 import { TABLE_FLAGS, type Slide, type TableFlags } from '../../model'
 import { setElementXml } from '../durable-ids'
@@ -49,7 +49,7 @@ function patchTableStyleXml(table: string, edit: TableStyleEdit): string {
   const flags = Object.fromEntries([...TABLE_FLAGS, 'rtl' as const].map(name => [name, flag(edit[name])]))
   const styled = editChild(table, TABLE_ORDER, 'a:tblPr', (old = '<a:tblPr/>') => {
     if (tblPrXml === undefined) return setAttrs(old, flags)
-    const isRtl = ['1', 'true'].includes(rawAttr(old, 'rtl') ?? '') && rawAttr(tblPrXml, 'rtl') === undefined
+    const isRtl = flagAttr(old, 'rtl') && rawAttr(tblPrXml, 'rtl') === undefined
     return isRtl ? setAttrs(tblPrXml, { rtl: 1 }) : tblPrXml
   })
   if (shadingColor === undefined && borderPreset === undefined && !clearDirectFormatting) return styled

@@ -2,7 +2,7 @@
 
 import { basename } from 'node:path'
 import type { TextMetrics } from '../../../fonts/text-metrics'
-import { firstTag, rawAttr } from '../../../office-graphics/markup'
+import { firstTag, flagAttr } from '../../../office-graphics/markup'
 import type { OpenedDeck, Slide } from '../../../pptx/model'
 import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
 import type { AppWindow, Page } from '../../../../runtime/types'
@@ -146,7 +146,7 @@ export class DeckSession {
     return {
       id,
       version: this.#drawings.versionOf(id),
-      ...(rawAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show') === '0' && { isHidden: true }),
+      ...(!flagAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show', true) && { isHidden: true }),
       ...(slide.bodySuffix.includes('<p:timing') && { hasAnimations: true }),
       ...(commentCount > 0 && { commentCount }),
     }

@@ -1,6 +1,16 @@
 // The workbook's defined names, written anew from the complete list of those that users see.
 
-import { attributeText, element, findElements, openTag, rawAttr, readAttr, setAttrs, startTagOf } from '../../../office-graphics/markup'
+import {
+  attributeText,
+  element,
+  findElements,
+  flagAttr,
+  openTag,
+  rawAttr,
+  readAttr,
+  setAttrs,
+  startTagOf,
+} from '../../../office-graphics/markup'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { WorkbookDefinedNamesState } from '../../contract'
 import { DefinedNameError, editWorkbookChild, withFutureFunctionMarkers } from '../../package'
@@ -32,7 +42,7 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
       const tag = startTagOf(xml)
       const name = readAttr(tag, 'name') ?? ''
       const key = keyOf(name, rawAttr(tag, 'localSheetId'))
-      const isHidden = name.startsWith(BUILT_IN) || ['1', 'true'].includes(rawAttr(tag, 'hidden') ?? '')
+      const isHidden = name.startsWith(BUILT_IN) || flagAttr(tag, 'hidden')
       if (isHidden && taken.has(key)) refuseHidden(name)
       if (isHidden || preserved.has(name.toLowerCase())) kept.push(xml)
       else tags.set(key, openTag(tag))

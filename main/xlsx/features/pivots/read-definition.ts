@@ -7,6 +7,7 @@ import {
   collectNodes,
   findChild,
   findChildren,
+  flagOf,
   integerOf,
   nameOf,
   xmlParser,
@@ -117,7 +118,7 @@ function readSharedItem(item: XNode): CellScalar[] {
     case 'n':
       return [Number(v) || 0]
     case 'b':
-      return [v === '1' || v === 'true']
+      return [flagOf(v) ?? false]
     case 'm':
       return [null]
     case 'e':
@@ -131,7 +132,7 @@ function readSharedItem(item: XNode): CellScalar[] {
 function readItems(field: XNode): WorkbookPivotDefinition['fieldItems'][number] {
   return listOf(field, 'items', 'item').flatMap(item => {
     const { t, x, h } = attrsOf(item)
-    return t === undefined ? [{ x: integerOf(x) ?? null, hidden: h === '1' || h === 'true' }] : []
+    return t === undefined ? [{ x: integerOf(x) ?? null, hidden: flagOf(h) ?? false }] : []
   })
 }
 

@@ -1,6 +1,6 @@
 // Protection of sheets and of the workbook's structure, always without a password. What a password guards stays as it is.
 
-import { element, rawAttr, rawAttrs, setAttrs, startTagOf } from '../../../office-graphics/markup'
+import { element, flagAttr, rawAttr, rawAttrs, setAttrs, startTagOf } from '../../../office-graphics/markup'
 import type { WorkbookProtectedRangeState } from '../../contract'
 import { editWorkbookChild, editWorksheetChild } from '../../package'
 
@@ -43,5 +43,5 @@ export function applyProtectedRanges(worksheetXml: string, ranges: WorkbookProte
 }
 
 function switchOn(xml: string, flag: string): string {
-  return ['1', 'true'].includes(rawAttr(startTagOf(xml), flag) ?? '') ? xml : setAttrs(xml, { [flag]: 1 })
+  return flagAttr(startTagOf(xml), flag) ? xml : setAttrs(xml, { [flag]: 1 })
 }

@@ -2,7 +2,7 @@
 
 import { ElementFinder, findElements, indexAttr, rawAttr, type MarkupElement } from '../../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, flagOf } from '../../../office-graphics/xml'
 import type { CellArea, CellScalar } from '../../contract'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import { decodeCellText } from './cell-text'
@@ -71,7 +71,7 @@ function valueOf(xml: string, finder: ElementFinder, cell: MarkupElement, texts:
   if (!value) return null
   const stored = decodeXmlEntities(xml.slice(value.contentFrom, value.contentTo))
   if (type === 's') return texts.get(Number(stored)) ?? null
-  if (type === 'b') return stored === '1' || stored === 'true'
+  if (type === 'b') return flagOf(stored) ?? false
   const number = type === 'str' || type === 'e' || stored.trim() === '' ? Number.NaN : Number(stored)
   return Number.isFinite(number) ? number : decodeCellText(stored)
 }

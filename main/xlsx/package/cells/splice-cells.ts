@@ -1,7 +1,7 @@
 // Cells changed in the text of a worksheet, in one pass. Rows and cells without a change are copied as they stand.
 
 import { TextSplicer } from '../../../office-graphics/xml'
-import { ElementFinder, appendContent, indexAttr, rawAttr, type MarkupElement } from '../../../office-graphics/markup'
+import { ElementFinder, appendContent, flagAttr, indexAttr, type MarkupElement } from '../../../office-graphics/markup'
 import { valueAt, type ValueSpan } from '../spans'
 import type { CellChanges, RowChanges } from './cell-changes'
 import { columnIndexOf, rowIndexOf, rowsFrom } from './positions'
@@ -49,7 +49,7 @@ function spliceRow(
 ): void {
   const { created } = changes
   const tag = xml.slice(row.from, row.contentFrom)
-  const rowFormat = ['1', 'true'].includes(rawAttr(tag, 'customFormat') ?? '') ? indexAttr(tag, 's') : undefined
+  const rowFormat = flagAttr(tag, 'customFormat') ? indexAttr(tag, 's') : undefined
   let next = 0
   const newCellsBefore = (end: number): string => {
     let text = ''

@@ -1,7 +1,7 @@
 // The page breaks that a user has set. Each is told by the first row, or column, of the new page, and moves with it.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { ElementFinder, flagAttr, indexAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
 import { LAST_INDEX, clampedPosition, type SheetShifts } from '../references/shifts'
 
 const SECTIONS = { rowBreaks: 'row', colBreaks: 'column' } as const
@@ -22,7 +22,7 @@ export function shiftPageBreaks(xml: string, shifts: SheetShifts): string {
     const tags = Array.from(breaks)
       .toSorted(([a], [b]) => a - b)
       .map(([, tag]) => tag)
-    const counts = { count: tags.length, manualBreakCount: tags.filter(tag => rawAttr(tag, 'man') === '1').length }
+    const counts = { count: tags.length, manualBreakCount: tags.filter(tag => flagAttr(tag, 'man')).length }
     return [{ from, to: contentTo, insert: setAttrs(xml.slice(from, contentFrom), counts) + tags.join('') }]
   })
   return applySplices(xml, splices)

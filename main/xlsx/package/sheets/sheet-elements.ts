@@ -2,7 +2,7 @@
 
 import { parseRelationships, relationshipIdOf, resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { ElementFinder, firstTag, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { ElementFinder, firstTag, flagAttr, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from '../workbook-parts'
 
 export interface SheetElement {
@@ -29,7 +29,7 @@ export function parseSheetElements(workbookXml: string): SheetElement[] {
 
 /** Day 0 is 1 January 1904 then. */
 export function countsFrom1904(workbookXml: string): boolean {
-  return ['1', 'true'].includes(rawAttr(firstTag(workbookXml, 'workbookPr'), 'date1904') ?? '')
+  return flagAttr(firstTag(workbookXml, 'workbookPr'), 'date1904')
 }
 
 export async function resolveWorksheetPath(reader: { readText(name: string): Promise<string> }, sheetName: string): Promise<string> {

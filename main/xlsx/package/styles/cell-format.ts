@@ -1,7 +1,7 @@
 // The elements of one cell format, built from those of the format before and a change.
 
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../contract'
-import { attributeText, rawAttr, rawAttrs, readRoot, type MarkupRoot } from '../../../office-graphics/markup'
+import { attributeText, flagAttr, rawAttr, rawAttrs, readRoot, type MarkupRoot } from '../../../office-graphics/markup'
 
 const EDGES = { left: 'borderLeft', right: 'borderRight', top: 'borderTop', bottom: 'borderBottom' } as const
 /** In the schema's order. `start` and `end` are left and right in the strict form of the format. */
@@ -60,7 +60,7 @@ export function buildBorder(base: string, delta: WorkbookStyleEdit): string {
 export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): string {
   const base = childrenOf(baseFormat).find(child => child.name === 'alignment')?.text ?? ''
   const old = (name: string): string | undefined => rawAttr(base, name)
-  const wraps = delta.wrapText ?? isOn(old('wrapText'))
+  const wraps = delta.wrapText ?? flagAttr(base, 'wrapText')
   const modelled: [string, string | number | undefined][] = [
     ['horizontal', delta.horizontalAlignment ?? old('horizontal')],
     ['vertical', delta.verticalAlignment ?? old('vertical')],
@@ -69,7 +69,7 @@ export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): st
     ['indent', delta.indent === undefined ? old('indent') : delta.indent || undefined],
   ]
   const set = modelled.filter(([, value]) => value !== undefined && value !== '')
-  const applies = set.length > 0 || isOn(rawAttr(startTag(baseFormat), 'applyAlignment'))
+  const applies = set.length > 0 || flagAttr(startTag(baseFormat), 'applyAlignment')
   const carried = applies ? ALIGNMENT_CARRIED.map(name => [name, old(name)] as const).filter(([, value]) => value !== undefined) : []
   const attributes = [...set, ...carried].map(([name, value]) => attributeText(name, value!)).join('')
   return attributes && `<alignment${attributes}/>`
@@ -78,8 +78,8 @@ export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): st
 /** Cells are locked and their formulas shown unless a format says otherwise. */
 export function buildProtection(baseFormat: string, delta: WorkbookStyleEdit): string {
   const base = childrenOf(baseFormat).find(child => child.name === 'protection')?.text ?? ''
-  const isLocked = delta.protectionLocked ?? !['0', 'false'].includes(rawAttr(base, 'locked') ?? '')
-  const isHidden = delta.protectionHidden ?? isOn(rawAttr(base, 'hidden'))
+  const isLocked = delta.protectionLocked ?? flagAttr(base, 'locked', true)
+  const isHidden = delta.protectionHidden ?? flagAttr(base, 'hidden')
   const attributes = (isLocked ? '' : ' locked="0"') + (isHidden ? ' hidden="1"' : '')
   return attributes && `<protection${attributes}/>`
 }
@@ -106,8 +106,4 @@ function elementOf(name: string, attributes: string, content: string): string {
 
 function startTag(element: string): string {
   return element.slice(0, element.indexOf('>') + 1)
-}
-
-function isOn(value: string | undefined): boolean {
-  return value === '1' || value === 'true'
 }
