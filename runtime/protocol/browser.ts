@@ -1,7 +1,8 @@
 // Finds the installed Chromium, starts it and ends it.
 
 import { spawn } from 'node:child_process'
-import { accessSync, constants, statfsSync } from 'node:fs'
+import { accessSync, constants, readFileSync, readlinkSync, statfsSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { type Session, connect } from './client'
@@ -103,6 +104,21 @@ export function startBrowser({ profileFolder, isHeadless, isDark = false, flags 
       await ended
       clearTimeout(timer)
     },
+  }
+}
+
+/**
+ * Ends the browser that has the folder, on Linux. One whose program was killed while much was on its way to it may stay for ever, and no
+ * other could start. Whoever calls this knows that the folder is his.
+ */
+export function endForgotten(profileFolder: string): void {
+  try {
+    const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profileFolder, 'SingletonLock'))) ?? []
+    // By now the number may be that of another program.
+    const isBrowser = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0').includes(`--user-data-dir=${profileFolder}`)
+    if (host === hostname() && isBrowser) process.kill(Number(id), 'SIGKILL')
+  } catch {
+    // It has gone meanwhile.
   }
 }
 

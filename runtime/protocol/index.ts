@@ -1,2 +1,2 @@
-export { startBrowser, type Browser, type BrowserEnd } from './browser'
+export { endForgotten, startBrowser, type Browser, type BrowserEnd } from './browser'
 export { ProtocolError, ignoreGone, type Session } from './client'

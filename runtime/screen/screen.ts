@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
-import { type Browser, type BrowserEnd, type Session, ignoreGone } from '../protocol'
+import { type Browser, type BrowserEnd, type Session, endForgotten, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
 import type { FromPage } from '../wire'
@@ -30,6 +30,8 @@ const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network', 'windo
 
 /** The browser of a program that was killed may hold the profile folder for a while. */
 const FOLDER_PATIENCE_MS = 5_000
+/** One that is still there so long before the end of patience will not go by itself. */
+const FORGOTTEN_BEFORE_MS = 3_000
 const LAUNCH_PAUSE_MS = 100
 
 const SIGN_EVERY_MS = 5_000
@@ -259,6 +261,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     // One that finds another in its folder may hand its window over to that one, and end content.
     const isTooEarly = this.#windows.length === 0 && (isFolderInUse || !failure)
     if (isTooEarly && this.#browser === browser && performance.now() < this.#patientUntil) {
+      if (performance.now() > this.#patientUntil - FORGOTTEN_BEFORE_MS) endForgotten(this.#options.profileFolder)
       await wait(LAUNCH_PAUSE_MS)
       if (this.#browser === browser) this.#use(launchBrowser(this.#options))
       return

@@ -1,0 +1,15 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { endForgotten, startBrowser } from '../../runtime/protocol'
+import { removeFolder } from '../fakes/program'
+
+test('a browser that its program has left behind makes room for the next one', async () => {
+  const profileFolder = mkdtempSync(join(tmpdir(), 'forgotten-'))
+  const forgotten = startBrowser({ profileFolder, isHeadless: true })
+  await forgotten.session.send('Browser.getVersion')
+  endForgotten(profileFolder)
+  expect(await forgotten.ended).toMatchObject({ failure: expect.stringContaining('SIGKILL') })
+  await removeFolder(profileFolder)
+})
