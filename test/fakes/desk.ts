@@ -1,6 +1,6 @@
 // The shell with the real host of one editor, over a desktop in memory. Tests speak for the pages.
 
-import { writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUiLang, setUiLang, type EditorModule, type Lang } from '../../common'
 import type { EditorHost, EditorShell, Shell } from '../../main/shell'
@@ -14,9 +14,12 @@ export interface Desk<Tab> {
   path(name: string): string
   /** Answers the path. */
   file(name: string, content: Uint8Array | string): string
+  /** Without a path, a new document. */
   openTab(path?: string): Promise<Tab>
   /** Speaks for the page of a tab that the program itself has opened. */
   tabOf(page: Page): Tab
+  /** Names of the files in a folder of the program's own. */
+  kept(folder: string): string[]
   /** As after a crash: nothing of the last run is left but the files. */
   restart(): Promise<void>
   dispose(): Promise<void>
@@ -49,6 +52,10 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
     },
     openTab: async document => tabOf((await shell.openTab(kind, document === undefined ? {} : { path: document }))!),
     tabOf,
+    kept(folder) {
+      const place = join(runtime.program.folders.userData, folder)
+      return existsSync(place) ? readdirSync(place) : []
+    },
     async restart() {
       await shell.stopEditors()
       shell.window!.destroy()

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LANGS, setUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
-import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
 import { DOCS, type DocsCommand, type MenuState } from './channels'
 import { MENU_TEXTS } from './menu/texts'
 import { DIALOG_TEXTS } from './texts'
@@ -25,7 +25,7 @@ const pick = (...labels: string[]): void => {
 }
 
 test('the menu bar offers what the page can do, and sends it there', async () => {
-  const tab = await desk.openTab(await desk.file('a.docx', 'text'))
+  const tab = await desk.openTab(desk.file('a.docx', await documentWith('text')))
   report(tab, ['save', 'undo', 'align-center', 'toggle-ai', 'toggle-dark'], { darkCanvas: true })
   await soon(() => expect(menuLines()[0]).toContain('Save'))
   expect(menuLines()).toEqual([
@@ -58,7 +58,7 @@ test('the ten documents used last are in the menu, and open in their tabs', asyn
 })
 
 test('pages see and reach the tabs of other documents', async () => {
-  const path = await desk.file('a.docx', 'text')
+  const path = desk.file('a.docx', await documentWith('text'))
   const tab = await desk.openTab(path)
   await tab.ask('newWindow', path)
   await tab.ask('newWindow')

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
@@ -178,12 +178,11 @@ test('a deck is shown in a window of its own too, which asks about work that nob
 test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {
   const path = await deckFile()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const copies = join(desk.runtime.program.folders.userData, 'slides-autosave')
   const tab = await openDeck(path)
   await tab.edit(write('Kept'))
   vi.advanceTimersByTime(30_000)
   vi.useRealTimers()
-  await expect.poll(() => readdirSync(copies).filter(name => name.endsWith('.pptx'))).toHaveLength(1)
+  await expect.poll(() => desk.kept('slides-autosave').filter(name => name.endsWith('.pptx'))).toHaveLength(1)
   const [restore, discard, closed] = [0, 1, 2]
   for (const [answer, text, isUnsaved] of [
     [closed, 'Offer', false],
@@ -196,7 +195,7 @@ test('after a crash unsaved work is offered, and only the button that says so di
     expect(await again.ask('openDeck'), String(answer)).toMatchObject({ isUnsaved })
     expect(await shown(again)).toBe(text)
   }
-  expect(readdirSync(copies)).toEqual([])
+  expect(desk.kept('slides-autosave')).toEqual([])
 })
 
 test('a save that fails leaves the file and the unsaved deck', async () => {

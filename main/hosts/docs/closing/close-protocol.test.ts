@@ -57,14 +57,14 @@ test('what a page that hangs has kept is offered when its document opens next', 
 })
 
 test('a tab whose page has no document yet closes without a question', async () => {
-  const tab = await desk.openTab(await desk.file('a.docx', 'text'))
+  const tab = await desk.openTab(desk.file('a.docx', await documentWith('text')))
   tab.closeState = 'hangs'
   await desk.shell.closeTab(tab.id)
   expect(tab.page.isDestroyed).toBe(true)
 })
 
 async function openUnsaved(name: string): Promise<DocsTab> {
-  const path = await desk.file(name, 'saved')
+  const path = desk.file(name, await documentWith('saved'))
   const tab = await desk.openTab(path)
   await tab.ask('pendingOpen')
   await tab.ask('writeRecovery', path, await documentWith('unsaved'))

@@ -20,7 +20,7 @@ const isReadable = (path: string) => readFileSync(path).includes('word/document.
 const REFUSED = { ok: false, error: 'save target is not an opened document' }
 
 test('a page gets its document whenever it loads, may write it, and a copy of the original is kept', async () => {
-  const path = await desk.file('Lease.DOCX', 'first')
+  const path = desk.file('Lease.DOCX', await documentWith('first'))
   const bytes = readFileSync(path)
   const hash = createHash('sha256').update(bytes).digest('hex')
   const tab = await desk.openTab(path)
@@ -57,7 +57,7 @@ test('what cannot be opened is told in words, and gives no right to write', asyn
 test('a page that names a file may read it; the right to write comes from the user', async () => {
   const whole = await documentWith('new')
   const tab = await desk.openTab()
-  const path = await desk.file('strange.docx', 'text')
+  const path = desk.file('strange.docx', await documentWith('text'))
   const before = readFileSync(path)
   expect(await tab.ask('openPath', path)).toMatchObject({ data: new Uint8Array(before) })
   expect(await tab.ask('save', path, whole, false)).toEqual(REFUSED)
@@ -68,7 +68,7 @@ test('a page that names a file may read it; the right to write comes from the us
   await tab.ask('openPath', path)
   expect(await tab.ask('save', path, whole, false)).toMatchObject({ ok: true })
 
-  const picked = await desk.file('picked.docx', 'text')
+  const picked = desk.file('picked.docx', await documentWith('text'))
   desk.runtime.answers.open.push([picked])
   await tab.ask('openDocument')
   expect(await tab.ask('save', picked, whole, false)).toMatchObject({ ok: true })

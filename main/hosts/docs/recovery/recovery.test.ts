@@ -18,7 +18,7 @@ const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryp
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
 
 async function openFile(name: string) {
-  const path = await desk.file(name, 'first')
+  const path = desk.file(name, await documentWith('first'))
   const tab = await desk.openTab(path)
   await tab.ask('pendingOpen')
   return { path, tab }
@@ -36,7 +36,7 @@ test('work of an ended session is offered, unless the file holds it already', as
     ['older than the change of another program', -10, undefined, afterChange, RESTORE, true, true],
     ['older than a damaged file', -10, damaged, question, RESTORE, true, true],
   ] as const) {
-    const path = await desk.file(`${title}.docx`, 'saved')
+    const path = desk.file(`${title}.docx`, await documentWith('saved'))
     const before = await desk.openTab(path)
     await before.ask('pendingOpen')
     await before.ask('writeRecovery', path, unsaved)

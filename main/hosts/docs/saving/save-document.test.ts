@@ -23,7 +23,7 @@ const REFUSED = { ok: false, error: 'save target is not an opened document' }
 const [OVERWRITE, CANCEL] = [0, 1]
 
 async function openFile(name: string) {
-  const path = await desk.file(name, 'first')
+  const path = desk.file(name, await documentWith('first'))
   const tab = await desk.openTab(path)
   await tab.ask('pendingOpen')
   return { path, tab }
@@ -57,7 +57,7 @@ test('a change by another program is never overwritten without a question', asyn
 test('a page writes only documents, and only where it has one', async () => {
   const { path, tab } = await openFile('a.docx')
   const before = readFileSync(path)
-  const stranger = await desk.file('b.docx', 'other')
+  const stranger = desk.file('b.docx', await documentWith('other'))
   const whole = await documentWith('new')
   for (const [target, bytes, reply] of [
     [stranger, whole, REFUSED],
@@ -93,7 +93,7 @@ test('saves that overlap end with the newest state, and unsaved work that came l
 })
 
 test('a document without a file is saved under a free name, one with another name follows it', async () => {
-  await desk.file('Untitled.docx', 'taken')
+  desk.file('Untitled.docx', await documentWith('taken'))
   const tab = await desk.openTab()
   expect([await tab.ask('pendingOpen'), await tab.ask('newBlank')]).toEqual([null, true])
   const folder = await desk.shell.defaultSaveDir()
