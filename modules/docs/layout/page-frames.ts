@@ -6,6 +6,7 @@ import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
+import { drawnWatermark } from '../look/drawn-watermark'
 import { type CellFields, topLineCss } from '../look/table-css'
 import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
@@ -136,7 +137,7 @@ export class PageFrames {
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     const [header, footer] = this.headers(frame)
     const { watermark = this.#watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
-    if (watermark) page.append(watermarkElement(watermark))
+    if (watermark) page.append(drawnWatermark(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
@@ -248,11 +249,4 @@ function tableEdge(doc: Node, at: number): HTMLElement {
   edge.className = 'table-edge'
   edge.append(dom)
   return edge
-}
-
-function watermarkElement(text: string): HTMLElement {
-  const element = document.createElement('div')
-  element.className = 'watermark'
-  element.textContent = text
-  return element
 }

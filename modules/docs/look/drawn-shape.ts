@@ -289,7 +289,7 @@ function drawnPath(width: number, height: number, path: Record<string, string | 
   return svg
 }
 
-function svgElement(name: string, attributes: Record<string, string | number>): SVGElement {
+export function svgElement(name: string, attributes: Record<string, string | number>): SVGElement {
   const element = document.createElementNS(SVG, name) as SVGElement
   for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value))
   return element

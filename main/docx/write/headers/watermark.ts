@@ -1,5 +1,6 @@
 // The watermark of a header: a large pale text behind the page, drawn by a shape in a run.
 
+import { watermarkSize } from '../../../office-graphics/geometry'
 import { element } from '../../../office-graphics/markup'
 
 /** Guides of the shape type that bends text along a path; every reader of such shapes expects them like this. */
@@ -41,8 +42,6 @@ const SHAPE_STYLE = [
   'text-align:left',
   'margin-left:0',
   'margin-top:0',
-  'width:412.4pt',
-  'height:247.45pt',
   'rotation:315',
   'z-index:-251656192',
   'mso-position-horizontal:center',
@@ -52,13 +51,14 @@ const SHAPE_STYLE = [
 ].join(';')
 
 export function watermarkParagraphXml(text: string): string {
+  const { widthPt, heightPt } = watermarkSize(text)
   const shape = element(
     'v:shape',
     {
       id: 'PowerPlusWaterMarkObject1',
       'o:spid': '_x0000_s2049',
       type: '#_x0000_t136',
-      style: SHAPE_STYLE,
+      style: `${SHAPE_STYLE};width:${widthPt}pt;height:${heightPt}pt`,
       'o:allowincell': 'f',
       fillcolor: 'silver',
       stroked: 'f',
