@@ -7,6 +7,7 @@ import { fontOptions, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'
 import type { StyleEdits } from '../engine/messages'
+import { isEastAsian } from '../look/fonts'
 import { defaultStyle } from '../model/styles'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { TEXT_COLOURS, fontsOf } from '../view/choices'
@@ -44,7 +45,9 @@ function stylesWith(slot: FontSlot, { styles, headingStyleIds }: DocsEditor['sho
 /** Many documents name their fonts in their styles, which then change, too. */
 function withFont({ shown }: DocsEditor, edits: StyleEdits, slot: FontSlot, font: string, old: string): StyleEdits {
   const { major, minor } = shown.themeFonts ?? DEFAULT_FONTS
-  const themed: StyleEdits = { ...edits, themeFonts: { major, minor, ...edits.themeFonts, [slot]: font } }
+  const isForAllLetters = slot === 'minor' && isEastAsian(font)
+  const themeFonts = { major, minor, ...edits.themeFonts, [slot]: font, ...(isForAllLetters && { eastAsia: font }) }
+  const themed: StyleEdits = { ...edits, themeFonts }
   if (shown.themeFonts?.[slot] === old) return themed
   return stylesWith(slot, shown).reduce((all, styleId) => withStyleChange(all, shown.styles.get(styleId)!, { rPr: { font } }), themed)
 }

@@ -23,6 +23,10 @@ export function lineRatios(page: Document): (family: string) => number {
   }
 }
 
+export function isEastAsian(family: string): boolean {
+  return eastAsianRatio(family) !== undefined
+}
+
 function eastAsianRatio(family: string): number | undefined {
   const name = family.normalize('NFKC').toLowerCase()
   return EAST_ASIAN.find(([pattern]) => pattern.test(name))?.[1]
