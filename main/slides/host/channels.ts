@@ -46,7 +46,6 @@ export interface SlideEntry {
   version: number
   /** Left out of the show. */
   isHidden?: true
-  hasAnimations?: true
   commentCount?: number
 }
 

@@ -38,6 +38,7 @@ export class DeckEditor {
   /** By slide: before their first edit, elements of two slides may have one name. */
   readonly #renamed = new Map<string, Map<string, string>>()
   readonly #drafts = new Set<() => void>()
+  #found: { shown?: ShownSlide; selected: readonly string[]; nodes: readonly FoundNode[] } = { selected: NOTHING, nodes: [] }
   #isReading = false
   /** The slide that was shown before the layouts. */
   #slideBefore: string | undefined
@@ -85,9 +86,14 @@ export class DeckEditor {
     return coming === 0 && (slideId === undefined || this.shown !== undefined)
   }
 
-  get selection(): FoundNode[] {
+  /** The same list until others are selected, or the slide is drawn anew. */
+  get selection(): readonly FoundNode[] {
     const { shown } = this
-    return shown ? this.snapshot.selected.flatMap(name => findNode(shown.slide, name) ?? []) : []
+    const { selected } = this.snapshot
+    if (this.#found.shown !== shown || this.#found.selected !== selected) {
+      this.#found = { shown, selected, nodes: shown ? selected.flatMap(name => findNode(shown.slide, name) ?? []) : [] }
+    }
+    return this.#found.nodes
   }
 
   /** What can be shown, in its order. */

@@ -12,8 +12,8 @@ export function useAnswer<Answer>(
   about: string | undefined,
   ask: (slideId: string, about: string) => Promise<Answer>,
 ): Answer | undefined {
-  const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
-  const settled = useSettled(deck)
+  const slideId = useStore(editor.store, snapshot => snapshot.slideId)
+  const settled = useSettled(editor.store, ({ deck }) => deck)
   const [answer, setAnswer] = useState<Answer>()
   const onAsk = useEffectEvent(ask)
   useEffect(() => {

@@ -23,7 +23,7 @@ import { useStore } from '../../shared'
 import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { Thumbnail } from '../view/SlideList'
+import { Thumbnail } from '../view/Thumbnail'
 import { Show, type ShowTool } from './show'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
@@ -176,8 +176,8 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
             current={slideId}
             onSelect={(_, id) => void show.showSlide(id)}
           >
-            {(entry, { index, isNear }) => (
-              <Thumbnail editor={editor} entry={entry} number={index + 1} isNear={isNear} prefix={`presenter-${entry.id}-`} />
+            {({ id }, { index, isNear }) => (
+              <Thumbnail editor={editor} id={id} number={index + 1} isNear={isNear} prefix={`presenter-${id}-`} />
             )}
           </ThumbnailList>
         </div>

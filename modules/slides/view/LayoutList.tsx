@@ -3,16 +3,14 @@
 import { useStrings } from '../../../page/strings'
 import { ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { versionOf } from '../deck/deck-editor'
 import { layoutName, masterName } from '../deck/layout-names'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from './desk'
-import { Thumbnail } from './SlideList'
-import './slide-list.css'
+import { Thumbnail } from './Thumbnail'
 
 export function LayoutList({ desk: { editor, text } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { parts = [], deck, slideId } = useStore(editor.store, snapshot => snapshot)
+  const { parts = [], slideId } = useStore(editor.store, snapshot => ({ parts: snapshot.parts, slideId: snapshot.slideId }))
   return (
     <nav className="slide-list" data-region="slides">
       <ThumbnailList
@@ -29,7 +27,7 @@ export function LayoutList({ desk: { editor, text } }: { desk: SlidesDesk }) {
       >
         {({ partPath: id, kind, name }, { isNear }) => (
           <div className="slide-layout" data-kind={kind}>
-            <Thumbnail editor={editor} entry={{ id, version: versionOf(deck, id)! }} isNear={isNear} prefix={`list-${id}-`} />
+            <Thumbnail editor={editor} id={id} isNear={isNear} prefix={`list-${id}-`} />
             <p>{kind === 'master' ? t('masterOf', { name: masterName(name) }) : layoutName(name, t)}</p>
           </div>
         )}

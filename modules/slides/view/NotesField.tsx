@@ -11,8 +11,8 @@ const REST_MS = 1_000
 
 export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
-  const settled = useSettled(deck)
+  const slideId = useStore(editor.store, snapshot => snapshot.slideId)
+  const settled = useSettled(editor.store, ({ deck }) => deck)
   const [notes, setNotes] = useState({ slideId: '', text: '' })
   const draft = useRef<{ slideId: string; text: string; step: string; timer?: ReturnType<typeof setTimeout> }>(undefined)
 

@@ -1,14 +1,12 @@
 // All slides as small pictures, with the names of their sections.
 
-import { ArrowDown, ArrowUp, Ellipsis, MessageSquare, X } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
-import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels'
+import { ArrowDown, ArrowUp, Ellipsis, X } from 'lucide-react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { focusCanvas, isLetter } from '../canvas/held-keys'
 import { listenForSlides } from '../canvas/slide-clipboard'
-import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
 import { useSettled } from '../deck/use-settled'
@@ -17,18 +15,18 @@ import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CutAndCopy, Paste } from './ClipboardItems'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
+import { Thumbnail } from './Thumbnail'
 import './slide-list.css'
 
 export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor } = desk
-  const { deck, slideId, slideIds } = useStore(editor.store, ({ deck: now, slideId: id, slideIds: ids }) => ({
-    deck: now,
-    slideId: id,
-    slideIds: ids,
-  }))
+  const slides = useStore(editor.store, ({ deck }) => deck.slides.map(({ id }) => id))
+  /** Sections by the slides that they begin with. */
+  const sections = useStore(editor.store, ({ deck }) => Object.fromEntries(deck.sections.map(section => [section.slideIds[0], section.id])))
+  const { slideId, slideIds } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, slideIds: snapshot.slideIds }))
+  const drawings = useSettled(editor.store, snapshot => snapshot.drawings)
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
-  const sections = useMemo(() => new Map(deck.sections.map(section => [section.slideIds[0], section])), [deck.sections])
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -42,10 +40,10 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
     <nav ref={list} className="slide-list" data-region="slides">
       <ThumbnailList
         label={t('slides')}
-        items={deck.slides}
-        keyOf={({ id }) => id}
-        nameOf={({ id }, index) => {
-          const drawing = editor.snapshot.drawings.get(id)
+        items={slides}
+        keyOf={id => id}
+        nameOf={(id, index) => {
+          const drawing = drawings.get(id)
           return t('slideName', { number: index + 1, title: drawing ? titleOf(drawing.slide) : '' })
         }}
         selected={slideIds}
@@ -60,14 +58,12 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         onMove={(ids, before) => void moveSlides(editor, ids, before)}
         onMenu={(at, anchor) => setMenu({ at, anchor })}
         onKeyDown={onKeyDown}
-        headingOf={({ id }) => {
-          const section = sections.get(id)
-          return section && <SectionName editor={editor} section={section} />
+        headingOf={id => {
+          const section = sections[id]
+          return section && <SectionName editor={editor} id={section} />
         }}
       >
-        {(entry, { index, isNear }) => (
-          <Thumbnail editor={editor} entry={entry} number={index + 1} isNear={isNear} prefix={`list-${entry.id}-`} />
-        )}
+        {(id, { index, isNear }) => <Thumbnail editor={editor} id={id} number={index + 1} isNear={isNear} prefix={`list-${id}-`} />}
       </ThumbnailList>
       <PasteAs desk={desk} />
       {menu && (
@@ -121,9 +117,10 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
 }
 
 /** It is renamed where it stands. */
-function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; section: DeckSection }) {
+function SectionName({ editor, id }: { editor: DeckEditor; id: string }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
+  const { name, place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
+    name: sections.find(section => section.id === id)?.name ?? '',
     place: sections.findIndex(section => section.id === id),
     last: sections.length - 1,
   }))
@@ -147,37 +144,5 @@ function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; se
         </MenuItem>
       </MenuButton>
     </h3>
-  )
-}
-
-interface ThumbnailProps {
-  editor: DeckEditor
-  entry: SlideEntry
-  number?: number
-  isNear: boolean
-  /** Tells the slide from others on the page. */
-  prefix: string
-}
-
-export function Thumbnail({ editor, entry: { id, version, isHidden, commentCount }, number, isNear, prefix }: ThumbnailProps) {
-  const drawing = useStore(editor.store, ({ drawings }) => drawings.get(id))
-  const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
-  // The canvas comes first: while somebody types, this waits.
-  const shown = useDeferredValue(useSettled(drawing) ?? drawing)
-  useEffect(() => {
-    if (isNear) editor.want(id)
-  }, [editor, id, isNear, version])
-  return (
-    <div className="slide-thumbnail" data-hidden={isHidden ? '' : undefined}>
-      {number !== undefined && (
-        <span>
-          {number}
-          {commentCount !== undefined && <MessageSquare aria-hidden />}
-        </span>
-      )}
-      <div className="ui-thumbnail" style={{ aspectRatio: `${cx} / ${cy}` }}>
-        {isNear && shown && <PaintedSlide slide={shown.slide} prefix={prefix} />}
-      </div>
-    </div>
   )
 }

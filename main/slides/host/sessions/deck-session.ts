@@ -147,7 +147,6 @@ export class DeckSession {
       id,
       version: this.#drawings.versionOf(id),
       ...(!flagAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show', true) && { isHidden: true }),
-      ...(slide.bodySuffix.includes('<p:timing') && { hasAnimations: true }),
       ...(commentCount > 0 && { commentCount }),
     }
   }
