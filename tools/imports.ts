@@ -56,7 +56,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because whoever opens a file needs nothing else of what edits them.
   'main/pdf/saved-fills': [],
   'main/pdf/edit': ['main/pdf/saved-fills', 'main/pdf/pdfium', 'main/pdf/png', 'main/pdf/layout/measures', 'main/fonts/embedding'],
-  'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
+  'main/pdf/rebuild': ['main/pdf/layout'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
   'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
   'main/pdf/to-xlsx': [
@@ -78,8 +78,6 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   // What reads fonts and PDF files for the engines.
   'main/fonts': [SYSTEM, 'main/files'],
-  // Entered by itself, because whoever compares names of fonts compares them alike.
-  'main/fonts/family-key': [],
   // Entered by itself, because documents need no more of the fonts, and no shaping engine.
   'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
   // Entered by themselves, because edits of PDF pages need no more of the fonts.

@@ -1,6 +1,6 @@
 // Which style a face has, told by the words in its names, and how near that is to a wish.
 
-import { norm } from './family-key'
+import { fontNameKey } from '../../common'
 
 const STYLE_WORD = /semibold|extrabold|bold|italic|oblique|light|thin|medium|heavy|black|regular|w\d/g
 const REGULARISH = ['regular', 'medium', 'w3', 'w4']
@@ -19,12 +19,12 @@ const WEIGHTS: Readonly<Record<string, number>> = {
 
 /** All family names and then all style names as one key, in which style words are looked for. */
 export function styleText({ families, subfamilies }: { families: readonly string[]; subfamilies: readonly string[] }): string {
-  return norm([...families, ...subfamilies].join(' '))
+  return fontNameKey([...families, ...subfamilies].join(' '))
 }
 
 /** The style words in a name, in their order and with repeats; they are found inside other words too. */
 export function styleTokens(text: string): string[] {
-  return (norm(text).match(STYLE_WORD) ?? []).map(word => (word === 'oblique' ? 'italic' : word))
+  return (fontNameKey(text).match(STYLE_WORD) ?? []).map(word => (word === 'oblique' ? 'italic' : word))
 }
 
 /** How well a face with the style words `have` answers a wish; an empty wish asks for the regular face. */

@@ -1,7 +1,6 @@
 // Other names under which a family may be installed, and the families that have the same widths. A name may also be that of a font file.
 
-import { PLATFORM } from '../../../common'
-import { norm } from '../family-key'
+import { PLATFORM, fontNameKey } from '../../../common'
 
 const HIRAGINO_SANS = ['ヒラギノ角ゴシック', 'ヒラギノ角ゴシック W3']
 const HIRAGINO_MINCHO = ['ヒラギノ明朝 ProN']
@@ -81,10 +80,10 @@ const ALIAS_MAP = mapOf(ALIASES)
 const SAME_WIDTHS_MAP = mapOf(SAME_WIDTHS)
 
 export function aliasesOf(family: string, platform = PLATFORM): readonly string[] {
-  const key = norm(family)
+  const key = fontNameKey(family)
   return [...(ALIAS_MAP.get(key) ?? []), ...((platform === 'linux' && SAME_WIDTHS_MAP.get(key)) || [])]
 }
 
 function mapOf(rows: typeof ALIASES): Map<string, readonly string[]> {
-  return new Map(rows.flatMap(([families, aliases]) => families.map(family => [norm(family), aliases] as const)))
+  return new Map(rows.flatMap(([families, aliases]) => families.map(family => [fontNameKey(family), aliases] as const)))
 }

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { ownTemporaryFolder } from '../../files'
 import { readFontFile, unlessUnreadable, writeFontFile } from '../disk'
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import { styleKey, type FaceStyle } from './face-records'
 
 export interface EmbeddedFace {
@@ -27,7 +27,7 @@ export class EmbeddedFonts {
   async registerEmbeddedFonts(faces: readonly EmbeddedFace[]): Promise<boolean> {
     let isNew = false
     for (const { typeface, style, sfnt } of faces) {
-      const familyKey = norm(typeface)
+      const familyKey = fontNameKey(typeface)
       const key = styleKey(familyKey, { bold: style.startsWith('bold'), italic: /italic/i.test(style) })
       const path = familyKey === '' || this.#files.has(key) ? undefined : await this.#keep(sfnt)
       // Another presentation may have brought it meanwhile.

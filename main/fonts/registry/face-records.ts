@@ -1,7 +1,7 @@
 // The faces of one font file, and which of them answers a request best.
 
 import { inFontFile, unlessUnreadable } from '../disk'
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import { faceOffsets, readFaceNames } from '../sfnt'
 import { styleText } from '../style-words'
 
@@ -41,7 +41,7 @@ export function readFaceDir(path: string): FaceRecord[] {
           offset,
           display: families.find(name => PRINTABLE.test(name)) ?? families[0] ?? '',
           families,
-          famKeys: families.map(norm),
+          famKeys: families.map(fontNameKey),
           subfamilies,
           styleText: styleText({ families, subfamilies }),
         }
@@ -58,7 +58,7 @@ export function styleKey(family: string, { bold, italic }: FaceStyle): string {
 
 /** The name under which a page is handed a face: the one that was asked for, since faces of several weights may share the first one. */
 export function handedName({ families, display }: FaceRecord, asked: string): string {
-  return families.find(name => PRINTABLE.test(name) && norm(name) === norm(asked)) ?? display
+  return families.find(name => PRINTABLE.test(name) && fontNameKey(name) === fontNameKey(asked)) ?? display
 }
 
 /** `wantKey` led to these faces; `origKey` is the family that was asked for. Equal faces keep their order. */

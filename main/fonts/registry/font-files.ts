@@ -2,7 +2,7 @@
 
 import { basename, join } from 'node:path'
 import { fontFiles, listFolder } from '../disk'
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import type { FaceStyle } from './face-records'
 
 const ENDINGS = {
@@ -17,7 +17,7 @@ export function filesByName(paths: readonly string[]): Map<string, string> {
   const files = new Map<string, string>()
   for (const path of paths) {
     const name = basename(path).replace(/\.[^.]+$/, '')
-    const key = norm(name.replace(/\[[^\]]*\]$/, ''))
+    const key = fontNameKey(name.replace(/\[[^\]]*\]$/, ''))
     if (!files.has(key)) files.set(key, path)
   }
   return files
@@ -25,7 +25,7 @@ export function filesByName(paths: readonly string[]): Map<string, string> {
 
 /** What the name of a family may be followed by, the likeliest first. A weight in that name counts before others. */
 export function nameEndings(family: string, { bold, italic }: FaceStyle): string[] {
-  const weight = /w\d$/.exec(norm(family)) ?? []
+  const weight = /w\d$/.exec(fontNameKey(family)) ?? []
   return [...weight, ...ENDINGS[bold ? (italic ? 'boldItalic' : 'bold') : italic ? 'italic' : 'regular']]
 }
 
@@ -35,7 +35,7 @@ export function filesByFolder(cloudCaches: readonly string[]): Map<string, strin
   const files = new Map<string, string[]>()
   for (const { name, path } of folders) {
     const found = fontFiles(path, 0).map(file => file.path)
-    if (found.length > 0) files.set(norm(name), [...(files.get(norm(name)) ?? []), ...found])
+    if (found.length > 0) files.set(fontNameKey(name), [...(files.get(fontNameKey(name)) ?? []), ...found])
   }
   return files
 }

@@ -3,7 +3,7 @@
 import { sep } from 'node:path'
 import type { Platform } from '../../../common'
 import { fontFiles, inFontFile, unlessUnreadable } from '../disk'
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import { styleTokens, wantedTokens } from '../style-words'
 import { SystemFonts, bestFaces, type FaceReference, type FontFolders } from '../system'
 import type { SubstScript } from '../text-metrics'
@@ -89,7 +89,7 @@ export class FontRegistry {
    * file. A face of another style serves when there is none better.
    */
   #tryFamily(family: string, request: FontRequest): FontMatch | undefined {
-    const key = norm(family)
+    const key = fontNameKey(family)
     if (key === '') return undefined
     const named = this.#named.flatMap(fonts => bestFaces(fonts.getFontIndex(), key, wantedTokens(request)))
     const isWanted = (face: FaceReference): boolean => {
@@ -107,7 +107,7 @@ export class FontRegistry {
 
   #tryFileNames(family: string, request: FontRequest, endings: readonly string[]): FontMatch | undefined {
     for (const ending of endings) {
-      const path = this.#files.byName.get(norm(family) + ending)
+      const path = this.#files.byName.get(fontNameKey(family) + ending)
       const match = path === undefined ? undefined : this.#loadBest([path], request, family)
       if (match) return match
     }
@@ -115,7 +115,7 @@ export class FontRegistry {
   }
 
   #tryEmbedded(request: FontRequest): FontMatch | undefined {
-    for (const path of this.sources.embedded.filesFor(norm(request.fontFamily), request)) {
+    for (const path of this.sources.embedded.filesFor(fontNameKey(request.fontFamily), request)) {
       const match = this.#loadBest([path], request, request.fontFamily)
       if (match) return match
     }
@@ -124,7 +124,7 @@ export class FontRegistry {
 
   /** "Foo Semibold" may lie in the folder of the family "Foo". */
   #tryCloudPrefix(request: FontRequest): FontMatch | undefined {
-    const key = norm(request.fontFamily)
+    const key = fontNameKey(request.fontFamily)
     const { byFolder } = this.#files
     const folders = [...byFolder.keys()].filter(folder => key.startsWith(folder))
     const paths = byFolder.get(folders.toSorted((a, b) => b.length - a.length)[0] ?? '') ?? []
@@ -135,7 +135,7 @@ export class FontRegistry {
   /** The best face of some files together, since styles of a family may lie in files without telling names. */
   #loadBest(paths: readonly string[], request: FontRequest, family: string): FontMatch | undefined {
     const faces = paths.flatMap(path => this.#facesOf(path).map(face => ({ ...face, path })))
-    return this.#firstParsed(rankFaces(faces, norm(family), request, norm(request.fontFamily)), family)
+    return this.#firstParsed(rankFaces(faces, fontNameKey(family), request, fontNameKey(request.fontFamily)), family)
   }
 
   #firstParsed(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {

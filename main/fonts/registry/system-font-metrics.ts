@@ -1,6 +1,6 @@
 // Measures the texts of slides with the faces that the registry finds, and tells pages which family to draw with.
 
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import {
   SCRIPT_FAMILIES,
   complexScriptOf,
@@ -92,9 +92,9 @@ export class SystemFontMetrics implements TextMetrics {
 
   /** A page finds "Foo W3" under "Foo" only, in its usual weight; so it gets the face itself, under the name with the weight. */
   #weightNamed({ family, path, offset }: FontMatch, { fontFamily, bold, italic }: TextStyle): string {
-    const [ending, weight] = WEIGHT_NAME.exec(norm(fontFamily)) ?? []
+    const [ending, weight] = WEIGHT_NAME.exec(fontNameKey(fontFamily)) ?? []
     if (ending === undefined) return family
-    const named = norm(family).endsWith(ending) ? family : `${family} W${weight}`
+    const named = fontNameKey(family).endsWith(ending) ? family : `${family} W${weight}`
     this.privateFaces.publish({ family: named, bold, italic, path, offset })
     return named
   }

@@ -1,6 +1,6 @@
 // The installed faces by their names.
 
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import { styleDistance, styleScore, styleText, styleTokens } from '../style-words'
 import type { ScannedFile } from './scan'
 
@@ -28,8 +28,8 @@ export function indexFonts(files: readonly ScannedFile[]): FontIndex {
   for (const { path, faces } of files) {
     for (const { offset, ps, families, subfamilies } of faces) {
       const face = { path, offset, styleText: styleText({ families, subfamilies }) }
-      for (const key of ps.map(norm)) if (!byPs.has(key)) byPs.set(key, face)
-      for (const [place, key] of [...new Set(families.map(norm))].entries()) {
+      for (const key of ps.map(fontNameKey)) if (!byPs.has(key)) byPs.set(key, face)
+      for (const [place, key] of [...new Set(families.map(fontNameKey))].entries()) {
         const family = byFamily.get(key) ?? { own: [], others: [] }
         byFamily.set(key, family)
         family[place === 0 ? 'own' : 'others'].push(face)
@@ -45,7 +45,7 @@ export function indexFonts(files: readonly ScannedFile[]): FontIndex {
 
 /** The faces of a family, the one that answers the wanted style best first. */
 export function bestFaces({ byFamily }: FontIndex, family: string, want: readonly string[]): FaceReference[] {
-  return bestFirst(byFamily.get(norm(family)) ?? [], want)
+  return bestFirst(byFamily.get(fontNameKey(family)) ?? [], want)
 }
 
 export function bestFirst(faces: readonly FaceReference[], want: readonly string[]): FaceReference[] {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { workerCaller } from '../../files'
 import type { VerticalMetrics } from '../channels'
 import { fileStamp, inFontFile, readFontFile, unlessUnreadable } from '../disk'
-import { norm } from '../family-key'
+import { fontNameKey } from '../../../common'
 import { OPENTYPE, extractFace, parseFaceAdvances, parseFaceMetrics, widthsIn, type FaceAdvances } from '../sfnt'
 import { styleTokens, wantedTokens } from '../style-words'
 import { covers } from './coverage'
@@ -58,14 +58,14 @@ export class SystemFonts {
   }
 
   isFamilyInstalled(family: string): boolean {
-    const key = norm(family)
+    const key = fontNameKey(family)
     return key !== '' && this.getFontIndex().byFamily.has(key)
   }
 
   /** The face with this PostScript name; else the one of the family that fits the style words in that name best. Either may be empty. */
   findSystemFont(psName: string, family: string): Uint8Array | null {
     const index = this.getFontIndex()
-    const face = (psName && index.byPs.get(norm(psName))) || (family && bestFaces(index, family, styleTokens(psName))[0])
+    const face = (psName && index.byPs.get(fontNameKey(psName))) || (family && bestFaces(index, family, styleTokens(psName))[0])
     return face ? this.faceBytes(face) : null
   }
 
@@ -100,7 +100,7 @@ export class SystemFonts {
 
   /** Of the family's regular face; null when it is not installed or has none. */
   async familyVerticalMetrics(family: string): Promise<VerticalMetrics | null> {
-    const key = norm(family)
+    const key = fontNameKey(family)
     if (key === '' || this.#missing.has(key)) return null
     const known = this.#metrics.get(key)
     if (known !== undefined) return known

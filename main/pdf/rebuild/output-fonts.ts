@@ -1,7 +1,7 @@
 // The families that a rebuilt document names. Those of a PDF are often missing on the machine that opens the document, while one of the
 // same widths is there.
 
-import { norm } from '../../fonts/family-key'
+import { fontNameKey } from '../../../common'
 import {
   stripTrailingStyleWords,
   type FontKind,
@@ -33,7 +33,7 @@ const COURIER = ['Courier New', 'Liberation Mono', 'Cousine', 'Nimbus Mono PS', 
 
 const OF_KIND: Record<FontKind, readonly string[]> = { serif: TIMES, sans: ARIAL, mono: COURIER }
 
-/** By the names that PDF files use, as `norm` gives them. */
+/** By the names that PDF files use, as `fontNameKey` gives them. */
 const CLASSIC_MAP = new Map(
   (
     [
@@ -77,7 +77,7 @@ export function resolveOutputFamily(family: string, isInstalled: IsInstalled, ki
   if (family === '' || isInstalled(family)) return family
   const plain = stripTrailingStyleWords(family)
   if (plain !== family && isInstalled(plain)) return plain
-  const alike = CLASSIC_MAP.get(norm(family)) ?? CLASSIC_MAP.get(norm(plain)) ?? (kind && OF_KIND[kind])
+  const alike = CLASSIC_MAP.get(fontNameKey(family)) ?? CLASSIC_MAP.get(fontNameKey(plain)) ?? (kind && OF_KIND[kind])
   return alike?.find(isInstalled) ?? family
 }
 
