@@ -53,11 +53,14 @@ test('words are found on all pages, and what is selected is copied', async () =>
   await page.getByText('1 of 2', { exact: true }).waitFor()
   await program.press('Escape')
   await selectWord(page)
-  // The text is fetched for the clipboard as soon as it is selected.
-  await page.waitForTimeout(200)
-  await program.press('Control+c', 'Control+f', 'Control+v')
-  await expect.poll(() => page.getByPlaceholder('Find').inputValue()).toBe('tenant')
-  await program.press('Escape')
+  // The text is fetched for the clipboard as soon as it is selected, which takes a moment.
+  const copied = async (): Promise<string> => {
+    await program.press('Control+c', 'Control+f', 'Control+v')
+    const text = await page.getByPlaceholder('Find').inputValue()
+    await program.press('Escape')
+    return text
+  }
+  await expect.poll(copied).toBe('tenant')
 })
 
 test('a highlight with a note is saved as others read it', async () => {
