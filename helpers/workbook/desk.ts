@@ -63,6 +63,7 @@ export class WorkbookDesk {
       }
     },
     read_range: (fields, signal) => this.#thread(fields.sessionId).run('read_range', fields, signal),
+    read_cells: (fields, signal) => this.#thread(fields.sessionId).run('read_cells', fields, signal),
     read_sheet: (fields, signal) => this.#thread(fields.sessionId).run('read_sheet', fields, signal),
     read_formula_cells: (fields, signal) => this.#thread(fields.sessionId).run('read_formula_cells', fields, signal),
     read_media: (fields, signal) => this.#thread(fields.sessionId).run('read_media', fields, signal),

@@ -12,6 +12,7 @@ answerJobs({
     return workbook.describe(sessionId, request)
   },
   read_range: (request: SidecarRequests['read_range']) => workbook.readRange(request),
+  read_cells: async (request: SidecarRequests['read_cells']) => JSON.stringify(await workbook.readCells(request)),
   read_sheet: (request: SidecarRequests['read_sheet']) => workbook.readSheet(request),
   read_formula_cells: (request: SidecarRequests['read_formula_cells']) => workbook.readFormulaCells(request),
   read_media: (request: SidecarRequests['read_media']) => workbook.readMedia(request),

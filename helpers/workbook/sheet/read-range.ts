@@ -3,6 +3,7 @@
 import {
   MAX_RANGE_CELLS,
   type CellRange,
+  type PackedCells,
   type WorkbookCellRecord,
   type WorkbookFormulaCellsResult,
   type WorkbookRangeResult,
@@ -20,19 +21,44 @@ const MAX_TEXT_OF_RANGE = 200_000_000
 export function readRange(sheet: Worksheet, features: SheetFeatures, range: CellRange, context: CellContext): WorkbookRangeResult {
   const cells: WorkbookCellRecord[] = []
   const rows: WorkbookRowRecord[] = []
-  let textLength = 0
+  const countText = textCounter()
   for (const row of rowsBetween(sheet, range.startRow, range.endRow)) {
     const record = readRow(sheet, row, context)
     if (record && rows.length < MAX_RANGE_CELLS) rows.push(record)
     for (const cell of readCells(sheet, row, context, range)) {
-      textLength += typeof cell.value === 'string' ? cell.value.length * (cell.rich ? 2 : 1) : 0
-      textLength += cell.formula?.length ?? 0
-      if (textLength > MAX_TEXT_OF_RANGE) throw new WorkbookError('too-large', 'The range holds too much text to be read at once.')
+      countText(cell)
       if (cells.length < MAX_RANGE_CELLS) cells.push(cell)
     }
   }
   const lastRow = sheet.rows.at(-1)?.row ?? null
   return { cells, rows, ...featuresIn(features, range), ...features.wholeSheet, indexedThroughRow: lastRow, indexingComplete: true }
+}
+
+export function readPackedCells(sheet: Worksheet, range: CellRange, context: CellContext): PackedCells {
+  const { startRow, endRow, startColumn, endColumn } = range
+  const width = endColumn - startColumn + 1
+  const packed: PackedCells = { rows: [], values: [], styles: [], more: [] }
+  const { rows, values, styles, more } = packed
+  const countText = textCounter()
+  for (const row of rowsBetween(sheet, startRow, endRow)) {
+    const start = values.length
+    for (const cell of readCells(sheet, row, context, range)) {
+      countText(cell)
+      if (values.length === start) {
+        rows.push(row.row - startRow)
+        for (let column = 0; column < width; column++) {
+          values.push(null)
+          styles.push(0)
+        }
+      }
+      const at = start + cell.column - startColumn
+      const { formula, rich } = cell
+      values[at] = cell.value
+      styles[at] = cell.styleIndex ?? 0
+      if (formula !== undefined || rich) more.push({ at, ...(formula !== undefined && { formula }), ...(rich && { rich }) })
+    }
+  }
+  return packed
 }
 
 export function readFormulaCells(sheet: Worksheet, context: CellContext): WorkbookFormulaCellsResult {
@@ -47,6 +73,16 @@ export function readFormulaCells(sheet: Worksheet, context: CellContext): Workbo
     }
   }
   return { cells, indexingComplete: true, truncated: false }
+}
+
+/** Fails once the cells hold more text than an answer can. */
+function textCounter(): (cell: WorkbookCellRecord) => void {
+  let length = 0
+  return ({ value, formula, rich }) => {
+    length += typeof value === 'string' ? value.length * (rich ? 2 : 1) : 0
+    length += formula?.length ?? 0
+    if (length > MAX_TEXT_OF_RANGE) throw new WorkbookError('too-large', 'The range holds too much text to be read at once.')
+  }
 }
 
 /** Undefined for a row that is like all others. */

@@ -7,6 +7,7 @@ import type {
   VisualObject,
   WorkbookFormulaCellsResult,
   WorkbookMediaResult,
+  PackedCells,
   WorkbookRangeResult,
   WorkbookSheetResult,
   WorksheetMetadata,
@@ -30,6 +31,7 @@ import {
   hasPassword,
   readFeatures,
   readFormulaCells,
+  readPackedCells,
   readRange,
   readSharedTexts,
   readWholeSheet,
@@ -155,6 +157,10 @@ export class OpenWorkbook {
   async readRange({ sheetId, range }: SidecarRequests['read_range']): Promise<WorkbookRangeResult> {
     const sheet = await this.worksheet(this.#place(sheetId))
     return readRange(sheet, await this.#featuresOf(sheetId), range, await this.cellContext())
+  }
+
+  async readCells({ sheetId, range }: SidecarRequests['read_cells']): Promise<PackedCells> {
+    return readPackedCells(await this.worksheet(this.#place(sheetId)), range, await this.cellContext())
   }
 
   async readSheet({ sheetId }: SidecarRequests['read_sheet']): Promise<WorkbookSheetResult> {

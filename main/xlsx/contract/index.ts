@@ -33,6 +33,7 @@ export {
   type PageSetupRecord,
   workbookRangeResultSchema,
   type WorkbookRangeResult,
+  type PackedCells,
   workbookSheetRequestSchema,
   type WorkbookSheetRequest,
   type WorkbookRowSpan,

@@ -2,7 +2,17 @@
 
 import { z } from 'zod'
 import { LAST_ROW, MAX_RANGE_CELLS } from './limits'
-import { cellAreaSchema, cellScalarSchema, columnIndex, index, nonEmptyText, richRunSchema, rowIndex } from './values'
+import {
+  cellAreaSchema,
+  cellScalarSchema,
+  columnIndex,
+  index,
+  nonEmptyText,
+  richRunSchema,
+  rowIndex,
+  type CellScalar,
+  type RichRun,
+} from './values'
 
 const rangeSchema = z.strictObject({ startRow: index, endRow: index, startColumn: index, endColumn: index })
 export type CellRange = z.infer<typeof rangeSchema>
@@ -128,6 +138,18 @@ export const workbookRangeResultSchema = z.strictObject({
   indexingComplete: z.boolean(),
 })
 export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>
+
+/** The cells of a range without the names of a record for each: pages show and change a hundred thousand at a time. */
+export interface PackedCells {
+  /** Those that have cells, counted from the start of the range. */
+  rows: number[]
+  /** Of these rows, one after the other, each as wide as the range. Null where nothing is, or a format alone. */
+  values: CellScalar[]
+  /** The same way; 0 for the format that cells have without one. */
+  styles: number[]
+  /** What few cells have, by their place in `values`. */
+  more: { at: number; formula?: string; rich?: RichRun[] }[]
+}
 
 /** A request for what belongs to a sheet as a whole. */
 export const workbookSheetRequestSchema = z.strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText })

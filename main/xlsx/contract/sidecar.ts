@@ -30,6 +30,8 @@ export interface SidecarRequests {
    */
   open: { path: string; locale: string; shortDateFormat?: string; keptResults?: readonly KeptResult[]; sessionId?: string }
   read_range: WorkbookRangeRequest
+  /** Cells alone. The answer is the text of `PackedCells`: it goes to the page as it is. */
+  read_cells: WorkbookRangeRequest
   read_sheet: WorkbookSheetRequest
   read_formula_cells: WorkbookFormulaCellsRequest
   read_media: WorkbookMediaRequest
@@ -94,6 +96,7 @@ export type SidecarOpenResult = z.infer<typeof sidecarOpenResultSchema>
 export const SIDECAR_RESULTS = {
   open: sidecarOpenResultSchema,
   read_range: workbookRangeResultSchema,
+  read_cells: z.string(),
   read_sheet: workbookSheetResultSchema,
   read_formula_cells: workbookFormulaCellsResultSchema,
   read_media: workbookMediaResultSchema,

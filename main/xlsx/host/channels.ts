@@ -72,6 +72,8 @@ export const SHEETS = channelTable('sheets', {
     closeWorkbook: form<(sessionId: string) => void>(),
 
     readRange: form<(request: WorkbookRangeRequest) => WorkbookRangeResult>(),
+    /** The text of `PackedCells`, as bytes: these cross by themselves, while texts are written anew on each part of the way. */
+    readCells: form<(request: WorkbookRangeRequest) => Uint8Array>(),
     /** What belongs to a sheet beside its cells. */
     readSheet: form<(request: WorkbookSheetRequest) => WorkbookSheetResult>(),
     readFormulaCells: form<(request: WorkbookFormulaCellsRequest) => WorkbookFormulaCellsResult>(),

@@ -45,6 +45,10 @@ export function answerSheetsRequests(context: SheetsContext): void {
       sessionOf(view, request.sessionId)
       return helper.request('read_range', request)
     }),
+    readCells: checked([checkOf(workbookRangeRequestSchema)], async (view, request) => {
+      sessionOf(view, request.sessionId)
+      return Buffer.from(await helper.request('read_cells', request))
+    }),
     readSheet: checked([checkOf(workbookSheetRequestSchema)], (view, request) => {
       sessionOf(view, request.sessionId)
       return helper.request('read_sheet', request)

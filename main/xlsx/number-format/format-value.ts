@@ -41,7 +41,7 @@ export function showValue(value: string | number | boolean | null, code = 'Gener
   if (value === null) return { text: '' }
   if (typeof value === 'boolean') return { text: value ? 'TRUE' : 'FALSE' }
   const sections = parseFormat(code)
-  if (typeof value === 'string') return finished(textIn(sections, value), settings)
+  if (typeof value === 'string') return textIn(sections, value, settings)
   return finished(numberIn(sections, value, settings), settings, chooseSection(sections, value)?.section.color)
 }
 
@@ -57,9 +57,10 @@ function finished(marked: string, { separators = { decimal: '.', group: ',' } }:
 }
 
 /** The fourth section is for texts, or a last one that names the text. */
-function textIn(sections: readonly FormatSection[], value: string): string {
+function textIn(sections: readonly FormatSection[], value: string, settings: FormatSettings): ShownValue {
   const section = sections[3] ?? sections.findLast(({ type }) => type === 'text')
-  return section ? section.tokens.map(token => (token.kind === 'string' ? value : plainText(token))).join('') : value
+  if (!section) return { text: value }
+  return finished(section.tokens.map(token => (token.kind === 'string' ? value : plainText(token))).join(''), settings)
 }
 
 function numberIn(sections: readonly FormatSection[], value: number, { date1904 = false, locale = 'en' }: FormatSettings): string {

@@ -78,8 +78,8 @@ export class Book {
   /** With what the file has there; undefined while it is still to come. */
   cellFrom(sheet: Sheet, rowId: number, columnId: number, stored: CellRecord | null | undefined): Cell {
     const change = sheet.cells.get(rowId, columnId)
-    const own = stored?.styleIndex === undefined ? undefined : this.#fileStyle(stored.styleIndex)
-    const before = change?.isStyleReset ? this.usualStyle : (own ?? (stored ? this.usualStyle : this.#lineStyle(sheet, rowId, columnId)))
+    const own = stored ? (this.#fileStyle(stored.styleIndex) ?? this.usualStyle) : undefined
+    const before = change?.isStyleReset ? this.usualStyle : (own ?? this.#lineStyle(sheet, rowId, columnId))
     const style = change?.style ? withStyleEdit(before, change.style) : before
     if (change?.content) {
       const cell = { ...change.content, style }

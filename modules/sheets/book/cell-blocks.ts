@@ -4,16 +4,30 @@
 import {
   MAX_RANGE_CELLS,
   type CellArea,
-  type WorkbookCellRecord,
+  type CellRange,
+  type CellScalar,
+  type PackedCells,
+  type RichRun,
   type WorkbookRangeRequest,
-  type WorkbookRangeResult,
 } from '../../../main/xlsx/contract'
 
-export type CellRecord = Omit<WorkbookCellRecord, 'row' | 'column'>
+export interface CellRecord {
+  column: number
+  value: CellScalar
+  styleIndex: number
+  formula: string | undefined
+  rich: readonly RichRun[] | undefined
+}
+
+/** In the order of their columns. */
+export interface StoredRow {
+  row: number
+  cells: readonly CellRecord[]
+}
 
 export interface CellBlocksOptions {
   sessionId: string
-  read: (request: WorkbookRangeRequest) => Promise<WorkbookRangeResult>
+  read: (request: WorkbookRangeRequest) => Promise<Uint8Array>
   /** New cells can be shown. */
   arrived: () => void
   failed: (error: unknown) => void
@@ -77,13 +91,17 @@ export class CellBlocks {
   }
 
   /** All cells of an area that hold something, many at a time, for commands that need more than is shown. Nothing of it is kept. */
-  async *readArea(sheetId: string, { startRow, endRow, startColumn, endColumn }: CellArea): AsyncGenerator<readonly WorkbookCellRecord[]> {
-    const { read, sessionId } = this.#options
+  async *readArea(sheetId: string, { startRow, endRow, startColumn, endColumn }: CellArea): AsyncGenerator<readonly StoredRow[]> {
     const rows = Math.max(1, Math.floor(MAX_RANGE_CELLS / (endColumn - startColumn + 1)))
     for (let row = startRow; row <= endRow; row += rows) {
       const range = { startRow: row, endRow: Math.min(endRow, row + rows - 1), startColumn, endColumn }
-      yield (await read({ sessionId, sheetId, range })).cells
+      yield await this.#rowsIn(sheetId, range)
     }
+  }
+
+  async #rowsIn(sheetId: string, range: CellRange): Promise<StoredRow[]> {
+    const { read, sessionId } = this.#options
+    return unpackCells(await read({ sessionId, sheetId, range }), range)
   }
 
   #find(sheetId: string, row: number, column: number): Block | undefined {
@@ -105,12 +123,15 @@ export class CellBlocks {
 
   async #read(block: Block): Promise<void> {
     const { sheetId, row, column } = block
-    const { sessionId, read, arrived, failed } = this.#options
+    const { arrived, failed } = this.#options
     this.#running++
     try {
       const range = { startRow: row, endRow: row + ROWS - 1, startColumn: column, endColumn: column + COLUMNS - 1 }
-      const { cells } = await read({ sessionId, sheetId, range })
-      block.cells = new Map(cells.map(({ row: at, column: across, ...cell }) => [(at - row) * COLUMNS + across - column, cell]))
+      const cells = new Map<number, CellRecord>()
+      for (const { row: at, cells: ofRow } of await this.#rowsIn(sheetId, range)) {
+        for (const cell of ofRow) cells.set((at - row) * COLUMNS + cell.column - column, cell)
+      }
+      block.cells = cells
       this.#forgetOldest()
     } catch (error) {
       failed(error)
@@ -130,6 +151,21 @@ export class CellBlocks {
     const known = [...this.#sheets.values()].flatMap(sheet => [...sheet.values()]).filter(({ cells }) => cells)
     for (const block of known.toSorted((a, b) => a.lastUse - b.lastUse).slice(0, MAX_BLOCKS / 4)) this.#forget(block)
   }
+}
+
+function unpackCells(bytes: Uint8Array, { startRow, startColumn, endColumn }: CellRange): StoredRow[] {
+  const { rows, values, styles, more } = JSON.parse(new TextDecoder().decode(bytes)) as PackedCells
+  const rest = new Map(more.map(one => [one.at, one]))
+  const width = endColumn - startColumn + 1
+  return rows.map((row, at) => {
+    const cells: CellRecord[] = []
+    for (let column = 0, place = at * width; column < width; column++, place++) {
+      const [value, styleIndex, other] = [values[place]!, styles[place]!, rest.get(place)]
+      if (value === null && styleIndex === 0 && !other) continue
+      cells.push({ column: startColumn + column, value, styleIndex, formula: other?.formula, rich: other?.rich })
+    }
+    return { row: startRow + row, cells }
+  })
 }
 
 function keyOf(row: number, column: number): number {

@@ -10,6 +10,7 @@ const READ_AHEAD = 2
 
 /** The answer comes at once for what has been read, and reads ahead for what has not. */
 export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean | Promise<boolean> {
+  const { endRow } = book.usedArea(sheet)
   const chunks = new Map<string, Promise<Set<number>>>()
   const chunkAt = (source: string, columnId: number, chunk: number): Promise<Set<number>> => {
     const key = `${chunk},${columnId}`
@@ -32,7 +33,7 @@ export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean
     const filled = chunkAt(sheet.source, columnId, chunk)
     const step = [1, -1].find(one => chunks.has(`${chunk - one},${columnId}`)) ?? 0
     for (let ahead = chunk + step; step !== 0 && Math.abs(ahead - chunk) <= READ_AHEAD; ahead += step) {
-      if (ahead >= 0 && ahead * CHUNK_ROWS <= book.usedArea(sheet).endRow) void chunkAt(sheet.source, columnId, ahead)
+      if (ahead >= 0 && ahead * CHUNK_ROWS <= endRow) void chunkAt(sheet.source, columnId, ahead)
     }
     return filled.then(rows => rows.has(rowId))
   }
@@ -41,7 +42,9 @@ export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean
 async function readColumn({ file }: Book, sheetId: string, column: number, startRow: number): Promise<Set<number>> {
   const rows = new Set<number>()
   const area = { startRow, endRow: startRow + CHUNK_ROWS - 1, startColumn: column, endColumn: column }
-  for await (const cells of file.cells.readArea(sheetId, area)) for (const cell of cells) if (isFilled(cell)) rows.add(cell.row)
+  for await (const read of file.cells.readArea(sheetId, area)) {
+    for (const { row, cells } of read) if (cells.some(isFilled)) rows.add(row)
+  }
   return rows
 }
 

@@ -8,7 +8,7 @@ import type { FileWorkbook } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
 import { CellBlocks } from './cell-blocks'
 
-export type ReadingApi = Pick<SheetsApi, 'readRange' | 'readSheet' | 'readFormulaCells' | 'readMedia'>
+export type ReadingApi = Pick<SheetsApi, 'readCells' | 'readSheet' | 'readFormulaCells' | 'readMedia'>
 
 export interface OpenedFileOptions {
   api: ReadingApi
@@ -29,7 +29,7 @@ export class OpenedFile implements FileWorkbook {
     const { api, record, arrived, failed } = options
     this.#options = options
     this.record = record
-    this.cells = new CellBlocks({ sessionId: record.sessionId, read: api.readRange, arrived, failed })
+    this.cells = new CellBlocks({ sessionId: record.sessionId, read: api.readCells, arrived, failed })
     for (const sheet of record.sheets) this.#sheets.set(sheet.id, this.#fileSheet(sheet))
   }
 

@@ -1,8 +1,9 @@
 // Cells of any area in order, whether they are shown or not: for commands that need all of them.
 
-import { type CellArea, type WorkbookCellRecord } from '../../../main/xlsx/contract'
+import type { CellArea } from '../../../main/xlsx/contract'
 import type { Sheet } from '../model/workbook'
 import type { Book, Cell } from './book'
+import type { CellRecord } from './cell-blocks'
 
 export interface CellsOfRow {
   row: number
@@ -28,16 +29,19 @@ export async function* readRows(book: Book, sheet: Sheet, area: CellArea): Async
   for await (const [piece, stored] of readAhead(pieces, one => storedCells(book, sheet, one))) {
     for (let row = piece.startRow; row <= piece.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
-      const inFile = stored.get(rowId)
-      const own = changed.get(rowId)
-      const columns = own ? new Set([...(inFile?.keys() ?? []), ...own]) : (inFile?.keys() ?? [])
-      const cells = [...columns]
-        .flatMap(columnId => {
-          const column = sheet.columns.placeOf(columnId)
-          if (column === undefined || column < area.startColumn || column > endColumn) return []
-          return { column, cell: book.cellFrom(sheet, rowId, columnId, inFile?.get(columnId) ?? null) }
-        })
-        .toSorted((a, b) => a.column - b.column)
+      const cells: CellsOfRow['cells'] = []
+      const add = (columnId: number, inFile: CellRecord | null): void => {
+        const column = sheet.columns.placeOf(columnId)
+        if (column === undefined || column < area.startColumn || column > endColumn) return
+        cells.push({ column, cell: book.cellFrom(sheet, rowId, columnId, inFile) })
+      }
+      const added = changed.get(rowId)
+      for (const record of stored.get(rowId) ?? []) {
+        add(record.column, record)
+        added?.delete(record.column)
+      }
+      for (const columnId of added ?? []) add(columnId, null)
+      if (added || !sheet.columns.isAsInFile) cells.sort((a, b) => a.column - b.column)
       if (cells.length > 0) yield { row, cells }
     }
   }
@@ -69,19 +73,19 @@ function changedCells(sheet: Sheet): Map<number, Set<number>> {
   return rows
 }
 
-/** By the ids of rows and columns. */
-async function storedCells(book: Book, sheet: Sheet, area: CellArea): Promise<Map<number, Map<number, WorkbookCellRecord>>> {
-  const rows = new Map<number, Map<number, WorkbookCellRecord>>()
+/** By the ids of rows. */
+async function storedCells(book: Book, sheet: Sheet, area: CellArea): Promise<Map<number, readonly CellRecord[]>> {
+  const rows = new Map<number, readonly CellRecord[]>()
   const { source } = sheet
   if (source === undefined) return rows
   for (const { id: startRow, count: rowCount } of sheet.rows.spans(area.startRow, area.endRow)) {
     for (const { id: startColumn, count: columnCount } of sheet.columns.spans(area.startColumn, area.endColumn)) {
       if (startRow >= sheet.rows.length || startColumn >= sheet.columns.length) continue
       const inFile = { startRow, endRow: startRow + rowCount - 1, startColumn, endColumn: startColumn + columnCount - 1 }
-      for await (const cells of book.file.cells.readArea(source, inFile)) {
-        for (const cell of cells) {
-          const row = rows.get(cell.row) ?? new Map<number, WorkbookCellRecord>()
-          rows.set(cell.row, row.set(cell.column, cell))
+      for await (const read of book.file.cells.readArea(source, inFile)) {
+        for (const { row, cells } of read) {
+          const others = rows.get(row)
+          rows.set(row, others ? [...others, ...cells] : cells)
         }
       }
     }

@@ -57,16 +57,16 @@ function edgeOf(edge: StyleEditBorder): BorderEdge | null {
   return edge
 }
 
-const editsOfStyles = new WeakMap<CellStyle, WorkbookStyleEdit>()
+const editsOfStyles = new WeakMap<CellStyle, WorkbookStyleEdit | undefined>()
 
 /** What makes the default format look like this one: for cells whose format is copied. Thousands of cells share it. */
-export function styleEditOf(style: CellStyle): WorkbookStyleEdit {
-  const known = editsOfStyles.get(style) ?? readStyleEdit(style)
-  editsOfStyles.set(style, known)
-  return known
+export function styleEditOf(style: CellStyle): WorkbookStyleEdit | undefined {
+  if (!editsOfStyles.has(style)) editsOfStyles.set(style, readStyleEdit(style))
+  return editsOfStyles.get(style)
 }
 
-function readStyleEdit(style: CellStyle): WorkbookStyleEdit {
+/** Undefined for the default format itself. */
+function readStyleEdit(style: CellStyle): WorkbookStyleEdit | undefined {
   const { bold, italic, underline, strikethrough, wrapText, doubleUnderline } = style
   const edge = (one: BorderEdge | undefined): StyleEditBorder | undefined => one && ({ ...one } as StyleEditBorder)
   const edit: WorkbookStyleEdit = {
@@ -91,7 +91,8 @@ function readStyleEdit(style: CellStyle): WorkbookStyleEdit {
     borderLeft: edge(style.borderLeft),
     borderRight: edge(style.borderRight),
   }
-  return Object.fromEntries(Object.entries(edit).filter(([, value]) => value !== undefined))
+  const told = Object.entries(edit).filter(([, value]) => value !== undefined)
+  return told.length > 0 ? Object.fromEntries(told) : undefined
 }
 
 function hexOf(color: string | undefined): string | undefined {

@@ -17,6 +17,7 @@ export class UsedAreas {
   /** Begins with the first cell of the sheet. */
   of(sheet: Sheet, inFile: FileSheet | undefined): CellArea {
     const known = this.#known.get(sheet.id)
+    if (known?.sheet === sheet && known.inFile === inFile) return known.area
     const area = (known && known.inFile === inFile ? grown(known, sheet) : undefined) ?? wholeArea(sheet, inFile)
     this.#known.set(sheet.id, { sheet, inFile, area })
     return area

@@ -27,7 +27,8 @@ export interface CopiedCells {
   isFramed: boolean
   /** By which a paste recognises what it gets from the system's clipboard. */
   text: string
-  cells: ReadonlyMap<string, Cell>
+  /** By row and column. */
+  cells: readonly (readonly (Cell | undefined)[])[]
   merges: readonly CellArea[]
   /** The places of the rows, where a filter has left some out. */
   rows?: readonly number[]
@@ -54,19 +55,16 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   await editor.calculation.settle([{ sheetId: sheet.id, area }])
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
   const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))
-  const cells = new Map<string, Cell>()
+  const width = area.endColumn - area.startColumn + 1
+  const cells = places.map(() => new Array<Cell | undefined>(width).fill(undefined))
   let at = -1
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
     if (isHidden?.(row)) continue
     at = places.indexOf(row, at + 1)
-    for (const { column, cell } of ofRow) cells.set(`${at},${column - area.startColumn}`, cell)
+    for (const { column, cell } of ofRow) cells[at]![column - area.startColumn] = cell
   }
-  const width = area.endColumn - area.startColumn + 1
-  const shown = places.map((_, row) =>
-    Array.from({ length: width }, (__, column): ShownCell => {
-      const cell = cells.get(`${row},${column}`)
-      return { cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' }
-    }),
+  const shown = cells.map(row =>
+    row.map((cell): ShownCell => ({ cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' })),
   )
   const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
   const isWhole = places.length > area.endRow - area.startRow
@@ -89,7 +87,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
   }
   const turn = turnOf(what)
-  const [height, width] = turn(heightOf(copied), copied.area.endColumn - copied.area.startColumn + 1)
+  const [height, width] = turn(copied.cells.length, copied.area.endColumn - copied.area.startColumn + 1)
   // A selection that the copied cells fit into several times is filled with them.
   const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
   const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
@@ -158,26 +156,18 @@ export function pasteForeign(
   })
 }
 
-function heightOf({ area, rows }: CopiedCells): number {
-  return rows?.length ?? area.endRow - area.startRow + 1
-}
-
 function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
   const { area, cells, rows } = copied
   const edits: CellEdit[] = []
-  for (let row = 0; row < heightOf(copied); row++) {
-    for (let column = 0; column <= area.endColumn - area.startColumn; column++) {
-      const cell = cells.get(`${row},${column}`)
-      const [down, across] = turnOf(what)(row, column)
+  const turn = turnOf(what)
+  for (const [row, ofRow] of cells.entries()) {
+    for (const [column, cell] of ofRow.entries()) {
+      const [down, across] = turn(row, column)
       const from = { row: rows?.[row] ?? area.startRow + row, column: area.startColumn + column }
       const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(editor, cell, from, to, what)
-      const style = cell && what !== 'values' && what !== 'formulas' ? styleEditOf(cell.style) : undefined
-      edits.push({
-        ...to,
-        ...(content && { content }),
-        ...(style && { isStyleReset: true, ...(Object.keys(style).length > 0 && { style }) }),
-      })
+      const isStyled = cell && what !== 'values' && what !== 'formulas'
+      edits.push({ ...to, content, ...(isStyled && { isStyleReset: true, style: styleEditOf(cell.style) }) })
     }
   }
   return edits

@@ -4,6 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
+import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
@@ -14,14 +15,12 @@ import { lastRange } from '../selection/selection'
 import { continuationOf } from './series'
 
 /** `to` holds `from` and goes on in one direction. A smaller `to` clears what is left out. */
-export function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isCopying: boolean): void {
-  const { sheetId } = editor.snapshot
+export async function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isCopying: boolean): Promise<void> {
+  const { sheetId, selection } = editor.snapshot
   const isDown = to.startColumn === from.startColumn && to.endColumn === from.endColumn
-  const edits = isDown ? fillAlong(editor, from, to, 'row', isCopying) : fillAlong(editor, from, to, 'column', isCopying)
+  const edits = await fillAlong(editor, from, to, isDown ? 'row' : 'column', isCopying)
   if (edits.length === 0) return
-  editor.edit(workbook => editCells(workbook, sheetId, edits), {
-    selection: { active: editor.snapshot.selection.active, ranges: [to] },
-  })
+  editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: selection.active, ranges: [to] } })
 }
 
 /** As far down as the column beside the selection reaches. */
@@ -35,11 +34,11 @@ export async function fillBesideNeighbour(editor: SheetsEditor): Promise<void> {
     if (column < 0 || endRow > range.endRow) continue
     while (endRow < lastUsed && (await isFilled({ row: endRow + 1, column }))) endRow++
   }
-  if (endRow > range.endRow) fillArea(editor, range, { ...range, endRow }, false)
+  if (endRow > range.endRow) await fillArea(editor, range, { ...range, endRow }, false)
 }
 
 /** The first row, or column, of the selection is copied over the others; of a single one, the one before it. */
-export function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): void {
+export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): Promise<void> {
   const range = lastRange(editor.snapshot.selection)
   const isDown = axis === 'row'
   const [start, end] = isDown ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn]
@@ -48,19 +47,34 @@ export function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): void
   const from = isDown ? { ...range, startRow: source, endRow: source } : { ...range, startColumn: source, endColumn: source }
   const to = isDown ? { ...range, startRow: source } : { ...range, startColumn: source }
   const { sheetId } = editor.snapshot
-  editor.edit(workbook => editCells(workbook, sheetId, fillAlong(editor, from, to, axis, true)))
+  const edits = await fillAlong(editor, from, to, axis, true)
+  editor.edit(workbook => editCells(workbook, sheetId, edits))
 }
 
-function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'row' | 'column', isCopying: boolean): CellEdit[] {
+async function fillAlong(
+  editor: SheetsEditor,
+  from: CellArea,
+  to: CellArea,
+  axis: 'row' | 'column',
+  isCopying: boolean,
+): Promise<CellEdit[]> {
   const { book, sheet } = editor
-  const across = axis === 'row' ? 'column' : 'row'
+  const isHidden = filteredOut(book, sheet)
+  // They may be far from what is shown.
+  const filled = new Map<string, Cell>()
+  for await (const { row, cells } of readRows(book, sheet, from)) {
+    for (const { column, cell } of cells) filled.set(`${row},${column}`, cell)
+  }
   const [first, last] = axis === 'row' ? [from.startRow, from.endRow] : [from.startColumn, from.endColumn]
   const [start, end] = axis === 'row' ? [to.startRow, to.endRow] : [to.startColumn, to.endColumn]
   const [startAcross, endAcross] = axis === 'row' ? [from.startColumn, from.endColumn] : [from.startRow, from.endRow]
   const edits: CellEdit[] = []
   for (let line = startAcross; line <= endAcross; line++) {
-    const placeAt = (at: number): Place => ({ [axis]: at, [across]: line }) as unknown as Place
-    const sources = Array.from({ length: last - first + 1 }, (_, at) => book.cell(sheet, placeAt(first + at)))
+    const placeAt = (at: number): Place => (axis === 'row' ? { row: at, column: line } : { row: line, column: at })
+    const sources = Array.from({ length: last - first + 1 }, (_, at): Cell => {
+      const place = placeAt(first + at)
+      return filled.get(`${place.row},${place.column}`) ?? { value: null, style: book.cell(sheet, place).style }
+    })
     const hasFormulas = sources.some(({ formula }) => formula)
     const isDate = /[dmy]/i.test(sources[0]!.style.numberFormat?.replaceAll(/"[^"]*"|\[[^\]]*\]/g, '') ?? '')
     const next =
@@ -76,13 +90,13 @@ function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'ro
       const distance = at > last ? at - last : at - first
       const index = (((distance > 0 ? distance - 1 : distance) % sources.length) + sources.length) % sources.length
       const source = sources[index]!
-      const style = styleEditOf(source.style)
-      const content = next ? { value: next(distance) } : copiedContent(editor, source, placeAt(first + index), placeAt(at))
-      edits.push({ ...placeAt(at), content, isStyleReset: true, ...(Object.keys(style).length > 0 && { style }) })
+      const { row, column } = placeAt(at)
+      if (isHidden?.(row)) continue
+      const content = next ? { value: next(distance) } : copiedContent(editor, source, placeAt(first + index), { row, column })
+      edits.push({ row, column, content, isStyleReset: true, style: styleEditOf(source.style) })
     }
   }
-  const isHidden = filteredOut(book, sheet)
-  return isHidden ? edits.filter(({ row }) => !isHidden(row)) : edits
+  return edits
 }
 
 /** Formulas count from their new place. */

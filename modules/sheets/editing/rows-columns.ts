@@ -49,7 +49,8 @@ function looksOfLine({ book, sheet }: SheetsEditor, lines: Lines, place: number)
   const looks: { at: number; style: WorkbookStyleEdit }[] = []
   for (let at = 0; at <= Math.min(MOST_STYLED, lines === 'rows' ? endColumn : endRow); at++) {
     const { style } = book.cell(sheet, lines === 'rows' ? { row: place, column: at } : { row: at, column: place })
-    if (style !== usual) looks.push({ at, style: styleEditOf(style) })
+    const edit = style === usual ? undefined : styleEditOf(style)
+    if (edit) looks.push({ at, style: edit })
   }
   return looks
 }

@@ -76,43 +76,48 @@ interface List {
 
 /** The results in `compared` must be right. */
 async function readList(editor: SheetsEditor, area: CellArea, compared: readonly CellArea[]): Promise<List> {
-  const { book, sheet, snapshot, calculation } = editor
-  await calculation.settle(compared.map(one => ({ sheetId: sheet.id, area: one })))
-  // What a filter hides stays where it is: else other rows would be hidden.
-  const isHidden = filteredOut(book, sheet)
-  const rows: { row: number; cells: (Cell | undefined)[] }[] = []
-  for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: [] })
-  const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
-  for await (const { row, cells } of readRows(book, sheet, area)) {
-    const known = byPlace.get(row)
-    if (known) for (const { column, cell } of cells) known[column] = cell
+  const { book, snapshot, calculation } = editor
+  const { sheetId } = snapshot
+  for (;;) {
+    const { workbook } = book
+    const sheet = book.sheet(sheetId)
+    await calculation.settle(compared.map(one => ({ sheetId, area: one })))
+    // What a filter hides stays where it is: else other rows would be hidden.
+    const isHidden = filteredOut(book, sheet)
+    const rows: { row: number; cells: (Cell | undefined)[] }[] = []
+    for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: [] })
+    const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
+    for await (const { row, cells } of readRows(book, sheet, area)) {
+      const known = byPlace.get(row)
+      if (known) for (const { column, cell } of cells) known[column] = cell
+    }
+    // What somebody has entered meanwhile would be lost.
+    if (book.workbook === workbook) return { area, rows, snapshot }
   }
-  return { area, rows, snapshot }
 }
 
 /** What comes after the last of the new rows becomes empty. */
 function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[]): void {
-  const edits: CellEdit[] = []
-  for (const [at, { row: to, cells: before }] of rows.entries()) {
-    const from = next[at]?.row ?? to
-    if (next[at]?.row === to) continue
-    for (let column = area.startColumn; column <= area.endColumn; column++) {
-      const cell = next[at]?.cells[column]
-      if (!cell && !before[column]) continue
-      const style = cell && styleEditOf(cell.style)
-      // A formula mostly counts from its own row, and keeps its result.
-      const content = cell
-        ? { ...copiedContent(editor, cell, { row: from, column }, { row: to, column }), value: cell.value }
-        : { value: null }
-      edits.push({ row: to, column, content, isStyleReset: true, ...(style && Object.keys(style).length > 0 && { style }) })
+  if (rows.every(({ row }, at) => next[at]?.row === row)) return
+  const edits = function* (): Generator<CellEdit> {
+    for (const [at, { row: to, cells: before }] of rows.entries()) {
+      const { row: from, cells } = next[at] ?? { row: to, cells: [] }
+      if (next[at]?.row === to) continue
+      for (let column = area.startColumn; column <= area.endColumn; column++) {
+        const cell = cells[column]
+        if (!cell && !before[column]) continue
+        const content = cell ? copiedContent(editor, cell, { row: from, column }, { row: to, column }) : { value: null }
+        // A formula mostly counts from its own row, and keeps its result.
+        if (cell?.formula) content.value = cell.value
+        yield { row: to, column, content, isStyleReset: true, style: cell && styleEditOf(cell.style) }
+      }
     }
   }
-  if (edits.length === 0) return
   const { active } = snapshot.selection
   const filled = next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area
   // Who sorts by the button of a header stays there.
   const selection = contains(filled, active) ? { active, ranges: [filled] } : snapshot.selection
-  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits), { selection })
+  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits()), { selection })
 }
 
 /** Numbers, texts, truth values; empty cells come last in both directions. */

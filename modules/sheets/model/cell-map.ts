@@ -2,8 +2,8 @@
 
 const BLOCK_ROWS = 128
 const BLOCK_COLUMNS = 32
-/** More columns than a sheet gets, new ones included. */
-const COLUMNS = 2 ** 20
+/** More than a sheet gets, with its new columns. */
+const BLOCKS_ACROSS = 2 ** 15
 
 export interface PlacedValue<T> {
   row: number
@@ -13,6 +13,7 @@ export interface PlacedValue<T> {
 
 export class CellMap<T> {
   static readonly EMPTY = new CellMap<never>(new Map())
+  /** By `blockOf`, and in each by `cellOf`: small numbers are found in half the time. */
   readonly #blocks: ReadonlyMap<number, ReadonlyMap<number, T>>
 
   private constructor(blocks: ReadonlyMap<number, ReadonlyMap<number, T>>) {
@@ -28,7 +29,7 @@ export class CellMap<T> {
   }
 
   get(row: number, column: number): T | undefined {
-    return this.#blocks.get(blockOf(row, column))?.get(row * COLUMNS + column)
+    return this.#blocks.get(blockOf(row, column))?.get(cellOf(row, column))
   }
 
   /** Undefined takes a cell out. */
@@ -42,8 +43,8 @@ export class CellMap<T> {
         copied.set(key, (block = new Map(blocks.get(key))))
         blocks.set(key, block)
       }
-      if (value === undefined) block.delete(row * COLUMNS + column)
-      else block.set(row * COLUMNS + column, value)
+      if (value === undefined) block.delete(cellOf(row, column))
+      else block.set(cellOf(row, column), value)
     }
     for (const [key, block] of copied) if (block.size === 0) blocks.delete(key)
     return new CellMap(blocks)
@@ -51,23 +52,36 @@ export class CellMap<T> {
 
   /** What has been changed since an older map of the same sheet; blocks that both share are passed over. */
   *changesSince(older: CellMap<T>): Generator<PlacedValue<T | undefined> & { old: T | undefined }> {
+    if (this === older) return
     for (const key of new Set([...this.#blocks.keys(), ...older.#blocks.keys()])) {
       const [now, then] = [this.#blocks.get(key), older.#blocks.get(key)]
       if (now === then) continue
       for (const cell of new Set([...(now?.keys() ?? []), ...(then?.keys() ?? [])])) {
         const [value, old] = [now?.get(cell), then?.get(cell)]
-        if (value !== old) yield { row: Math.floor(cell / COLUMNS), column: cell % COLUMNS, value, old }
+        if (value !== old) yield { row: rowOf(key, cell), column: columnOf(key, cell), value, old }
       }
     }
   }
 
   *[Symbol.iterator](): Generator<PlacedValue<T>> {
-    for (const block of this.#blocks.values()) {
-      for (const [key, value] of block) yield { row: Math.floor(key / COLUMNS), column: key % COLUMNS, value }
+    for (const [key, block] of this.#blocks) {
+      for (const [cell, value] of block) yield { row: rowOf(key, cell), column: columnOf(key, cell), value }
     }
   }
 }
 
 function blockOf(row: number, column: number): number {
-  return Math.floor(row / BLOCK_ROWS) * (COLUMNS / BLOCK_COLUMNS) + Math.floor(column / BLOCK_COLUMNS)
+  return Math.floor(row / BLOCK_ROWS) * BLOCKS_ACROSS + Math.floor(column / BLOCK_COLUMNS)
+}
+
+function cellOf(row: number, column: number): number {
+  return (row % BLOCK_ROWS) * BLOCK_COLUMNS + (column % BLOCK_COLUMNS)
+}
+
+function rowOf(block: number, cell: number): number {
+  return Math.floor(block / BLOCKS_ACROSS) * BLOCK_ROWS + Math.floor(cell / BLOCK_COLUMNS)
+}
+
+function columnOf(block: number, cell: number): number {
+  return (block % BLOCKS_ACROSS) * BLOCK_COLUMNS + (cell % BLOCK_COLUMNS)
 }

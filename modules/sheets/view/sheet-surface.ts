@@ -62,7 +62,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     fill: (from, to, isCopying) => {
       const refusal = refusalOf(editor, [to])
       if (refusal) desk.refuse(refusal)
-      else fillArea(editor, from, to, isCopying)
+      else void fillArea(editor, from, to, isCopying)
     },
     fillDown: () => void fillBesideNeighbour(editor),
     moveCells: (from, to, how) => {

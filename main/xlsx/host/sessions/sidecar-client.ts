@@ -19,7 +19,7 @@ const LONG_TIMEOUT_MS = 180_000
 /** Commands that write whole files, or calculate. */
 const LONG_COMMANDS: readonly SidecarCommand[] = ['convert_workbook', 'recalc_cells']
 /** Reads that nobody waits for once their session closes. */
-const CANCELLABLE_READS: readonly SidecarCommand[] = ['read_range', 'read_sheet', 'read_formula_cells', 'read_media']
+const CANCELLABLE_READS: readonly SidecarCommand[] = ['read_range', 'read_cells', 'read_sheet', 'read_formula_cells', 'read_media']
 /** How much of the helper's complaints is kept, in characters. */
 const ERROR_TAIL_LENGTH = 8192
 const FAILED = 'XLSX sidecar request failed.'

@@ -22,6 +22,10 @@ interface Match extends Place {
   sheetId: string
 }
 
+interface FoundCell extends Place {
+  cell: Cell
+}
+
 interface SearchState {
   /** Missing while they are looked for. */
   matches: readonly Match[] | undefined
@@ -111,12 +115,25 @@ export class CellSearch implements Observed<SearchState> {
   replace(replacement: string): void {
     const { matches = [] } = this.snapshot
     const current = matches.find(match => this.#isActive(match))
-    if (current) this.#replaceIn([current], replacement)
+    const { book, sheet } = this.#editor
+    if (current) this.#write([[sheet.id, [{ ...current, cell: book.cell(sheet, current) }]]], replacement)
     this.#step(1)
   }
 
-  replaceAll(replacement: string): void {
-    this.#replaceIn(this.snapshot.matches ?? [], replacement)
+  /** Reads the cells anew: most of those that were found are far from any screen. */
+  async replaceAll(replacement: string): Promise<void> {
+    const pattern = this.#pattern
+    if (!pattern) return
+    const { workbook } = this.#editor.snapshot
+    const found: [string, FoundCell[]][] = []
+    for (const sheet of this.#sheets()) {
+      const cells: FoundCell[] = []
+      for await (const cell of this.#cellsIn(sheet, pattern)) cells.push(cell)
+      found.push([sheet.id, cells])
+    }
+    // Who has changed something meanwhile would lose it.
+    if (this.#editor.snapshot.workbook === workbook) this.#write(found, replacement)
+    else await this.replaceAll(replacement)
   }
 
   #isActive({ sheetId, row, column }: Match): boolean {
@@ -132,22 +149,24 @@ export class CellSearch implements Observed<SearchState> {
   }
 
   /** Results of formulas are found, but only what was entered can be written anew. */
-  #replaceIn(matches: readonly Match[], replacement: string): void {
+  #write(found: readonly [sheetId: string, cells: readonly FoundCell[]][], replacement: string): void {
     const pattern = this.#pattern
-    if (!pattern || matches.length === 0) return
+    if (!pattern) return
     const { book } = this.#editor
-    const edits = new Map<string, CellEdit[]>()
-    for (const { sheetId, ...place } of matches) {
+    const rules = this.#rules()
+    const steps = book.workbook.steps.length
+    const editsIn = (sheetId: string, cells: readonly FoundCell[]): CellEdit[] => {
       const sheet = book.sheet(sheetId)
-      const old = sourceText(book.cell(sheet, place), book, sheet, this.#rules())
-      const text = old.replaceAll(pattern, () => replacement)
-      if (text === old) continue
-      const { value, formula } = readTyped(text, this.#rules())
-      const steps = book.workbook.steps.length
-      const content = formula === undefined ? { value } : { value: null, formula: { text: formula, steps } }
-      edits.set(sheetId, [...(edits.get(sheetId) ?? []), { ...place, content }])
+      return cells.flatMap(({ row, column, cell }) => {
+        const old = sourceText(cell, book, sheet, rules)
+        const text = old.replaceAll(pattern, () => replacement)
+        if (text === old) return []
+        const { value, formula } = readTyped(text, rules)
+        return { row, column, content: formula === undefined ? { value } : { value: null, formula: { text: formula, steps } } }
+      })
     }
-    this.#editor.edit(workbook => [...edits].reduce((now, [sheetId, ofSheet]) => editCells(now, sheetId, ofSheet), workbook))
+    const edits = found.map(([sheetId, cells]) => [sheetId, editsIn(sheetId, cells)] as const).filter(([, { length }]) => length > 0)
+    this.#editor.edit(workbook => edits.reduce((now, [sheetId, ofSheet]) => editCells(now, sheetId, ofSheet), workbook))
   }
 
   #searchSoon(): void {
@@ -158,18 +177,21 @@ export class CellSearch implements Observed<SearchState> {
   }
 
   async #search(run: number): Promise<void> {
-    const [query, pattern] = [this.#query, this.#pattern]
-    if (!query || !pattern) return this.#keep([])
-    const { sheetId, workbook } = this.#editor.snapshot
-    const sheets = query.inAllSheets ? workbook.sheets.filter(({ isHidden }) => !isHidden) : [this.#editor.book.sheet(sheetId)]
+    const pattern = this.#pattern
+    if (!pattern) return this.#keep([])
     const matches: Match[] = []
-    for (const sheet of sheets) {
-      for await (const match of this.#matchesIn(sheet, pattern)) {
+    for (const sheet of this.#sheets()) {
+      for await (const { row, column } of this.#cellsIn(sheet, pattern)) {
         if (run !== this.#run) return
-        matches.push(match)
+        matches.push({ sheetId: sheet.id, row, column })
       }
     }
     if (run === this.#run) this.#keep(matches)
+  }
+
+  #sheets(): readonly Sheet[] {
+    const { book, sheet } = this.#editor
+    return this.#query?.inAllSheets ? book.workbook.sheets.filter(({ isHidden }) => !isHidden) : [sheet]
   }
 
   #keep(matches: readonly Match[]): void {
@@ -181,27 +203,30 @@ export class CellSearch implements Observed<SearchState> {
     if (wanted) this.#step(wanted)
   }
 
-  async *#matchesIn(sheet: Sheet, pattern: RegExp): AsyncGenerator<Match> {
+  async *#cellsIn(sheet: Sheet, pattern: RegExp): AsyncGenerator<FoundCell> {
     const { book } = this.#editor
     const scope = sheet.id === this.#scopeSheet && !this.#query!.inAllSheets ? this.#scope : [WHOLE_SHEET]
     const isHidden = filteredOut(book, sheet)
+    const rules = this.#rules()
     for await (const { row, cells } of readRows(book, sheet, around(scope))) {
       if (isHidden?.(row)) continue
       for (const { column, cell } of cells) {
-        if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern))
-          yield { sheetId: sheet.id, row, column }
+        if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern, rules)) yield { row, column, cell }
       }
     }
   }
 
-  #holds(cell: Cell, sheet: Sheet, pattern: RegExp): boolean {
-    if (cell.value === null && !cell.formula) return false
+  #holds(cell: Cell, sheet: Sheet, pattern: RegExp, rules: TypingRules): boolean {
+    const { value, formula, style } = cell
+    if (value === null && !formula) return false
     const { book, format } = this.#editor
     const isFound = (text: string): boolean => {
       pattern.lastIndex = 0
       return pattern.test(text)
     }
-    return isFound(formatValue(cell.value, cell.style.numberFormat, format)) || isFound(sourceText(cell, book, sheet, this.#rules()))
+    const shown = formatValue(value, style.numberFormat, format)
+    // Most cells are entered as they are shown.
+    return isFound(shown) || ((formula !== undefined || shown !== value) && isFound(sourceText(cell, book, sheet, rules)))
   }
 }
 

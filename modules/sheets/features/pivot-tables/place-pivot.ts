@@ -176,11 +176,13 @@ async function takenCell(
   }
   if (made?.name !== undefined || sheet.source === undefined || (area.endRow <= old.endRow && area.endColumn <= old.endColumn))
     return undefined
-  for await (const cells of file.cells.readArea(sheet.source, inFile(sheet, area))) {
-    for (const cell of cells) {
-      const [row, column] = [sheet.rows.placeOf(cell.row), sheet.columns.placeOf(cell.column)]
-      if (cell.value === null || row === undefined || column === undefined || contains(old, { row, column })) continue
-      return { row, column }
+  for await (const rows of file.cells.readArea(sheet.source, inFile(sheet, area))) {
+    for (const { row: rowId, cells } of rows) {
+      for (const { column: columnId, value } of cells) {
+        const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
+        if (value === null || row === undefined || column === undefined || contains(old, { row, column })) continue
+        return { row, column }
+      }
     }
   }
   return undefined

@@ -37,14 +37,13 @@ function changeMerger(): (old: CellChange | undefined, edit: CellEdit) => CellCh
     known.set(style, merged)
     return merged
   }
-  return (old = {}, { content, style, isStyleReset, link }) => {
-    const change: CellChange = { ...old }
+  return (old = {}, { content = old.content, style, isStyleReset, link = old.link }) => {
+    const before = isStyleReset ? undefined : old.style
+    const after = style ? mergedStyle(before, style) : before
+    const change: CellChange = {}
     if (content) change.content = content
-    if (isStyleReset) {
-      change.isStyleReset = true
-      delete change.style
-    }
-    if (style) change.style = mergedStyle(change.style, style)
+    if (isStyleReset || old.isStyleReset) change.isStyleReset = true
+    if (after) change.style = after
     if (link !== undefined) change.link = link
     return change
   }

@@ -1,0 +1,57 @@
+// Commands that change cells which nobody has scrolled to yet.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { readRows } from '../book/read-cells'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { CellSearch } from '../features/finding/search'
+import { editCells } from '../model/edits/cells'
+import { fillArea, fillFromEdge } from './fill'
+import { sortArea } from './sort'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+const LIST = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 0 }
+const RULES = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2026 }
+
+test('cells are filled, replaced and sorted wherever they are, with what was entered meanwhile', async () => {
+  const rows = ['Lisboa 4', 'Porto', 'Lisboa', 'Braga'].map(
+    (text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${text}</t></is></c></row>`,
+  )
+  const path = desk.file('towns.xlsx', await buildXlsx({ sheets: { A: rows.join('') } }))
+  const replaceAll = async (editor: SheetsEditor): Promise<void> => {
+    const search = new CellSearch(editor, () => RULES)
+    search.find({ text: 'lisboa', matchCase: false, wholeWords: false, inAllSheets: true })
+    await search.replaceAll('Faro')
+    search.close()
+  }
+  const sortWhileTyping = async (editor: SheetsEditor): Promise<void> => {
+    const sorted = sortArea(editor, LIST, [{ column: 0, isDescending: false }])
+    editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 1, column: 0, content: { value: 'Évora' } }]))
+    await sorted
+  }
+  for (const [name, command, expected] of [
+    ['fill down', editor => fillFromEdge(editor, 'row'), ['Lisboa 4', 'Lisboa 4', 'Lisboa 4', 'Lisboa 4']],
+    [
+      'go on',
+      editor => fillArea(editor, { ...LIST, endRow: 0 }, { ...LIST, endRow: 2 }, false),
+      ['Lisboa 4', 'Lisboa 5', 'Lisboa 6', 'Braga'],
+    ],
+    ['replace', replaceAll, ['Faro 4', 'Porto', 'Faro', 'Braga']],
+    ['sort', sortWhileTyping, ['Braga', 'Évora', 'Lisboa', 'Lisboa 4']],
+  ] as [string, (editor: SheetsEditor) => Promise<void>, string[]][]) {
+    const editor = await openSheetsEditor(desk, path)
+    editor.select({ active: { row: 0, column: 0 }, ranges: [LIST] })
+    await command(editor)
+    const found: unknown[] = []
+    for await (const { cells } of readRows(editor.book, editor.sheet, LIST)) found.push(cells[0]!.cell.value)
+    expect(found, name).toEqual(expected)
+    editor.close()
+  }
+})
