@@ -56,7 +56,7 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
   const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))
   const width = area.endColumn - area.startColumn + 1
-  const cells = places.map(() => new Array<Cell | undefined>(width).fill(undefined))
+  const cells = places.map(() => Array.from<Cell | undefined>({ length: width }))
   let at = -1
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
     if (isHidden?.(row)) continue
