@@ -97,6 +97,12 @@ test('a stroke of the pointer is saved with its paragraph, which can still be wr
   await mouse.move(x + 60, y + 12, { steps: 4 })
   await mouse.up()
   await page.locator('.text .ink').waitFor()
+  // People sign below the text.
+  await mouse.move(x, y + 200)
+  await mouse.down()
+  await mouse.move(x + 60, y + 212, { steps: 4 })
+  await mouse.up()
+  await expect.poll(() => page.locator('.text .ink').count()).toBe(2)
   await program.press('Escape')
   await page.getByText('Agreement').click()
   await program.press('End')

@@ -9,6 +9,12 @@ import type { PagedView } from '../layout/paged-view'
 import { isInHeader, storyOf } from '../model/stories'
 import { enterHeader, pressInStory } from './headers'
 
+/** On the screen. */
+interface Point {
+  left: number
+  top: number
+}
+
 /** `layer` holds the papers and the text. */
 export function hearPresses(view: EditorView, paged: PagedView, layer: HTMLElement, shown: ShownDocument): void {
   /** The first press of a double one has put the cursor into the text. */
@@ -59,12 +65,17 @@ export function pressForMenu(view: EditorView, event: MouseEvent): void {
   view.dispatch(allowPart(tr.setSelection(target)))
 }
 
-function pressBesideText(view: EditorView, event: MouseEvent): void {
+/** In the nearest line, wherever on the paper the point is. */
+export function placeNear(view: EditorView, point: Point): ReturnType<EditorView['posAtCoords']> {
   const { left, right, top, bottom } = view.dom.getBoundingClientRect()
-  const place = view.posAtCoords({
-    left: Math.min(right - 1, Math.max(left + 1, event.clientX)),
-    top: Math.min(bottom - 1, Math.max(top + 1, event.clientY)),
+  return view.posAtCoords({
+    left: Math.min(right - 1, Math.max(left + 1, point.left)),
+    top: Math.min(bottom - 1, Math.max(top + 1, point.top)),
   })
+}
+
+function pressBesideText(view: EditorView, event: MouseEvent): void {
+  const place = placeNear(view, pointOf(event))
   if (!place) return
   event.preventDefault()
   view.dispatch(allowPart(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(place.pos)))))
@@ -75,6 +86,6 @@ function isInStory({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('.story, .picture-handle') !== null
 }
 
-function pointOf({ clientX, clientY }: MouseEvent): { left: number; top: number } {
+function pointOf({ clientX, clientY }: MouseEvent): Point {
   return { left: clientX, top: clientY }
 }

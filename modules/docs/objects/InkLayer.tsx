@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
+import { placeNear } from '../editing/press-beside-text'
 import type { NewInk } from '../engine/messages'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
@@ -90,7 +91,7 @@ function putStroke(editor: DocsEditor, points: readonly Point[], colour: string)
   const [left, top] = [Math.min(...xs) - WIDTH_PX, Math.min(...ys) - WIDTH_PX]
   const size = { widthPx: Math.ceil(Math.max(...xs) + WIDTH_PX - left), heightPx: Math.ceil(Math.max(...ys) + WIDTH_PX - top) }
   const origin = book.getBoundingClientRect()
-  const found = view.posAtCoords({ left: origin.left + points[0]![0], top: origin.top + points[0]![1] })
+  const found = placeNear(view, { left: origin.left + points[0]![0], top: origin.top + points[0]![1] })
   const at = found ? paragraphNear(editor, found.pos) : undefined
   const element = at === undefined ? null : view.nodeDOM(at)
   if (at === undefined || !(element instanceof HTMLElement)) return
