@@ -5,6 +5,8 @@ import { randomUUID } from 'node:crypto'
 import { CodedError, errorCode } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
 import { BreakingFormulas } from './breaking-formulas'
+import type { UntriedFormulas } from './calculation'
+import { findHarmful } from './harmful-formulas'
 import { Thread, tooLarge } from './threads'
 
 export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
@@ -35,6 +37,8 @@ export class WorkbookDesk {
   #calculation: CalculationThread | undefined
   #lastCalculation: Promise<unknown> = Promise.resolve()
   readonly #breaking = new BreakingFormulas()
+  /** Formulas of the files that break the engine down, by path. */
+  readonly #untried = new Map<string, UntriedFormulas>()
 
   /** The result as JSON. */
   async answer({ requestId, command, ...fields }: SidecarRequestLine): Promise<string | Uint8Array> {
@@ -106,15 +110,39 @@ export class WorkbookDesk {
     const isOther = this.#calculation.workbook !== workbook
     this.#calculation.workbook = workbook
     const edits = this.#breaking.without(fields.path, fields.edits)
+    const untried = this.#untried.get(fields.path)
     try {
-      const results = await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, edits, isOther }, signal)
+      const results = await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, edits, isOther, untried }, signal)
       this.#breaking.allWentWell(fields.path, edits)
       return results
     } catch (error) {
       this.#endCalculation()
-      if (errorCode(error) === 'too-large' && this.#breaking.blame(fields.path, edits)) return this.#calculate(fields, signal)
-      throw error
+      if (errorCode(error) !== 'too-large') throw error
+      if (!this.#breaking.blame(fields.path, edits) && !(await this.#leaveOutHarmful(workbook, fields, signal))) throw error
+      return this.#calculate(fields, signal)
     }
+  }
+
+  /** False when it is none of the file's own formulas. */
+  async #leaveOutHarmful(
+    workbook: SidecarRequests['open'],
+    fields: SidecarRequests['recalc_cells'],
+    signal: AbortSignal,
+  ): Promise<boolean> {
+    const request = { ...workbook, ...fields, edits: this.#breaking.without(fields.path, fields.edits), reads: [] }
+    const found = await findHarmful(this.#untried.get(fields.path), async untried => {
+      const thread = new Thread('calculation', CALCULATION_LIMITS, this.#engine)
+      try {
+        return Number(Buffer.from(await thread.run('try_formulas', { ...request, untried }, signal)).toString())
+      } catch (error) {
+        if (errorCode(error) !== 'too-large') throw error
+        return undefined
+      } finally {
+        thread.close()
+      }
+    })
+    if (found) this.#untried.set(fields.path, found)
+    return found !== undefined
   }
 
   /** How a workbook was opened that still is. */

@@ -71,3 +71,56 @@ test('a formula that breaks the engine down is an error, and all others are calc
     expect(await shownWith('5', '=LET(f,LAMBDA(f,x,f(f,x+1)),f(f,1))')).toEqual(['5', '10', '#NUM!'])
   })
 })
+
+test('a formula of the file that breaks the engine down keeps its result, and all others are calculated', async () => {
+  const formulas = ['A1*2', 'EDATE(A1,1E+300)', 'B1+1', 'EDATE(1,1E+300)', 'D1+D1']
+  const cells = formulas.map(
+    (formula, at) => `<c r="${'BCDEF'[at]}1"><f>${formula}</f>${at === 3 ? '' : `<v>${[4, 7, 5, 0, 10][at]}</v>`}</c>`,
+  )
+  await withXlsxFile({ sheets: { A: `<row r="1"><c r="A1"><v>2</v></c>${cells.join('')}</row>` } }, async path => {
+    const reads = [{ sheet: 'A', range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 5 } }]
+    for (const [input, shown] of [
+      ['2', ['2', '4', '7', '5', '#NUM!', '10']],
+      ['3', ['3', '6', '7', '7', '#NUM!', '14']],
+    ] as const) {
+      const edits = [{ sheet: 'A', row: 0, column: 0, input }]
+      const { cells: told, cached } = (await ask('recalc_cells', { path, edits, reads })) as {
+        cells: { formatted: string }[]
+        cached: boolean
+      }
+      expect(told.map(({ formatted }) => formatted)).toEqual(shown)
+      expect(cached).toBe(true)
+    }
+  })
+})
+
+test('whole columns are gone through as far as they are filled, and further when that grows', async () => {
+  const rows = Array.from(
+    { length: 20 },
+    (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at % 5}</v></c><c r="B${at + 1}"><v>${-at - 1}</v></c></row>`,
+  )
+  await withXlsxFile({ sheets: { A: rows.join('') } }, async path => {
+    const resultOf = async (formula: string, ...more: { row: number; column: number; input: string }[]): Promise<string> => {
+      const edits = [{ row: 0, column: 3, input: `=${formula}` }, ...more].map(edit => ({ sheet: 'A', ...edit }))
+      const reads = [{ sheet: 'A', range: { startRow: 0, endRow: 0, startColumn: 3, endColumn: 3 } }]
+      const { cells } = (await ask('recalc_cells', { path, edits, reads })) as { cells: { formatted: string }[] }
+      return cells[0]!.formatted
+    }
+    for (const [formula, result] of [
+      ['SUMPRODUCT((A:A=3)*B:B)', -46],
+      ['SUMPRODUCT(A:A,B:B)-SUMPRODUCT(A1:A20,B1:B20)', 0],
+      ['SUMPRODUCT(--(A:A=""))', 1_048_556],
+      ['SUMPRODUCT((A:A=MAX(A:A))*(B:B<-5))', 3],
+      ['SUMPRODUCT(LEN(A:A))', 20],
+      ['MAX((A:A=3)*ROW(A:A))', 19],
+      ['MAX(IF(A:A=3,B:B))', -4],
+      ['LOOKUP(2,1/(A:A=3),B:B)', -19],
+      ['SUMXMY2(A:A,B:B)-SUMXMY2(A1:A20,B1:B20)', 0],
+    ] as const)
+      expect(await resultOf(formula), formula).toBe(String(result))
+    expect(await resultOf('SUMPRODUCT((A:A=3)*B:B)', { row: 5000, column: 0, input: '3' }, { row: 5000, column: 1, input: '-6' })).toBe(
+      '-52',
+    )
+    expect(await resultOf('SUMPRODUCT((C:C>0)*1)', { row: 0, column: 2, input: '=SEQUENCE(3000)' })).toBe('3000')
+  })
+})

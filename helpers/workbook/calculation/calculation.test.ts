@@ -44,6 +44,7 @@ test('formulas are written so that the engine knows them', () => {
   const context = {
     filteredSheets: new Set<string>(),
     size: 0,
+    usedRows: { count: 1000, isAsked: false },
     sheets: ['A', 'Jan', 'Feb', 'My data'],
     tables: [sales],
     names: [
@@ -243,7 +244,14 @@ test('columns of a large workbook that no formula reads are there as soon as one
 })
 
 test('a result for each cell is refused where it would take minutes', () => {
-  const context = { sheets: ['A'], tables: [], names: [], filteredSheets: new Set<string>(), size: 40_000_000 }
+  const context = {
+    sheets: ['A'],
+    tables: [],
+    names: [],
+    filteredSheets: new Set<string>(),
+    size: 40_000_000,
+    usedRows: { count: 1000, isAsked: false },
+  }
   for (const [formula, isDone] of [
     ['SUMPRODUCT(1/COUNTIF(A1:A50,A1:A50))', true],
     ['SUMPRODUCT(1/COUNTIF(A1:A2000,A1:A2000))', false],

@@ -29,7 +29,26 @@ interface TypedInput {
 
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
+const CONTENT = /<(?:v|f|is)[\s/>]/
 const MOST_INPUTS = 2_000_000
+/** What formulas with whole columns look at below the last filled row, so that a list can grow. */
+const ROOM_ROWS = 1000
+/** Of a formula that is not tried and has no result in the file. */
+const NO_RESULT = '#NUM!'
+
+/** By their order in the workbook. */
+export interface UntriedFormulas {
+  some: readonly number[]
+  /** And all from this one on. */
+  from: number
+}
+
+interface OpenOptions {
+  /** These break the engine down, so they keep their stored results. */
+  untried?: UntriedFormulas
+  /** A row that will be filled. */
+  lastRow?: number
+}
 
 export class Calculation {
   readonly #workbook: OpenWorkbook
@@ -42,6 +61,11 @@ export class Calculation {
   readonly #texts: TextCalls
   /** For the workbook's own formulas: ten seconds. */
   readonly #patience = { left: 1_000_000 }
+  readonly #untried: UntriedFormulas
+  /** Those of the workbook, whether the engine has them or not. */
+  formulaCount = 0
+  /** The last row that inputs and results have filled. */
+  lastRow = 0
   #formulas: readonly FormulaCell[] = []
   /** The same by their places, once somebody asks: most workbooks have a great many, and change few. */
   #formulasByPlace: ReadonlyMap<string, FormulaCell> | undefined
@@ -54,8 +78,16 @@ export class Calculation {
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
 
-  private constructor(workbook: OpenWorkbook, engine: Engine, formulas: FormulaContext, context: CellContext, locale: string) {
+  private constructor(
+    workbook: OpenWorkbook,
+    engine: Engine,
+    formulas: FormulaContext,
+    context: CellContext,
+    locale: string,
+    untried: UntriedFormulas,
+  ) {
     this.#workbook = workbook
+    this.#untried = untried
     this.#engine = engine
     this.#texts = new TextCalls(engine, formulas.sheets.length + 1, workbook.date1904, locale)
     engine.onCalculated = again => this.#texts.settle(again)
@@ -72,12 +104,17 @@ export class Calculation {
     })
   }
 
-  static async open(request: SidecarRequests['open']): Promise<Calculation> {
+  static async open(
+    request: SidecarRequests['open'],
+    { untried = { some: [], from: Infinity }, lastRow = 0 }: OpenOptions = {},
+  ): Promise<Calculation> {
     const workbook = await OpenWorkbook.open(request)
     const sheets = workbook.sheets.map(({ name }) => name)
     const engine = new Engine([...sheets, TRIAL_SHEET, CALLS_SHEET])
-    const formulas = { sheets, names: defineNames(workbook, engine), ...(await sheetContext(workbook)) }
-    const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale)
+    const context = await sheetContext(workbook)
+    context.usedRows.count = Math.max(context.usedRows.count, lastRow + 1) + ROOM_ROWS
+    const formulas = { sheets, names: defineNames(workbook, engine), ...context }
+    const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale, untried)
     await calculation.#fill(request.keptResults ?? [])
     return calculation
   }
@@ -164,6 +201,12 @@ export class Calculation {
     return this.#engine.inputs > MOST_INPUTS || this.#texts.isWornOut
   }
 
+  /** Whether something stands below the rows that formulas with whole columns look at. */
+  get isOutgrown(): boolean {
+    const { isAsked, count } = this.#formulaContext.usedRows
+    return isAsked && this.lastRow >= count
+  }
+
   close(): void {
     this.#engine.close()
   }
@@ -195,6 +238,7 @@ export class Calculation {
     this.#breakArray(sheet, row, column)
     this.#engine.clear(sheet, cellAt(row, column))
     if (input === '') return
+    this.lastRow = Math.max(this.lastRow, row)
     const time = readTypedTime(input)
     const formula = input.startsWith('=') ? this.#prepare(input.slice(1), sheet, row, column) : undefined
     this.#engine.setInput(sheet, row, column, formula ?? String(time?.days ?? input))
@@ -213,9 +257,11 @@ export class Calculation {
   /** Constants stop the results that would spill over them. Answers whether some were missing. */
   #enterAroundSpills(): boolean {
     const typed = [...this.#inputs.values()].filter(({ formula }) => formula !== undefined)
-    const columns = [...this.#spilling, ...typed].flatMap(({ sheet, row, column }) =>
-      Array.from({ length: this.#engine.spillWidth(sheet, row, column) }, (_, at) => column + at),
-    )
+    const columns = [...this.#spilling, ...typed].flatMap(({ sheet, row, column }) => {
+      const [width, height] = this.#engine.spillSize(sheet, row, column)
+      this.lastRow = Math.max(this.lastRow, row + height - 1)
+      return Array.from({ length: width }, (_, at) => column + at)
+    })
     return this.#constants.enterColumns(columns)
   }
 
@@ -236,7 +282,10 @@ export class Calculation {
 
   async #fill(keptResults: readonly KeptResult[]): Promise<void> {
     const formulas: FormulaCell[] = []
-    for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
+    const { sheets } = this.#formulaContext
+    const knownToFail = new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column)))
+    for (const [sheet, place] of this.#workbook.sheets.entries())
+      this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas, knownToFail)
     const entered = [...formulas, ...this.#texts.takeNew()]
     this.#constants.enterFor([...this.#engine.namedCells, ...entered.map(({ formula }) => formula)])
     const others = entered.filter(cell => cell.array || !this.#engine.addFormula(cell.sheet, cell.row, cell.column, cell.formula))
@@ -251,8 +300,7 @@ export class Calculation {
     this.#engine.evaluate()
     while (this.#enterAroundSpills()) this.#engine.evaluate()
     this.#chooseLanguage(formulas)
-    const { sheets } = this.#formulaContext
-    this.#results.settle(formulas, new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column))))
+    this.#results.settle(formulas)
   }
 
   /** Texts name months in the language of whoever stored them. */
@@ -270,7 +318,7 @@ export class Calculation {
   }
 
   /** Adds the constants of a sheet to those that are to be entered, and its formulas to the list. */
-  #fillSheet(worksheet: Worksheet, sheet: number, formulas: FormulaCell[]): void {
+  #fillSheet(worksheet: Worksheet, sheet: number, formulas: FormulaCell[], knownToFail: ReadonlySet<string>): void {
     let filled: NonNullable<FormulaCell['array']>[] = []
     let spill: string | undefined
     const context = { ...this.#context, onSpill: (_row: number, _column: number, range: string) => void (spill = range) }
@@ -280,6 +328,7 @@ export class Calculation {
       filled = filled.filter(({ area }) => area.endRow >= row)
       for (const cell of readCells(worksheet, sheetRow, context)) {
         const { column, value, arrayRef } = cell
+        const place = cell.formula === undefined ? undefined : this.formulaCount++
         const range = arrayRef ?? spill
         const spills = spill !== undefined
         spill = undefined
@@ -287,6 +336,8 @@ export class Calculation {
         if (around) around.results.push({ row, column, value })
         else if (cell.formula === undefined) {
           if (value !== null) this.#constants.add(sheet, row, column, value)
+        } else if (this.#isUntried(place!) || (value !== null && knownToFail.has(keyOf(sheet, row, column)))) {
+          this.#results.keepUntried(sheet, row, column, value ?? NO_RESULT)
         } else {
           const area = range === undefined ? undefined : readArea(range)
           const array = area && { area, results: [{ row, column, value }] }
@@ -303,6 +354,10 @@ export class Calculation {
         }
       }
     }
+  }
+
+  #isUntried(place: number): boolean {
+    return place >= this.#untried.from || this.#untried.some.includes(place)
   }
 
   #prepare(formula: string, sheet: number, row: number, column: number, options?: Parameters<typeof prepareFormula>[5]): string {
@@ -334,20 +389,23 @@ function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['na
   })
 }
 
-/** Its size and tables, and the sheets on which a filter hides rows. */
-async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'size'>> {
+/** Its size, rows and tables, and the sheets on which a filter hides rows. */
+async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'size' | 'usedRows'>> {
   const tables: FormulaContext['tables'][number][] = []
   const filteredSheets = new Set<string>()
   let size = 0
+  let count = 0
   for (const place of workbook.sheets) {
     const { name: sheet, path } = place
     const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet)
     for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of found) {
       if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
     }
-    const { frame, xml } = await workbook.worksheet(place)
+    const { frame, xml, rows } = await workbook.worksheet(place)
     size += xml.length
+    // Formatted rows often go on without end.
+    count = Math.max(count, (rows.findLast(({ element }) => CONTENT.test(xml.slice(element.contentFrom, element.to)))?.row ?? -1) + 1)
     if (found.some(({ isFiltered }) => isFiltered) || child(frame, 'autoFilter', 'filterColumn')) filteredSheets.add(sheet)
   }
-  return { tables, filteredSheets, size }
+  return { tables, filteredSheets, size, usedRows: { count, isAsked: false } }
 }

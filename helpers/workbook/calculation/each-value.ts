@@ -33,6 +33,12 @@ const NAMES = new Set([...SINGLE.keys(), 'ROW', 'COLUMN'])
 const TRANSPARENT = new Set(
   words('MAP SEQUENCE IF IFERROR IFNA ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'),
 )
+/** Whatever they are given many of, they answer one for each. */
+export const ONE_EACH: ReadonlySet<string> = new Set(
+  [...SINGLE]
+    .flatMap(([name, places]) => (places === all ? name : []))
+    .concat([...TRANSPARENT].filter(name => !/^(?:MAP|SEQUENCE)$/.test(name))),
+)
 const MANY = /[:{]|\bSEQUENCE\(/i
 /** Of whole columns, which end with their last filled cell. */
 const USUAL_ROWS = 20_000

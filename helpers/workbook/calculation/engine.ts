@@ -144,10 +144,10 @@ export class Engine {
     return isError && ['#SPILL!', '#N/IMPL!'].includes(this.shownText(sheet, row, column))
   }
 
-  /** How many columns the results of a formula take that has more than one; otherwise 0. */
-  spillWidth(sheet: number, row: number, column: number): number {
+  /** How many columns and rows the results of a formula take that has more than one; otherwise none. */
+  spillSize(sheet: number, row: number, column: number): [width: number, height: number] {
     const [width, height] = this.#arrayAnchor(sheet, row, column) ?? [1, 1]
-    return width * height > 1 ? width : 0
+    return width * height > 1 ? [width, height] : [0, 0]
   }
 
   #arrayAnchor(sheet: number, row: number, column: number): [width: number, height: number] | undefined {

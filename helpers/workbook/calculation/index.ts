@@ -1,2 +1,2 @@
-export { Calculation } from './calculation'
+export { Calculation, type UntriedFormulas } from './calculation'
 export { compileEngine, loadEngine } from './engine'

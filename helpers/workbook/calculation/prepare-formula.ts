@@ -15,6 +15,7 @@ import { withoutNames, type CalculationName } from './formula-names'
 import { rewriteCalls } from './function-calls'
 import { withQuickLookups } from './lookups'
 import { withoutTableReferences, type CalculationTable } from './table-references'
+import { withUsedRows, type UsedRows } from './whole-columns'
 
 export interface FormulaContext {
   /** In the order of the workbook. */
@@ -25,6 +26,7 @@ export interface FormulaContext {
   filteredSheets: ReadonlySet<string>
   /** The text of all worksheets, in characters: some functions take the longer, the more there is. */
   size: number
+  usedRows: UsedRows
   texts?: TextWriter
 }
 
@@ -46,7 +48,7 @@ const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets, size, texts }: FormulaContext,
+  { sheets, tables, names, filteredSheets, size, usedRows, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
@@ -56,7 +58,8 @@ export function prepareFormula(
   const named = withoutFutureFunctionMarkers(withoutNames(withoutQuotedNames(formula), names, sheet, row, column))
   const ranged = withoutSheetRanges(withoutTableReferences(named, tables, sheet, row, column), sheets)
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
-  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(withoutCrossings(text), sheets.length))))
+  const short = withUsedRows(withoutCrossings(text), usedRows)
+  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(short, sheets.length))))
   const known = withoutGaps(plain, filteredSheets.has(sheet), (value, code) => texts?.refer(value, code, sheet))
   const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
   return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`

@@ -52,14 +52,9 @@ export class StoredResults {
    * What the engine does not calculate as the workbook has it stored keeps its stored result, and whatever uses it is calculated
    * from that. Each formula is tried alone, with the stored results of all others, so that one that fails spoils no other.
    */
-  settle(formulas: readonly FormulaCell[], knownToFail: ReadonlySet<string>): void {
+  settle(formulas: readonly FormulaCell[]): void {
     this.#takeSingleCells(formulas)
-    const failing = new Set(
-      formulas.filter(({ sheet, row, column, stored }) => stored !== null && knownToFail.has(keyOf(sheet, row, column))),
-    )
-    for (const cell of failing) this.keep(cell)
-    if (failing.size > 0) this.#engine.evaluate()
-    const suspects = formulas.filter(cell => !failing.has(cell) && this.#isWrong(cell, cell.sheet))
+    const suspects = formulas.filter(cell => this.#isWrong(cell, cell.sheet))
     if (suspects.length === 0) return
     for (const cell of suspects) this.keep(cell)
     let right = this.#tryOut(suspects)
@@ -74,6 +69,12 @@ export class StoredResults {
     const circular = right.filter(({ sheet, row, column }) => ENGINE_FAILURES.includes(this.#engine.shownText(sheet, row, column)))
     for (const cell of circular) this.keep(cell)
     if (circular.length > 0) this.#engine.evaluate()
+  }
+
+  /** While the engine is filled. */
+  keepUntried(sheet: number, row: number, column: number, stored: NonNullable<CellScalar>): void {
+    this.#kept.add(keyOf(sheet, row, column))
+    this.#engine.setConstant(sheet, row, column, stored)
   }
 
   /** Shows the stored results instead of the formula. */
