@@ -2,10 +2,18 @@
 
 const MM: Record<string, number> = { mm: 1, cm: 10, in: 25.4, '"': 25.4, pt: 25.4 / 72, px: 25.4 / 96 }
 
+/** Making one takes longer than all else that a field does, and a panel has dozens. */
+const formats = new Map<string, Intl.NumberFormat>()
+
 /** Without groups of digits, so that it can be typed again. */
 export function writtenNumber(value: number, decimals: number): string {
   const { lang } = document.documentElement
-  return value.toLocaleString(lang || undefined, { maximumFractionDigits: decimals, useGrouping: false, numberingSystem: 'latn' })
+  const key = `${lang} ${decimals}`
+  const known = formats.get(key)
+  if (known) return known.format(value)
+  const format = new Intl.NumberFormat(lang || undefined, { maximumFractionDigits: decimals, useGrouping: false, numberingSystem: 'latn' })
+  formats.set(key, format)
+  return format.format(value)
 }
 
 /** Many write a comma where others write a point. Nothing for what is no number, or has a unit that says something else. */

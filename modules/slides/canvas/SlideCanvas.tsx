@@ -7,7 +7,7 @@ import { Menu } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
 import { composing, typing } from '../text/text-keys'
-import type { SlidesDesk } from '../view/desk'
+import { ZOOM_BOUNDS, type SlidesDesk } from '../view/desk'
 import type { SlidesCommands } from '../view/commands'
 import { ElementMenu } from '../view/ElementMenu'
 import { selectionLabel } from '../view/labels'
@@ -17,11 +17,9 @@ import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
 import { holdKeys } from './held-keys'
 import { pressKey, writeInSelected } from './keys'
-import { nodeAt } from './frames'
 import { insertDropped } from '../deck/inserting'
-import { nameOf } from '../deck/nodes'
 import { PaintedSlide } from './PaintedSlide'
-import { pressCanvas } from './press'
+import { pressCanvas, selectForMenu } from './press'
 import { Recordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
 import { TextOverlay } from './TextOverlay'
@@ -31,12 +29,12 @@ const MARGIN_PX = 32
 
 export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { editor, canvas, text } = desk
+  const { editor, canvas } = desk
   const scroller = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const shown = useStore(editor.store, ({ drawings, slideId }) => drawings.get(slideId ?? ''))
-  const selected = useStore(editor.store, snapshot => snapshot.selected)
+  const label = useStore(editor.store, () => selectionLabel(editor, t))
   const { zoom, tool } = useStore(canvas, snapshot => ({ zoom: snapshot.zoom, tool: snapshot.tool }))
   const isAnimating = useStore(desk.view, ({ panel }) => panel === 'animation')
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
@@ -69,7 +67,8 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const onWheel = useEffectEvent((event: WheelEvent) => {
     if (!event.ctrlKey && !event.metaKey) return
     event.preventDefault()
-    canvas.change({ zoom: Math.min(4, Math.max(0.1, scale * Math.exp(-event.deltaY / 400))) })
+    const [least, most] = ZOOM_BOUNDS
+    canvas.change({ zoom: Math.min(most, Math.max(least, scale * Math.exp(-event.deltaY / 400))) })
   })
   useEffect(() => {
     const element = scroller.current!
@@ -107,12 +106,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
       onContextMenu={event => {
         event.preventDefault()
         if (!shown) return
-        const rect = sheet.current!.getBoundingClientRect()
-        const perPx = shown.slide.widthPx / rect.width
-        const point = { x: (event.clientX - rect.left) * perPx, y: (event.clientY - rect.top) * perPx }
-        const painted = document.elementsFromPoint(event.clientX, event.clientY).filter(element => element.closest('.painted-slide'))
-        const node = nodeAt(shown.slide, painted, point, 6 * perPx)
-        if (!text.text && !(node && selected.includes(nameOf(node)))) editor.select(node ? [nameOf(node)] : [])
+        selectForMenu(desk, sheet.current!, event.nativeEvent)
         setMenu({ anchor: field.current!, at: { x: event.clientX, y: event.clientY } })
       }}
     >
@@ -131,7 +125,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
           <textarea
             ref={field}
             className="slide-keys"
-            aria-label={selectionLabel(editor, t)}
+            aria-label={label}
             autoCapitalize="off"
             autoComplete="off"
             spellCheck={false}

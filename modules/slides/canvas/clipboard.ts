@@ -3,10 +3,10 @@
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import { insertFilledTable, insertPicture, insertText } from '../deck/inserting'
 import { hasText, plainText } from '../deck/nodes'
+import { deleteSelected } from '../deck/selected'
 import { selectedText } from '../text/edited-text'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
-import { deleteSelected } from './keys'
 import { readPasted } from './pasted-html'
 
 const ELEMENTS = 'application/x-slide-elements'
@@ -42,7 +42,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     if (items.length === 0) return
     fetched = { items, slideId: shown.id }
     document.execCommand('copy')
-    if (isCut) await deleteSelected(desk)
+    if (isCut) await deleteSelected(editor)
   }
   const onPaste = (event: ClipboardEvent): void => {
     event.preventDefault()
@@ -54,14 +54,11 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     else if (elements) void pasteElements(desk, JSON.parse(elements))
     else void pasteForeign(desk, html, plain, picture)
   }
-  field.addEventListener('copy', onCopy)
-  field.addEventListener('cut', onCopy)
-  field.addEventListener('paste', onPaste)
-  return () => {
-    field.removeEventListener('copy', onCopy)
-    field.removeEventListener('cut', onCopy)
-    field.removeEventListener('paste', onPaste)
-  }
+  const ending = new AbortController()
+  const { signal } = ending
+  for (const type of ['copy', 'cut'] as const) field.addEventListener(type, onCopy, { signal })
+  field.addEventListener('paste', onPaste, { signal })
+  return () => ending.abort()
 }
 
 export async function duplicateSelected(desk: SlidesDesk): Promise<void> {

@@ -1,6 +1,9 @@
 // Keys on the canvas. While a text is open they belong to it.
 
 import type { KeyboardEvent } from 'react'
+import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
+import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { RenderNode } from '../../../main/slides/render/channels'
 import {
   boxOnSlide,
   findNode,
@@ -15,6 +18,7 @@ import {
   transformOp,
   type FoundNode,
 } from '../deck/nodes'
+import { changeSelected, deleteSelected } from '../deck/selected'
 import { addSlide } from '../deck/slide-edits'
 import { layoutOf, type Cell, type TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
@@ -27,7 +31,7 @@ const ARROWS: Record<string, { x: number; y: number }> = {
   ArrowUp: { x: 0, y: -1 },
   ArrowDown: { x: 0, y: 1 },
 }
-const MM_EMU = 36_000
+const MM_EMU = EMU_PER_CM / 10
 const REST_MS = 1_000
 
 /** True when the key had a use here. */
@@ -69,7 +73,7 @@ export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
     }
     case 'Delete':
     case 'Backspace':
-      void deleteSelected(desk)
+      void deleteSelected(editor)
       return true
     case 'Enter':
     case 'F2':
@@ -103,14 +107,6 @@ export function showNeighbour({ editor }: SlidesDesk, direction: 1 | -1): void {
   if (next !== undefined) editor.showSlide(next)
 }
 
-export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
-  const { shown, selection } = editor
-  const deleted = selection.filter(({ group }) => !group)
-  if (!shown || deleted.length === 0) return
-  await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
-  editor.select([])
-}
-
 /** With the cursor behind the last letter. */
 function openSelected(desk: SlidesDesk): Promise<boolean> {
   const { editor, text } = desk
@@ -118,8 +114,7 @@ function openSelected(desk: SlidesDesk): Promise<boolean> {
   if (!found) return Promise.resolve(false)
   const { node } = found
   const cell = node.type === 'table' ? { row: 0, col: 0 } : undefined
-  const canOpen = node.type === 'table' || node.type === 'text' || (node.type === 'shape' && !node.line)
-  if (!canOpen || openColumns(desk, found) || layoutOf(node, cell)?.vert) return Promise.resolve(false)
+  if ((node.type !== 'table' && !hasText(node)) || openColumns(desk, found) || layoutOf(node, cell)?.vert) return Promise.resolve(false)
   return text.open(nameOf(node), cell)
 }
 
@@ -141,9 +136,10 @@ export function writeInSelected(desk: SlidesDesk, edit: TextEdit): void {
 }
 
 /** Behind the last one begins a new row. */
-function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): void {
+function toNextCell(desk: SlidesDesk, step: 1 | -1): void {
+  const { editor, text } = desk
   const { name, cell } = text.focus!
-  const node = editor.shown && findNode(editor.shown.slide, editor.nameNow(name))?.node
+  const node = nodeWithKeys(desk)
   if (!cell || node?.type !== 'table') return
   const { row } = cell
   const isHere = (other: Cell): boolean => other.row === row && other.col === cell.col
@@ -165,10 +161,14 @@ function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): void {
 }
 
 /** A title has no levels, so Tab leads on from it as it does from any field. */
-function isInTitle({ editor, text }: SlidesDesk): boolean {
-  const { name } = text.focus!
-  const node = editor.shown && findNode(editor.shown.slide, editor.nameNow(name))?.node
+function isInTitle(desk: SlidesDesk): boolean {
+  const node = nodeWithKeys(desk)
   return node !== undefined && isTitle(node)
+}
+
+/** That in whose text the keys go. */
+function nodeWithKeys({ editor, text }: SlidesDesk): RenderNode | undefined {
+  return editor.shown && findNode(editor.shown.slide, editor.nameNow(text.focus!.name))?.node
 }
 
 /** Of those that the layout gives. Behind the last one comes a new slide. */
@@ -191,11 +191,10 @@ let nudging = { step: '', at: 0 }
 function nudge({ editor }: SlidesDesk, { x, y }: { x: number; y: number }, emu: number): void {
   const now = performance.now()
   nudging = { step: now - nudging.at > REST_MS ? editor.newStep() : nudging.step, at: now }
-  void editor.editShown(({ id, slide }) => {
+  const move = (found: FoundNode, { id, slide }: ShownSlide): EditOp => {
+    const box = boxOnSlide(found)
     const by = toPx(emu, slide)
-    return editor.selection.map(found => {
-      const box = boxOnSlide(found)
-      return transformOp(id, slide, found, { ...box, x: box.x + x * by, y: box.y + y * by })
-    })
-  }, nudging.step)
+    return transformOp(id, slide, found, { ...box, x: box.x + x * by, y: box.y + y * by })
+  }
+  void changeSelected(editor, move, nudging.step)
 }

@@ -7,21 +7,17 @@ export class Pointer {
   readonly #rect: DOMRect
   readonly #perPx: number
 
-  /** 2 for the second press of a double click. */
-  readonly clicks: number
-
-  /** `sheet` is the element that the slide fills. */
+  /** `sheet` is the element that the slide fills; `clicks` are 2 for the second press of a double click. */
   constructor(
     readonly sheet: HTMLElement,
     slide: RenderSlide,
-    press: PointerEvent,
+    readonly clicks = 1,
   ) {
-    this.clicks = countClicks(press)
     this.#rect = sheet.getBoundingClientRect()
     this.#perPx = slide.widthPx / this.#rect.width
   }
 
-  point({ clientX, clientY }: Pick<PointerEvent, 'clientX' | 'clientY'>): Point {
+  point({ clientX, clientY }: MouseEvent): Point {
     return { x: (clientX - this.#rect.left) * this.#perPx, y: (clientY - this.#rect.top) * this.#perPx }
   }
 
@@ -36,7 +32,7 @@ export class Pointer {
     return count * this.#perPx
   }
 
-  painted({ clientX, clientY }: PointerEvent): Element[] {
+  painted({ clientX, clientY }: MouseEvent): Element[] {
     return document.elementsFromPoint(clientX, clientY).filter(element => element.closest('.painted-slide'))
   }
 }
@@ -47,7 +43,7 @@ const SAME_PLACE_PX = 5
 let last = { time: -Infinity, x: 0, y: 0, count: 0 }
 
 /** Browsers count them for the events of mice only, which come after those of pointers. */
-function countClicks({ timeStamp: time, clientX: x, clientY: y }: PointerEvent): number {
+export function countClicks({ timeStamp: time, clientX: x, clientY: y }: PointerEvent): number {
   const isNext = time - last.time < DOUBLE_CLICK_MS && Math.hypot(x - last.x, y - last.y) < SAME_PLACE_PX
   last = { time, x, y, count: isNext ? last.count + 1 : 1 }
   return last.count

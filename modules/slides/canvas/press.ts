@@ -29,7 +29,7 @@ import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import { rectBetween, type Point } from './handles'
-import { Pointer } from './pointer'
+import { Pointer, countClicks } from './pointer'
 import { SNAP_PX, pressHandle } from './press-handle'
 import { snap } from './snapping'
 import { textMatrix } from './text-matrix'
@@ -39,7 +39,7 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const { editor, canvas } = desk
   const { shown } = editor
   if (!shown || press.button !== 0) return
-  const at = new Pointer(sheet, shown.slide, press)
+  const at = new Pointer(sheet, shown.slide, countClicks(press))
   const point = at.point(press)
   const handle = (press.target as Element).closest<SVGElement>('[data-handle]')?.dataset.handle
   if (canvas.snapshot.tool) return drawNew(desk, at, press)
@@ -70,6 +70,15 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     openTextAt(desk, at, found, press, wasSelected)
   }
   moveSelected(desk, shown, at, press, click)
+}
+
+/** A menu is for what lies under the pointer, unless that is one of the selected elements. */
+export function selectForMenu({ editor, text }: SlidesDesk, sheet: HTMLElement, press: MouseEvent): void {
+  const { shown } = editor
+  if (!shown || text.text) return
+  const at = new Pointer(sheet, shown.slide)
+  const node = nodeAt(shown.slide, at.painted(press), at.point(press), at.screenPx(SNAP_PX))
+  if (!node || !editor.snapshot.selected.includes(nameOf(node))) editor.select(node ? [nameOf(node)] : [])
 }
 
 function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, onClick: () => void): void {

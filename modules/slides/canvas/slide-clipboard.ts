@@ -31,12 +31,9 @@ export function listenForSlides({ editor, view }: SlidesDesk, list: HTMLElement)
     event.preventDefault()
     void pasteSlides(editor, JSON.parse(slides)).then(pasted => view.change({ pasted }))
   }
-  document.addEventListener('copy', onCopy)
-  document.addEventListener('cut', onCopy)
-  document.addEventListener('paste', onPaste)
-  return () => {
-    document.removeEventListener('copy', onCopy)
-    document.removeEventListener('cut', onCopy)
-    document.removeEventListener('paste', onPaste)
-  }
+  const ending = new AbortController()
+  const { signal } = ending
+  for (const type of ['copy', 'cut'] as const) document.addEventListener(type, onCopy, { signal })
+  document.addEventListener('paste', onPaste, { signal })
+  return () => ending.abort()
 }

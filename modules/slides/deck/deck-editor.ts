@@ -4,6 +4,7 @@ import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp, EditRequest, EditResult, MasterPartEntry, ShownSlide } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import { PrivateFonts } from './private-fonts'
+import { Turns } from './turns'
 import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 
 export interface DeckView {
@@ -43,7 +44,7 @@ export class DeckEditor {
   /** The slide that was shown before the layouts. */
   #slideBefore: string | undefined
   #reserved: { step: string; reason: string } | undefined
-  #turn: Promise<unknown> = Promise.resolve()
+  readonly #turns = new Turns()
   #steps = 0
   /** The slide is read with the answer. */
   #isEditing = false
@@ -174,13 +175,13 @@ export class DeckEditor {
 
   /** By the time this resolves the page knows the new deck, and the slide is painted anew. What was refused stands in the status bar. */
   edit(ops: EditOp[], step?: string, isolation?: EditRequest['isolation']): Promise<EditResult> {
-    return this.#inTurn(() => this.#send({ ops, step, isolation }))
+    return this.#turns.take(() => this.#send({ ops, step, isolation }))
   }
 
   /** For operations that are made of what the slide on the canvas holds once all earlier edits are there. It may have been left by then. */
   editShown(make: (shown: ShownSlide) => EditOp[] | Promise<EditOp[]>, step?: string): Promise<EditResult> {
     const { slideId } = this.snapshot
-    return this.#inTurn(async () => {
+    return this.#turns.take(async () => {
       const shown = slideId === undefined ? undefined : this.snapshot.drawings.get(slideId)
       const ops = shown ? await make(shown) : []
       return ops.length > 0 ? this.#send({ ops, step }) : { applied: false }
@@ -205,9 +206,9 @@ export class DeckEditor {
   }
 
   /** Resolves when the host has all that was changed so far. */
-  settle(): Promise<unknown> {
+  settle(): Promise<void> {
     for (const send of this.#drafts) send()
-    return this.#turn
+    return this.#turns.end()
   }
 
   /** `send` hands in what a field still has for itself. Answers what ends it. */
@@ -252,7 +253,7 @@ export class DeckEditor {
 
   async #travel(go: () => Promise<unknown>): Promise<void> {
     if (this.#isRefused()) return
-    await this.#inTurn(go)
+    await this.#turns.take(go)
     await Promise.all([this.readShown(), this.readTheme()])
   }
 
@@ -275,12 +276,6 @@ export class DeckEditor {
       // Another window may have changed it meanwhile.
       if (this.snapshot.slideId !== undefined) this.want(this.snapshot.slideId)
     }
-  }
-
-  #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
-    const done = this.#turn.then(run)
-    this.#turn = done.catch(() => undefined)
-    return done
   }
 
   /** Slides one by one, that on the canvas first, so that none waits for all. */

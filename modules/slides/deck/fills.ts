@@ -3,7 +3,7 @@
 import type { EditOp, PickedPicture } from '../../../main/slides/host/channels'
 import type { DeckEditor } from './deck-editor'
 import { targetOf } from './nodes'
-import { editSelected } from './text-formats'
+import { editSelected } from './selected'
 
 export type FillChoice = { kind: 'none' } | { kind: 'solid'; color: string } | GradientChoice | { kind: 'image'; picture: PickedPicture }
 

@@ -29,7 +29,7 @@ import {
   toEmu,
   type Rect,
 } from './nodes'
-import { editSelected } from './text-formats'
+import { editSelected } from './selected'
 
 /** On a slide that is 1280 pixels wide. */
 const TEXT_BOX = { w: 400, h: 44 }

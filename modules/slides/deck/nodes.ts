@@ -3,8 +3,9 @@
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
-import type { TextLayout } from '../../../main/slides/render/text/channels'
+import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
+import { inParagraphs } from '../painting'
 
 /** An element of a slide, or one inside of a group. */
 export interface FoundNode {
@@ -155,19 +156,17 @@ export function titleOf({ nodes }: RenderSlide): string {
 }
 
 export function plainText({ text }: Pick<ShapeNode, 'text'>): string {
-  const lines = text?.lines.map(({ runs }) => runs.map(run => (run.isBullet ? '' : run.text)).join('')) ?? []
-  return lines.join(' ').trim()
+  return wordsOf(text?.lines ?? [])
 }
 
 /** What each paragraph says. */
 export function paragraphsOf({ text }: ShapeNode): string[] {
-  const paragraphs: string[] = []
-  for (const { paraStart, runs } of text?.lines ?? []) {
-    const words = runs.map(run => (run.isBullet ? '' : run.text)).join('')
-    if (paraStart || paragraphs.length === 0) paragraphs.push(words)
-    else paragraphs.push(`${paragraphs.pop()} ${words}`)
-  }
-  return paragraphs.map(paragraph => paragraph.trim())
+  return inParagraphs(text?.lines ?? []).map(wordsOf)
+}
+
+function wordsOf(lines: readonly TextLine[]): string {
+  const written = lines.map(({ runs }) => runs.map(run => (run.isBullet ? '' : run.text)).join(''))
+  return written.join(' ').trim()
 }
 
 /** Elements that are the same as before, but go by another name. */

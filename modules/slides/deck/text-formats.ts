@@ -1,11 +1,10 @@
 // Formats of letters and paragraphs: of what is selected in an open text, or of all text in the selected elements.
 
-import type { EditOp } from '../../../main/slides/host/channels'
 import { compare, textOf, type EditedParagraph, type TextLook } from '../text/edited-text'
 import { indenting, paragraphFormat, textFormat } from '../text/text-keys'
 import type { TextEdit, TextEditing } from '../text/text-editing'
 import type { DeckEditor } from './deck-editor'
-import { targetOf } from './nodes'
+import { editSelected } from './selected'
 
 export function setLook({ editor, text }: { editor: DeckEditor; text: TextEditing }, look: TextLook): void {
   if (text.text) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
@@ -35,15 +34,4 @@ export function setParagraphs({ editor, text }: { editor: DeckEditor; text: Text
 export function indent({ editor, text }: { editor: DeckEditor; text: TextEditing }, by: 1 | -1): void {
   if (text.text) text.edit(indenting(by))
   else void editSelected(editor, { op: 'setParagraphFormat', format: { indentDelta: by } })
-}
-
-/** The same for each selected element that can take it, all in one step. */
-export async function editSelected(editor: DeckEditor, op: EditOp, step?: string): Promise<void> {
-  const { shown, selection } = editor
-  if (shown && selection.length > 0)
-    await editor.edit(
-      selection.map(found => ({ ...op, ...targetOf(shown.id, found) })),
-      step,
-      'per_op',
-    )
 }

@@ -3,9 +3,7 @@
 import type { RenderStroke } from '../../../main/slides/render/paints/channels'
 import type { Definitions } from './definitions'
 import type { Size } from './fills'
-import { element } from './markup'
-
-type Attributes = Record<string, string | number | undefined>
+import { element, type Attributes } from './markup'
 
 /**
  * The `mask` of a stroke, where it needs one. `draw` draws its path. Only closed paths have an inside: on others, a thick and a thin

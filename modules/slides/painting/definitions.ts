@@ -1,6 +1,6 @@
 // Gradients, patterns, filters and clips stand apart in SVG, and are used by their names.
 
-import { element } from './markup'
+import { element, type Attributes } from './markup'
 
 export class Definitions {
   readonly #markup: string[] = []
@@ -13,7 +13,7 @@ export class Definitions {
   ) {}
 
   /** Answers how attributes refer to it. */
-  add(name: string, attributes: Record<string, string | number | undefined>, ...children: readonly string[]): string {
+  add(name: string, attributes: Attributes, ...children: readonly string[]): string {
     const id = this.newId()
     this.#markup.push(element(name, { id, ...attributes }, ...children))
     return `url(#${id})`

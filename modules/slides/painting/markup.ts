@@ -2,10 +2,10 @@
 
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
 
-type Value = string | number | undefined | false
+export type Attributes = Record<string, string | number | undefined | false>
 
 /** Attributes without a value are left out; children are markup already. */
-export function element(name: string, attributes: Record<string, Value>, ...children: readonly string[]): string {
+export function element(name: string, attributes: Attributes, ...children: readonly string[]): string {
   let tag = `<${name}`
   for (const [attribute, value] of Object.entries(attributes)) {
     if (value === undefined || value === false) continue

@@ -4,10 +4,8 @@ import type { ShapeNode, ShapeOutline } from '../../../main/slides/render/channe
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint, type Size } from './fills'
-import { element, pointList } from './markup'
+import { element, pointList, type Attributes } from './markup'
 import { linePaths, strokeAttributes } from './strokes'
-
-type Attributes = Record<string, string | number | undefined>
 
 export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
   const { box, fill, fillOverlay, stroke, line, extrusion } = node

@@ -5,13 +5,9 @@ import type { RenderArrowEnd, RenderStroke } from '../../../main/slides/render/p
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { linearPaint, type Size } from './fills'
-import { element, pointList, short } from './markup'
+import { element, pointList, short, type Attributes } from './markup'
 
-export function strokeAttributes(
-  stroke: RenderStroke | undefined,
-  size: Size,
-  definitions: Definitions,
-): Record<string, string | number | undefined> {
+export function strokeAttributes(stroke: RenderStroke | undefined, size: Size, definitions: Definitions): Attributes {
   if (!stroke) return {}
   const { color, widthPx, dash, cap, join, gradient } = stroke
   return {
@@ -31,7 +27,7 @@ const HIDING = new Set(['triangle', 'stealth'])
 export function linePaths(
   { points, bezier, headEnd, tailEnd }: RenderLine,
   stroke: RenderStroke,
-  attributes: Record<string, string | number | undefined>,
+  attributes: Attributes,
   size: Size,
   definitions: Definitions,
 ): string {

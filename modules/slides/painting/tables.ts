@@ -4,7 +4,7 @@ import type { RenderTableCell, TableNode } from '../../../main/slides/render/cha
 import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint } from './fills'
-import { element, moved } from './markup'
+import { element, moved, type Attributes } from './markup'
 import { strokeAttributes } from './strokes'
 import { textMarkup } from './text'
 
@@ -26,7 +26,7 @@ function bordersMarkup({ x, y, w, h, borders = {} }: RenderTableCell, definition
       const [x1, y1, x2, y2] = ends[side]
       const border = borders[side]
       if (!border) return ''
-      const line = (attributes: Record<string, string | number | undefined>): string => element('line', { x1, y1, x2, y2, ...attributes })
+      const line = (attributes: Attributes): string => element('line', { x1, y1, x2, y2, ...attributes })
       const mask = gapsMask(border, { w: x + w, h: y + h }, definitions, line)
       return line({ ...strokeAttributes(border, { w: 0, h: 0 }, definitions), mask })
     })

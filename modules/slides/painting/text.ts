@@ -8,7 +8,7 @@ import { element, fontList, moved, short } from './markup'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 
 /** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
-const TURNED_ABOVE = 0.8
+export const TURNED_ABOVE = 0.8
 /** How far letters reach below their baseline, in sizes. */
 export const DESCENT = 0.2
 /** Of single words files tell only that they are reflected. */
@@ -21,16 +21,20 @@ const STYLE = 'white-space:pre;font-variant-ligatures:no-common-ligatures;text-s
 
 /** Paragraphs stand apart, since a show can bring them one by one. */
 export function textMarkup({ lines, insets, extrusion }: TextLayout, definitions: Definitions): string {
+  return element(
+    'g',
+    { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' },
+    ...inParagraphs(lines).map((own, index) => element('g', { 'data-paragraph': index }, ...paragraphMarkup(own, extrusion, definitions))),
+  )
+}
+
+export function inParagraphs(lines: readonly TextLine[]): TextLine[][] {
   const paragraphs: TextLine[][] = []
   for (const line of lines) {
     if (line.paraStart || paragraphs.length === 0) paragraphs.push([])
     paragraphs.at(-1)!.push(line)
   }
-  return element(
-    'g',
-    { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' },
-    ...paragraphs.map((own, index) => element('g', { 'data-paragraph': index }, ...paragraphMarkup(own, extrusion, definitions))),
-  )
+  return paragraphs
 }
 
 function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extrusion'], definitions: Definitions): string[] {

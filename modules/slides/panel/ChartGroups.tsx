@@ -9,7 +9,6 @@ import {
   AppliedText,
   Button,
   Checkbox,
-  ColourField,
   Dropdown,
   Field,
   FieldGroup,
@@ -23,12 +22,12 @@ import {
   Segments,
 } from '../../../page/ui'
 import { findNode, nameOf, targetOf } from '../deck/nodes'
-import { editSelected } from '../deck/text-formats'
+import { editSelected } from '../deck/selected'
 import { useAnswer } from '../deck/use-answer'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CHART_KINDS } from '../view/charts'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
+import { SlideColour } from './SlideColour'
 import './chart-groups.css'
 
 const LEGENDS: [string, SlidesKey][] = [
@@ -119,13 +118,12 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
           />
         </Field>
         <FieldGroup label={t('colourOf', { name: chart.categories[place.row] ?? '' })}>
-          <ColourField
+          <SlideColour
+            editor={editor}
             label={t('colourOf', { name: chart.categories[place.row] ?? '' })}
-            groups={slidePalette(editor, t)}
-            current={colourNow?.toUpperCase() ?? null}
+            current={colourNow}
             none={{ label: t('likeOthers'), onPick: () => setColour(null) }}
             onPick={setColour}
-            onPickOther={hex => setColour(`#${hex}`)}
           />
         </FieldGroup>
         <PanelRow>

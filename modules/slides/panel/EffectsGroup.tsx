@@ -4,12 +4,12 @@ import { Plus, X } from 'lucide-react'
 import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { PictureNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
-import { ColourField, Field, FieldGroup, IconButton, MenuButton, MenuItem, NumberField, PanelGroup } from '../../../page/ui'
+import { Field, FieldGroup, IconButton, MenuButton, MenuItem, NumberField, PanelGroup } from '../../../page/ui'
 import { targetOf, toEmu, type FoundNode } from '../deck/nodes'
-import { editSelected } from '../deck/text-formats'
+import { changeSelected, editSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
+import { SlideColour } from './SlideColour'
 
 type EffectName = 'shadow' | 'glow' | 'reflection' | 'softEdge'
 type Effect = Record<string, unknown>
@@ -84,14 +84,12 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
   const remove = (name: EffectName): void => void editSelected(editor, { op: 'setEffects', effects: { [name]: null } })
   /** What the change leaves out stays as each element has it. */
   const set = (name: EffectName, change: Effect): void =>
-    void editor.editShown(({ id }) =>
-      editor.selection.flatMap(found => {
-        if (!isDrawn(found.node) || found.group) return []
-        const effect = { ...(EFFECTS[name].read(found.node, emu) ?? EFFECTS[name].fresh), ...change }
-        // An edge has a width and nothing else.
-        return { op: 'setEffects', ...targetOf(id, found), effects: { [name]: name === 'softEdge' ? effect.radius : effect } }
-      }),
-    )
+    void changeSelected(editor, (element, { id }) => {
+      if (!isDrawn(element.node) || element.group) return []
+      const effect = { ...(EFFECTS[name].read(element.node, emu) ?? EFFECTS[name].fresh), ...change }
+      // An edge has a width and nothing else.
+      return { op: 'setEffects', ...targetOf(id, element), effects: { [name]: name === 'softEdge' ? effect.radius : effect } }
+    })
   const missing = names.filter(name => !found.get(name))
   return (
     <PanelGroup
@@ -123,13 +121,7 @@ export function EffectsGroup({ desk: { editor }, selection, slide }: EffectsGrou
             <div className="format-effect-fields">
               {typeof color === 'string' && (
                 <FieldGroup label={t('colour')}>
-                  <ColourField
-                    label={t('colour')}
-                    groups={slidePalette(editor, t)}
-                    current={color.slice(0, 7).toUpperCase()}
-                    onPick={setColour}
-                    onPickOther={hex => setColour(`#${hex}`)}
-                  />
+                  <SlideColour editor={editor} label={t('colour')} current={color} onPick={setColour} />
                 </FieldGroup>
               )}
               {fields.map(([field, label, unit, size, most = 1000]) => (

@@ -6,7 +6,7 @@ import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelR
 import { useStore } from '../../shared'
 import { canCrop, startCrop } from '../canvas/cropping'
 import type { FoundNode } from '../deck/nodes'
-import { editSelected } from '../deck/text-formats'
+import { editSelected } from '../deck/selected'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS } from '../strings'
 import { runAt, type LinkTarget } from '../text/edited-text'

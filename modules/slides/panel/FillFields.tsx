@@ -1,14 +1,14 @@
 // A colour, a gradient or a picture, for elements and for the background of slides.
 
 import { RotateCw } from 'lucide-react'
-import type { ReactNode } from 'react'
 import type { RenderFill } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, ColourField, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import { Button, Checkbox, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import type { DeckEditor } from '../deck/deck-editor'
 import type { FillChoice, GradientChoice } from '../deck/fills'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
+import { SlideColour } from './SlideColour'
 
 const NEW_COLOUR = '#D9E2EF'
 const DOWNWARDS_DEG = 90
@@ -46,33 +46,26 @@ export function FillFields({ desk: { api, editor }, label, fill, none, onPick }:
       onPick({ kind, stops, angleDeg: DOWNWARDS_DEG, isRadial: false })
     }
   }
-  const field = (name: string, current: string, set: (color: string) => void) => (
-    <ColourField
-      label={name}
-      groups={slidePalette(editor, t)}
-      current={current.slice(0, 7).toUpperCase()}
-      onPick={set}
-      onPickOther={hex => set(`#${hex}`)}
-    />
-  )
   return (
     <>
       <Segments label={label} options={kinds} value={kinds.find(({ value }) => value === fill?.kind)?.value} onPick={pickKind} />
-      {fill?.kind === 'solid' && field(t('colour'), fill.color, color => onPick({ kind: 'solid', color }))}
-      {fill?.kind === 'gradient' && <GradientFields fill={fill} field={field} onPick={onPick} />}
+      {fill?.kind === 'solid' && (
+        <SlideColour editor={editor} label={t('colour')} current={fill.color} onPick={color => onPick({ kind: 'solid', color })} />
+      )}
+      {fill?.kind === 'gradient' && <GradientFields editor={editor} fill={fill} onPick={onPick} />}
       {fill?.kind === 'image' && <Button onClick={() => void pickPicture()}>{t('anotherPicture')}</Button>}
     </>
   )
 }
 
 interface GradientFieldsProps {
+  editor: DeckEditor
   fill: Extract<RenderFill, { kind: 'gradient' }>
-  field: (name: string, current: string, set: (color: string) => void) => ReactNode
   onPick: (choice: GradientChoice) => void
 }
 
 /** Colours between the first and the last one stay. */
-function GradientFields({ fill, field, onPick }: GradientFieldsProps) {
+function GradientFields({ editor, fill, onPick }: GradientFieldsProps) {
   const t = useStrings(SLIDES_STRINGS)
   const stops = fill.stops.toSorted((a, b) => a.pos - b.pos)
   const now: GradientChoice = { kind: 'gradient', stops, angleDeg: fill.angleDeg, isRadial: fill.radial === true }
@@ -80,8 +73,8 @@ function GradientFields({ fill, field, onPick }: GradientFieldsProps) {
   return (
     <>
       <PanelRow>
-        {field(t('gradientFrom'), stops[0]!.color, setStop(0))}
-        {field(t('gradientTo'), stops.at(-1)!.color, setStop(-1))}
+        <SlideColour editor={editor} label={t('gradientFrom')} current={stops[0]!.color} onPick={setStop(0)} />
+        <SlideColour editor={editor} label={t('gradientTo')} current={stops.at(-1)!.color} onPick={setStop(-1)} />
       </PanelRow>
       <PanelRow>
         <NumberField

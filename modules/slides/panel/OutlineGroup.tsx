@@ -2,14 +2,14 @@ import { Plus } from 'lucide-react'
 import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { RenderStroke } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
-import { ColourField, Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
+import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { targetOf, type FoundNode } from '../deck/nodes'
-import { editSelected } from '../deck/text-formats'
+import { changeSelected, editSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
 import { common } from './common'
 import { isDrawn } from './EffectsGroup'
+import { SlideColour } from './SlideColour'
 
 /** Of elements that have none yet. */
 const NEW_LINE = { color: '#17212C', widthPt: 1 }
@@ -40,10 +40,8 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
   const dash = common(strokes.map(stroke => stroke?.dashPreset ?? 'solid'))
   /** What the change leaves out stays as each element has it. */
   const set = (change: LineChange): void =>
-    void editor.editShown(({ id }) =>
-      editor.selection.flatMap(found =>
-        isDrawn(found.node) ? { op: 'setStroke', ...targetOf(id, found), stroke: changedLine(found.node.stroke, change) } : [],
-      ),
+    void changeSelected(editor, (found, { id }) =>
+      isDrawn(found.node) ? { op: 'setStroke', ...targetOf(id, found), stroke: changedLine(found.node.stroke, change) } : [],
     )
   if (colour === null) {
     return (
@@ -57,13 +55,12 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
     <PanelGroup title={t('outline')}>
       <PanelRow>
         <FieldGroup label={t('colour')}>
-          <ColourField
+          <SlideColour
+            editor={editor}
             label={t('outline')}
-            groups={slidePalette(editor, t)}
             current={colour}
             none={{ label: t('none'), onPick: () => void editSelected(editor, { op: 'setStroke', stroke: null }) }}
             onPick={color => set({ color })}
-            onPickOther={hex => set({ color: `#${hex}` })}
           />
         </FieldGroup>
         <Field label={t('width')}>

@@ -5,6 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { CommandIcon } from '../../shared'
 import { boxOnSlide, canTurn, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import { changeSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
@@ -24,8 +25,8 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
   const boxes = selection.map(boxOnSlide)
   const toCm = (px: number): number => (px / slide.scale) * CM_PER_PX
   const apply = (change: Partial<Rect>, rotationDeg?: number): void =>
-    void editor.editShown(shown =>
-      editor.selection.map(found => transformOp(shown.id, shown.slide, found, { ...boxOnSlide(found), ...change }, rotationDeg)),
+    void changeSelected(editor, (found, shown) =>
+      transformOp(shown.id, shown.slide, found, { ...boxOnSlide(found), ...change }, rotationDeg),
     )
   const field = (name: keyof Rect, sign: ReactNode, label: string) => (
     <NumberField

@@ -1,14 +1,13 @@
 // The look of a table, and its rows and columns. Cells are changed at the one that is written in, or all at once.
 
 import { ChevronDown } from 'lucide-react'
-import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
+import { EMU_PER_CM, EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { EditOp } from '../../../main/slides/host/channels'
 import type { TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import {
   Button,
   Checkbox,
-  ColourField,
   Field,
   FieldGroup,
   MenuButton,
@@ -21,12 +20,13 @@ import {
 } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { nameOf, targetOf, toEmu } from '../deck/nodes'
+import { changeSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
-import { slidePalette } from '../view/palette'
 import { AnchorField } from './AnchorField'
 import { common } from './common'
+import { SlideColour } from './SlideColour'
 
 type StyleName = 'none' | 'lightGrid' | 'zebraBlue' | 'zebraGray' | 'headerDarkBlue' | 'headerOrange' | 'noBorder' | 'fullBorder'
 
@@ -51,7 +51,6 @@ const FLAGS = [
   ['bandCol', 'stripedColumns'],
 ] as const
 
-const EMU_PER_CM = 360_000
 const NEW_LINE = '#5A6673'
 
 export function TableGroup({ desk }: { desk: SlidesDesk }) {
@@ -114,7 +113,6 @@ interface PartProps {
 function CellGroup({ desk, table, cell }: PartProps) {
   const t = useStrings(SLIDES_STRINGS)
   const cells = cell ? table.cells.filter(({ row, col }) => row === cell.row && col === cell.col) : table.cells
-  const palette = slidePalette(desk.editor, t)
   const fill = common(cells.map(one => (one.fill.kind === 'solid' ? one.fill.color.slice(0, 7).toUpperCase() : null)))
   const lines = cells.flatMap(({ borders = {} }) => [borders.l, borders.r, borders.t, borders.b])
   const line = common(lines.map(one => one?.color.slice(0, 7).toUpperCase() ?? null))
@@ -127,13 +125,12 @@ function CellGroup({ desk, table, cell }: PartProps) {
     <PanelGroup title={cell ? t('cellAt', { row: cell.row + 1, column: cell.col + 1 }) : t('allCells')}>
       <PanelRow>
         <FieldGroup label={t('fill')}>
-          <ColourField
+          <SlideColour
+            editor={desk.editor}
             label={t('fill')}
-            groups={palette}
             current={fill}
             none={{ label: t('none'), onPick: () => style({ shadingColor: 'none' }) }}
             onPick={shadingColor => style({ shadingColor })}
-            onPickOther={hex => style({ shadingColor: `#${hex}` })}
           />
         </FieldGroup>
         <AnchorField
@@ -143,13 +140,12 @@ function CellGroup({ desk, table, cell }: PartProps) {
       </PanelRow>
       <PanelRow>
         <FieldGroup label={t('borders')}>
-          <ColourField
+          <SlideColour
+            editor={desk.editor}
             label={t('borders')}
-            groups={palette}
             current={line}
             none={{ label: t('none'), onPick: () => style({ borderPreset: 'none' }) }}
             onPick={color => setLines(color)}
-            onPickOther={hex => setLines(`#${hex}`)}
           />
         </FieldGroup>
         <Field label={t('width')}>
@@ -240,7 +236,7 @@ async function editTable({ editor, text }: SlidesDesk, ...ops: EditOp[]): Promis
   await text.settle()
   const { cell } = text.text ?? {}
   text.close()
-  await editor.editShown(({ id }) => editor.selection.flatMap(found => ops.map(op => ({ ...op, ...targetOf(id, found) }))))
+  await changeSelected(editor, (found, { id }) => ops.map(op => ({ ...op, ...targetOf(id, found) })))
   const [found] = editor.selection
   if (!cell || found?.node.type !== 'table') return
   const { cells } = found.node

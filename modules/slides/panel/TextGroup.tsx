@@ -1,6 +1,7 @@
 // How a text lies in its box, and how its paragraphs are set.
 
 import { ChevronDown, ListIndentDecrease, ListIndentIncrease, PilcrowLeft } from 'lucide-react'
+import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
 import type { RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
 import { textMargins } from '../../../main/slides/render/geometry'
 import { useStrings } from '../../../page/strings'
@@ -18,7 +19,8 @@ import {
 } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
 import { hasText, nameOf, toEmu, type FoundNode } from '../deck/nodes'
-import { editSelected, indent, setParagraphs } from '../deck/text-formats'
+import { editSelected } from '../deck/selected'
+import { indent, setParagraphs } from '../deck/text-formats'
 import { useAnswer } from '../deck/use-answer'
 import { useParagraph } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
@@ -51,8 +53,6 @@ const SIDES: [Side, SlidesKey][] = [
   ['t', 'top'],
   ['b', 'bottom'],
 ]
-
-const EMU_PER_CM = 360_000
 
 interface TextGroupProps {
   desk: SlidesDesk

@@ -7,6 +7,7 @@ import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/hos
 import { Store } from '../../shared'
 import { versionOf, type DeckEditor } from '../deck/deck-editor'
 import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'
+import { Turns } from '../deck/turns'
 import { placeLines, type PlacedLine } from './caret-places'
 import { uprightLayout } from './turned-text'
 import {
@@ -65,8 +66,7 @@ export class TextEditing {
   /** That of the text in the store, which may have been left, with the last letters still on their way. */
   #shown: Focus | undefined
   #waiting: { to: Focus; edit: TextEdit }[] = []
-  #turn: Promise<unknown> = Promise.resolve()
-  #turns = 0
+  readonly #turns = new Turns()
   #step = ''
   #lastChange = 0
   /** Of its slide, when the text was read. */
@@ -99,7 +99,7 @@ export class TextEditing {
     const focus: Focus = { slideId, name, ...(cell && { cell }) }
     this.#focus = focus
     this.editor.select([name])
-    return this.#inTurn(async () => {
+    return this.#turns.take(async () => {
       const read = await this.#read(focus)
       if (!read && this.#focus === focus) this.#focus = undefined
       const end = endOf(read?.paragraphs ?? [])
@@ -120,17 +120,17 @@ export class TextEditing {
     const to = this.#focus
     if (!to) return
     this.#waiting.push({ to, edit })
-    void this.#inTurn(() => this.#send(to))
+    void this.#turns.take(() => this.#send(to))
   }
 
   /** Texts that are opened from now on may need what it does. */
   waitFor(act: Promise<unknown>): void {
-    void this.#inTurn(() => act)
+    void this.#turns.take(() => act)
   }
 
   /** Resolves when the host has everything that was typed. */
-  async settle(): Promise<void> {
-    await this.#turn
+  settle(): Promise<void> {
+    return this.#turns.end()
   }
 
   close(): void {
@@ -140,13 +140,13 @@ export class TextEditing {
     const leave = (): void => {
       if (this.#shown === left) this.store.change({ text: undefined })
     }
-    if (this.#turns === 0) leave()
-    else void this.#inTurn(async () => leave())
+    if (this.#turns.isIdle) leave()
+    else void this.#turns.take(async () => leave())
   }
 
   /** After changes from elsewhere, such as undoing. */
   refresh(): Promise<void> {
-    return this.#inTurn(async () => {
+    return this.#turns.take(async () => {
       const { text } = this.store.snapshot
       if (text) await this.#readAgain(text)
     })
@@ -156,13 +156,6 @@ export class TextEditing {
     const read = await this.#read(text)
     this.#step = this.editor.newStep()
     this.store.change({ text: read && { ...text, ...read, range: within(text.range, read.paragraphs) } })
-  }
-
-  #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
-    this.#turns++
-    const done = this.#turn.then(run).finally(() => this.#turns--)
-    this.#turn = done.catch(() => undefined)
-    return done
   }
 
   /** All that waits for the text by now. */

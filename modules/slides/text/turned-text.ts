@@ -1,14 +1,12 @@
 // Text that runs down or up was laid out across and then turned. While it is written in, it counts as it was before.
 
 import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
+import { TURNED_ABOVE } from '../painting'
 
 interface Size {
   w: number
   h: number
 }
-
-/** Turned pieces are drawn about the point that is so many sizes above the start of their baseline. */
-const TURNED_ABOVE = 0.8
 
 /** `box` is that of the shape or cell. Columns of letters stay as they are. */
 export function uprightLayout(layout: TextLayout, box: Size): TextLayout {

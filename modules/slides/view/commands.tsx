@@ -49,24 +49,22 @@ import { errorText, imageTypeOf } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
-import { deleteSelected } from '../canvas/keys'
 import type { Point } from '../canvas/handles'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
 import { insertMedia, insertPicture, insertStroke } from '../deck/inserting'
 import { canTurn } from '../deck/nodes'
 import { finishWork } from '../deck/open-deck'
+import { deleteSelected } from '../deck/selected'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { PanelName, SlidesDesk } from './desk'
+import { ZOOM_BOUNDS, type PanelName, type SlidesDesk } from './desk'
 import type { FormatHere } from './format-here'
 
 export type SlidesCommands = ReturnType<typeof slidesCommands>
 
 type Row = CommandRow<SlidesKey, FormatHere>
 type Toggled = 'bold' | 'italic' | 'underline' | 'strike'
-
-const ZOOM_BOUNDS = [0.1, 4] as const
 
 /** `t` names what is drawn. */
 export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
@@ -270,7 +268,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       text: 'deleteWord',
       icon: <Trash2 />,
       isUsable: ({ selection, isWriting }) => !isWriting && selection.some(found => !found.group),
-      run: () => void deleteSelected(desk),
+      run: () => void deleteSelected(editor),
     },
     group: {
       text: 'groupThem',

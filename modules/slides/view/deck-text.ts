@@ -3,6 +3,7 @@
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { DeckEditor } from '../deck/deck-editor'
 import { layoutsIn, ownNodes } from '../deck/nodes'
+import { inParagraphs } from '../painting'
 
 export async function deckText(editor: DeckEditor): Promise<string> {
   const slides = await editor.readAll()
@@ -12,11 +13,6 @@ export async function deckText(editor: DeckEditor): Promise<string> {
 }
 
 function paragraphsOf({ lines }: TextLayout): string[] {
-  const paragraphs: string[] = []
-  for (const { runs, paraStart } of lines) {
-    const words = runs.map(({ text }) => text).join('')
-    if (paraStart || paragraphs.length === 0) paragraphs.push(words)
-    else paragraphs[paragraphs.length - 1] += ` ${words}`
-  }
+  const paragraphs = inParagraphs(lines).map(own => own.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' '))
   return paragraphs.filter(paragraph => paragraph.trim() !== '')
 }

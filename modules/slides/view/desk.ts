@@ -22,6 +22,9 @@ export interface SlidesDesk {
   readonly work: DocumentWork<boolean, null>
 }
 
+/** The slide is never shown smaller or larger. */
+export const ZOOM_BOUNDS = [0.1, 4] as const
+
 export interface CanvasState {
   /** Missing while the slide fits the window. */
   zoom: number | undefined
