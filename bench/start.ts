@@ -4,12 +4,13 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type Session, startBrowser } from '../runtime/protocol'
 import { docxBytes } from '../test/fakes/docx'
+import { removeFolder } from '../test/fakes/program'
 import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/steered-browser'
 import { buildTestProgram } from '../test/runtime/harness'
 import { median, row } from '../tools/measure'
@@ -46,7 +47,7 @@ export async function bench(): Promise<void> {
       await paintProgram(join(folder, 'document'), main, 'docs', lease),
     ])
   }
-  for (const used of [folder, smallest]) rmSync(used, { recursive: true, force: true, maxRetries: 5 })
+  for (const used of [folder, smallest]) await removeFolder(used)
   const [empty, least, program, document] = ([0, 1, 2, 3] as const).map(index => median(times.map(run => run[index]))) as (typeof times)[0]
   row('an empty page of the browser is painted', empty)
   row('the smallest program has painted its page', least, empty)
