@@ -1,6 +1,7 @@
 // A document as plain text with light marks of its structure, for the assistant. What change tracking has deleted stays out, and
 // so do the numbers of notes: beside a figure they would read as part of it.
 
+import { withoutElements } from '../../office-graphics/markup'
 import { collectTopNodes } from '../../office-graphics/xml'
 import type {
   DocBlock,
@@ -17,7 +18,7 @@ import type {
 import { stripTextboxes } from './drawings/drawing-text'
 import { parseDocx } from './parse-docx'
 import { extractRuns } from './runs/runs'
-import { elementContents, withoutElements } from './text/element-text'
+import { elementContents } from './text/element-text'
 import { parseFragment } from './text/parse-fragment'
 import { isBlank } from './text/visible-text'
 

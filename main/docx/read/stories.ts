@@ -1,6 +1,6 @@
 // Texts that stand beside the body, as blocks like its own: headers, footers and notes.
 
-import { elementsOf, readAttr, readRoot, startTagOf } from '../../office-graphics/markup'
+import { elementsOf, readAttr, readRoot, startTagOf, withoutElements } from '../../office-graphics/markup'
 import { relsPathFor } from '../../office-graphics/package'
 import { serializeXNode } from '../../office-graphics/xml'
 import type { BodyElement, BuildContext, DocBlock, DocRun, RelationshipMap, SdtShell, StoryKey } from '../model'
@@ -11,7 +11,6 @@ import { parseSdtBlock, parseSdtTable, splitSdtParts } from './blocks/content-co
 import { isPagePicture } from './drawings/drawing-text'
 import { withPageMarks } from './headers/page-marks'
 import { addMedia, pictureIdsOf, relPartPath } from './pictures/media'
-import { withoutElements } from './text/element-text'
 import { parseFragment } from './text/parse-fragment'
 
 export async function parseStories(context: BuildContext): Promise<Map<StoryKey, DocBlock[]>> {

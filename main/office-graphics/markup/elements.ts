@@ -1,5 +1,6 @@
 // Elements of one name, measured in the text of a part. Nothing is parsed into a tree: worksheets of 100 MB pass through here.
 
+import { cutOut } from '../xml'
 import { hiddenEnd, isEmptyTag, isNameEnd, tagEnd } from './tags'
 
 /** Places in the text of a part. An empty element has no content: `contentFrom`, `contentTo` and `to` are one place. */
@@ -167,6 +168,15 @@ export function firstElement(xml: string, name: string): string | undefined {
 export function editFirst(xml: string, name: string, edit: (element: string) => string): string {
   const found = findFirst(xml, name)
   return found ? xml.slice(0, found.from) + edit(xml.slice(found.from, found.to)) + xml.slice(found.to) : xml
+}
+
+/** Takes out the elements of these names, or those of them that `isGone` picks. None may lie inside another. */
+export function withoutElements(xml: string, names: string | readonly string[], isGone = (_element: string): boolean => true): string {
+  const found = (typeof names === 'string' ? [names] : names).flatMap(name => findElements(xml, name))
+  return cutOut(
+    xml,
+    found.filter(({ from, to }) => isGone(xml.slice(from, to))),
+  )
 }
 
 function findFirst(xml: string, name: string): MarkupElement | undefined {

@@ -13,7 +13,7 @@ export {
   type AttributeChanges,
 } from './attributes'
 export { childEntries, listElements, type ElementEntry } from './element-list'
-export { ElementFinder, editFirst, elementsOf, findElements, firstElement, type MarkupElement } from './elements'
+export { ElementFinder, editFirst, elementsOf, findElements, firstElement, withoutElements, type MarkupElement } from './elements'
 export { element, filledElement, type Attributes } from './new-element'
 export { addChildren, appendChildren, appendContent, editChild, putChild, readRoot, rootStartTag, type MarkupRoot } from './root'
 export { firstTag, firstTagAttr, hasTag, startTagOf, startTags, tagAt } from './start-tags'

@@ -1,7 +1,7 @@
 // "[Content_Types].xml": what each part of a package is, told by its path or by its extension.
 
 import { appendChildren, element, readAttr, readRoot, type MarkupElement } from '../markup'
-import { applySplices } from '../xml'
+import { cutOut } from '../xml'
 import { CONTENT_TYPES_NS } from './namespaces'
 
 export const CONTENT_TYPES_PATH = '[Content_Types].xml'
@@ -33,9 +33,9 @@ export function addContentTypes(xml: string, parts: ContentTypes, extensions: Co
 
 export function removeContentTypes(xml: string, paths: ReadonlySet<string>): string {
   const gone = entriesOf(xml, 'Override', 'PartName').filter(({ key }) => paths.has(key.replace(/^\//, '')))
-  return applySplices(
+  return cutOut(
     xml,
-    gone.map(({ place: { from, to } }) => ({ from, to, insert: '' })),
+    gone.map(({ place }) => place),
   )
 }
 

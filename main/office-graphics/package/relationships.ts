@@ -1,7 +1,7 @@
 // Relationships parts: which other parts, or outside addresses, a part refers to.
 
 import { ElementFinder, appendChildren, element, rawAttr, rawAttrs, readAttr, readRoot, type MarkupElement } from '../markup'
-import { applySplices } from '../xml'
+import { cutOut } from '../xml'
 import { XML_DECLARATION } from './declaration'
 import { RELATIONSHIPS_NS, R_NS } from './namespaces'
 
@@ -49,9 +49,9 @@ export function addRelationships(xml: string, relationships: readonly NewRelatio
 
 export function removeRelationships(xml: string, isRemoved: (relationship: Relationship) => boolean): string {
   const gone = relationshipElements(xml).filter(({ relationship }) => relationship && isRemoved(relationship))
-  return applySplices(
+  return cutOut(
     xml,
-    gone.map(({ place: { from, to } }) => ({ from, to, insert: '' })),
+    gone.map(({ place }) => place),
   )
 }
 

@@ -17,4 +17,4 @@ export {
 } from './tree'
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
-export { SpliceError, TextSplicer, applySplices, type Splice } from './splices'
+export { SpliceError, TextSplicer, applySplices, cutOut, type Splice } from './splices'

@@ -49,6 +49,14 @@ export class TextSplicer {
   }
 }
 
+/** The text without these places. */
+export function cutOut(text: string, places: readonly Pick<Splice, 'from' | 'to'>[]): string {
+  return applySplices(
+    text,
+    places.map(({ from, to }) => ({ from, to, insert: '' })),
+  )
+}
+
 /** Applies changes given in any order. Insertions at one place keep theirs, and stand before what is replaced there. */
 export function applySplices(text: string, splices: readonly Splice[]): string {
   const splicer = new TextSplicer(text)

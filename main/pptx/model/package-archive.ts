@@ -70,6 +70,11 @@ export class PackageArchive {
     return this.entries.has(path)
   }
 
+  /** Of XML, in a folder such as `MASTERS_FOLDER`, in the order of the file. */
+  partsIn(folder: string): string[] {
+    return [...this.entries.keys()].filter(path => path.startsWith(folder) && path.endsWith('.xml'))
+  }
+
   readBytes(path: string): Uint8Array | null {
     return this.entries.get(path) ?? null
   }

@@ -3,15 +3,14 @@
 import { ZipArchive } from '../../files/zip'
 import { element } from '../../office-graphics/markup'
 import { THEME_CONTENT_TYPE, contentTypesXml, newThemeXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
-import { PART_START } from './parts'
-import { BLANK_SLIDE_XML, PART_NAMESPACES, slidePartXml } from './slides/new-slides'
+import { PART_START, presentationType } from './parts'
+import { BLANK_SLIDE_XML, COLOUR_MAP, PART_NAMESPACES, slidePartXml } from './slides/new-slides'
 
-const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
 const CONTENT_TYPES = {
-  'ppt/presentation.xml': `${TYPE}.presentation.main+xml`,
-  'ppt/slideMasters/slideMaster1.xml': `${TYPE}.slideMaster+xml`,
-  'ppt/slideLayouts/slideLayout1.xml': `${TYPE}.slideLayout+xml`,
-  'ppt/slides/slide1.xml': `${TYPE}.slide+xml`,
+  'ppt/presentation.xml': presentationType('presentation.main'),
+  'ppt/slideMasters/slideMaster1.xml': presentationType('slideMaster'),
+  'ppt/slideLayouts/slideLayout1.xml': presentationType('slideLayout'),
+  'ppt/slides/slide1.xml': presentationType('slide'),
   'ppt/theme/theme1.xml': THEME_CONTENT_TYPE,
 }
 
@@ -48,15 +47,7 @@ const PRESENTATION = element(
 /** Slides take theirs from here, so it follows the theme. */
 const BACKGROUND = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
 const MASTER_END =
-  element('p:clrMap', {
-    bg1: 'lt1',
-    tx1: 'dk1',
-    bg2: 'lt2',
-    tx2: 'dk2',
-    ...Object.fromEntries([1, 2, 3, 4, 5, 6].map(number => [`accent${number}`, `accent${number}`])),
-    hlink: 'hlink',
-    folHlink: 'folHlink',
-  }) +
+  COLOUR_MAP +
   '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
   element(
     'p:txStyles',

@@ -5,7 +5,7 @@ import { P_NS, relationshipKind, relativeTarget, resolveRelTarget } from '../../
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
 import { removeRelationshipsAndCollectOwnedTargets } from './cleanup'
-import { PART_START, addNumberedPart, addRelationship, declareTypes, dropRelationships, relatePart } from './parts'
+import { PART_START, addNumberedPart, addRelationship, declareTypes, dropRelationships, presentationType, relatePart } from './parts'
 import { packageRelationshipGraph } from './relationship-graph'
 
 export interface CommentAuthor {
@@ -36,7 +36,6 @@ export interface AddCommentOptions {
 }
 
 const AUTHORS_PATH = 'ppt/commentAuthors.xml'
-const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
 
 export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
   const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? ''
@@ -91,7 +90,7 @@ function commentsOf(archive: PackageArchive, slidePath: string): { id: string; p
 function ownComments(archive: PackageArchive, slidePath: string): string | undefined {
   const comments = commentsOf(archive, slidePath)
   if (!comments || packageRelationshipGraph(archive).incoming.get(comments.path)!.size === 1) return comments?.path
-  const copy = addNumberedPart(archive, 'ppt/comments/comment', '.xml', archive.readText(comments.path)!, `${TYPE}.comments+xml`)
+  const copy = addNumberedPart(archive, 'ppt/comments/comment', '.xml', archive.readText(comments.path)!, presentationType('comments'))
   dropRelationships(archive, slidePath, new Set([comments.id]))
   addRelationship(archive, slidePath, { id: comments.id, kind: 'comments', target: relativeTarget(slidePath, copy) })
   return copy
@@ -99,7 +98,7 @@ function ownComments(archive: PackageArchive, slidePath: string): string | undef
 
 function createComments(archive: PackageArchive, slidePath: string): string {
   const xml = PART_START + element('p:cmLst', { 'xmlns:p': P_NS })
-  const path = addNumberedPart(archive, 'ppt/comments/comment', '.xml', xml, `${TYPE}.comments+xml`)
+  const path = addNumberedPart(archive, 'ppt/comments/comment', '.xml', xml, presentationType('comments'))
   relatePart(archive, slidePath, 'comments', path)
   return path
 }
@@ -135,7 +134,7 @@ function ensureAuthor(archive: PackageArchive, name: string, initials: string): 
 function createAuthors(archive: PackageArchive): string {
   const xml = PART_START + element('p:cmAuthorLst', { 'xmlns:p': P_NS })
   archive.writeText(AUTHORS_PATH, xml)
-  declareTypes(archive, { [AUTHORS_PATH]: `${TYPE}.commentAuthors+xml` })
+  declareTypes(archive, { [AUTHORS_PATH]: presentationType('commentAuthors') })
   relatePart(archive, PRESENTATION_PATH, 'commentAuthors', AUTHORS_PATH)
   return xml
 }

@@ -1,22 +1,27 @@
 // Speaker notes as plain text: one line for each paragraph of the notes page, and one for each line break in it.
 
-import { addChildren, editChild, element, elementsOf, findElements, rawAttr, startTags } from '../../office-graphics/markup'
-import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
+import {
+  addChildren,
+  editChild,
+  element,
+  elementsOf,
+  findElements,
+  rawAttr,
+  startTags,
+  withoutElements,
+} from '../../office-graphics/markup'
+import { THEME_CONTENT_TYPE, relationshipKind, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
-import { addNumberedPart, relatePart } from './parts'
+import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
-import { slidePartXml } from './slides/new-slides'
+import { COLOUR_MAP, slidePartXml } from './slides/new-slides'
 
-const TYPE = 'application/vnd.openxmlformats-officedocument'
 const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
 
 const IMAGE_SP =
   '<p:sp><p:nvSpPr><p:cNvPr id="2" name="Slide Image Placeholder"/><p:cNvSpPr><a:spLocks noGrp="1" noRot="1" noChangeAspect="1"/></p:cNvSpPr>' +
   '<p:nvPr><p:ph type="sldImg"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>'
-const CLR_MAP =
-  '<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" accent3="accent3" accent4="accent4" ' +
-  'accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"/>'
 
 /** Without empty lines at the end. */
 export function getSlideNotes(archive: PackageArchive, slidePath: string): string {
@@ -71,9 +76,8 @@ function linesOf(paragraph: string): string[] {
 
 function withLines(txBody: string | undefined, lines: readonly string[]): string {
   const old = elementsOf(txBody ?? '', 'a:p').map(xml => ({ xml, lines: linesOf(xml) }))
-  const body = txBody ?? '<p:txBody><a:bodyPr/><a:lstStyle/></p:txBody>'
-  const rest = findElements(body, 'a:p').map(({ from, to }) => ({ from, to, insert: '' }))
-  return addChildren(applySplices(body, rest), BODY_ORDER, 'a:p', paragraphsXml(old, lines).join(''))
+  const body = withoutElements(txBody ?? '<p:txBody><a:bodyPr/><a:lstStyle/></p:txBody>', 'a:p')
+  return addChildren(body, BODY_ORDER, 'a:p', paragraphsXml(old, lines).join(''))
 }
 
 interface OldParagraph {
@@ -119,7 +123,7 @@ function bodySpXml(id: number, txBody: string): string {
 function createNotesSlide(archive: PackageArchive, slidePath: string): string {
   const master = ensureNotesMaster(archive)
   const xml = slidePartXml('p:notes', { shapes: IMAGE_SP + bodySpXml(3, withLines(undefined, [''])) })
-  const path = addNumberedPart(archive, 'ppt/notesSlides/notesSlide', '.xml', xml, `${TYPE}.presentationml.notesSlide+xml`)
+  const path = addNumberedPart(archive, 'ppt/notesSlides/notesSlide', '.xml', xml, presentationType('notesSlide'))
   relatePart(archive, path, 'notesMaster', master)
   relatePart(archive, path, 'slide', slidePath)
   relatePart(archive, slidePath, 'notesSlide', path)
@@ -129,12 +133,12 @@ function createNotesSlide(archive: PackageArchive, slidePath: string): string {
 function ensureNotesMaster(archive: PackageArchive): string {
   const existing = [...archive.entries.keys()].find(path => /^ppt\/notesMasters\/notesMaster\d+\.xml$/.test(path))
   if (existing) return existing
-  const xml = slidePartXml('p:notesMaster', { end: CLR_MAP })
-  const path = addNumberedPart(archive, 'ppt/notesMasters/notesMaster', '.xml', xml, `${TYPE}.presentationml.notesMaster+xml`)
+  const xml = slidePartXml('p:notesMaster', { end: COLOUR_MAP })
+  const path = addNumberedPart(archive, 'ppt/notesMasters/notesMaster', '.xml', xml, presentationType('notesMaster'))
   // Programs refuse masters that share a theme.
   const theme = [...archive.entries.keys()].find(part => /^ppt\/theme\/theme\d+\.xml$/.test(part))
   const themeXml = theme === undefined ? undefined : archive.readText(theme)
-  if (themeXml) relatePart(archive, path, 'theme', addNumberedPart(archive, 'ppt/theme/theme', '.xml', themeXml, `${TYPE}.theme+xml`))
+  if (themeXml) relatePart(archive, path, 'theme', addNumberedPart(archive, 'ppt/theme/theme', '.xml', themeXml, THEME_CONTENT_TYPE))
   const id = relatePart(archive, PRESENTATION_PATH, 'notesMaster', path)
   const list = element('p:notesMasterIdLst', {}, element('p:notesMasterId', { 'r:id': id }))
   editPresentation(archive, presentation => editChild(presentation, PRESENTATION_ORDER, 'p:notesMasterIdLst', () => list))

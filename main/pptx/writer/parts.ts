@@ -19,6 +19,11 @@ import type { PackageArchive } from '../model'
 /** Every part that this program begins anew starts with it, except charts and lists of table styles. */
 export const PART_START = `${XML_DECLARATION}\r\n`
 
+/** The content type of a presentation's own parts, such as "slide". */
+export function presentationType(kind: string): string {
+  return `application/vnd.openxmlformats-officedocument.presentationml.${kind}+xml`
+}
+
 /** Adds a part under the next free number between `before` and `after`, and answers its path. */
 export function addNumberedPart(
   archive: PackageArchive,

@@ -1,10 +1,20 @@
 // The lists of slides, masters and layouts, and what is free in them.
 
-import { appendChildren, editChild, element, findElements, indexAttr, rawAttr, readRoot, startTags } from '../../office-graphics/markup'
+import {
+  appendChildren,
+  editChild,
+  element,
+  findElements,
+  indexAttr,
+  rawAttr,
+  readRoot,
+  startTags,
+  withoutElements,
+} from '../../office-graphics/markup'
 import { nextPartPath, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices } from '../../office-graphics/xml'
 import { MASTERS_FOLDER, PRESENTATION_PATH, type PackageArchive } from '../model'
-import { declareTypes, dropRelationships, relatePart } from './parts'
+import { declareTypes, dropRelationships, presentationType, relatePart } from './parts'
 
 /** A slide as the presentation lists it. */
 export interface SlideEntry {
@@ -32,7 +42,6 @@ export const PRESENTATION_ORDER = [
   'p:extLst',
 ]
 
-const SLIDE_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml'
 const FIRST_SLIDE_ID = 256
 const FIRST_MASTER_ID = 2_147_483_648
 
@@ -53,7 +62,7 @@ export function nextSlidePath(archive: PackageArchive): string {
 /** Makes a slide that is in the package one of the presentation, behind another one, or the last. */
 export function registerSlide(archive: PackageArchive, path: string, afterPath?: string): void {
   const before = readSlideEntries(archive).find(entry => entry.path === afterPath)
-  declareTypes(archive, { [path]: SLIDE_TYPE })
+  declareTypes(archive, { [path]: presentationType('slide') })
   const rId = relatePart(archive, PRESENTATION_PATH, 'slide', path)
   editPresentation(archive, xml => {
     // Sections may still name slides that are gone: a new one must not fall into theirs.
@@ -78,12 +87,7 @@ export function unregisterSlide(archive: PackageArchive, path: string): boolean 
 
 /** Takes the entries of lists that name slides by these relationships. */
 export function withoutSlideRefs(xml: string, ids: ReadonlySet<string>): string {
-  const entries = ['p:sldId', 'p:sld'].flatMap(name => findElements(xml, name))
-  const gone = entries.filter(({ from, contentFrom }) => ids.has(rawAttr(xml.slice(from, contentFrom), 'r:id') ?? ''))
-  return applySplices(
-    xml,
-    gone.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  return withoutElements(xml, ['p:sldId', 'p:sld'], entry => ids.has(rawAttr(entry, 'r:id') ?? ''))
 }
 
 /** Puts the slides into another order: `order` names each of them by its place now. Nothing changes unless it names them all. */
@@ -106,7 +110,7 @@ export function reorderSlides(archive: PackageArchive, order: readonly number[])
 
 /** Masters and layouts share their ids, each of which may occur once in a presentation. New ones are above those of their own list. */
 export function freeMasterIds(archive: PackageArchive, own: readonly number[]): () => number {
-  const masters = [...archive.entries.keys()].filter(path => path.startsWith(MASTERS_FOLDER) && path.endsWith('.xml'))
+  const masters = archive.partsIn(MASTERS_FOLDER)
   const taken = new Set([
     ...masterIds(archive.readText(PRESENTATION_PATH) ?? '', 'p:sldMasterId'),
     ...masters.flatMap(path => masterIds(archive.readText(path) ?? '', 'p:sldLayoutId')),

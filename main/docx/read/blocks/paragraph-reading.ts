@@ -1,5 +1,6 @@
 // A paragraph on its way to becoming a block: the texts by which its kind is told, and the blocks that any kind may end as.
 
+import { withoutElements } from '../../../office-graphics/markup'
 import { stripInkRuns } from '../../../office-graphics/ink'
 import {
   joined,
@@ -14,7 +15,6 @@ import {
 } from '../../model'
 import { stripTextboxes } from '../drawings/drawing-text'
 import type { TextboxOptions } from '../drawings/text-boxes'
-import { withoutElements } from '../text/element-text'
 import { plainText } from '../text/visible-text'
 import { buildTextParagraph } from './text-paragraph'
 

@@ -1,7 +1,7 @@
 // One paragraph as a block: its runs and format, its bookmarks and comments, and the tracked changes that concern it as a whole.
 
 import { XmlError, findChild, xmlParser, type XNode } from '../../../office-graphics/xml'
-import { hasTag, readAttr, startTags } from '../../../office-graphics/markup'
+import { hasTag, readAttr, startTags, withoutElements } from '../../../office-graphics/markup'
 import {
   joined,
   present,
@@ -26,7 +26,6 @@ import { pinRunImages } from '../pictures/pin-pictures'
 import { separatePictures } from '../pictures/separate-pictures'
 import { isTextWithFields } from '../runs/kept-fields'
 import { extractRuns } from '../runs/runs'
-import { withoutElements } from '../text/element-text'
 import { rawPPrOf } from '../text/raw-properties'
 import { plainText } from '../text/visible-text'
 import { isHiddenParagraph } from './hidden-paragraph'

@@ -1,12 +1,12 @@
 // The text inside text boxes, and the text that stands in a paragraph beside them.
 
+import { withoutElements } from '../../../office-graphics/markup'
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { listRefOf } from '../formats/paragraph-kind'
 import { valOf } from '../formats/property-values'
 import { extractRuns } from '../runs/runs'
-import { withoutElements } from '../text/element-text'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank } from '../text/visible-text'
 import { isAnchored, stripTextboxes } from './drawing-text'

@@ -1,7 +1,7 @@
 // Drawings and text boxes in the text of a paragraph.
 
-import { elementsOf, hasTag, rawAttr, startTags } from '../../../office-graphics/markup'
-import { hasPageBreak, withoutElements } from '../text/element-text'
+import { elementsOf, hasTag, rawAttr, startTags, withoutElements } from '../../../office-graphics/markup'
+import { hasPageBreak } from '../text/element-text'
 
 /** What may hold a picture: a drawing, one of the older kind (VML), or an embedded object. */
 export const DRAWING_HOSTS = ['w:drawing', 'w:pict', 'w:object']

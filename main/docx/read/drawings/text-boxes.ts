@@ -11,14 +11,13 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
+import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags, withoutElements } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { positive } from '../formats/property-values'
 import { blipIdOf } from '../pictures/media'
 import { emuToPx, rotationDeg, sizePx } from '../pictures/units'
 import { extractRuns } from '../runs/runs'
-import { withoutElements } from '../text/element-text'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank } from '../text/visible-text'
 import { applyAnchor, placeDrawings, type DrawingPlacement } from './box-placement'

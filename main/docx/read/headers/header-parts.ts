@@ -2,11 +2,10 @@
 
 import { relsPathFor } from '../../../office-graphics/package'
 import { serializeXNode } from '../../../office-graphics/xml'
-import { elementsOf, firstTagAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
+import { elementsOf, firstTagAttr, rawAttr, readAttr, startTags, withoutElements } from '../../../office-graphics/markup'
 import type { BuildContext, HfPartInfo, RunContext } from '../../model'
 import { parseRels } from '../../package'
 import { addMedia, pictureIdsOf, relPartPath } from '../pictures/media'
-import { withoutElements } from '../text/element-text'
 import { parseFragment } from '../text/parse-fragment'
 import { plainText } from '../text/visible-text'
 import { hfParagraphs } from './header-paragraphs'

@@ -11,7 +11,7 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { hasTag } from '../../../office-graphics/markup'
+import { hasTag, withoutElements } from '../../../office-graphics/markup'
 import { joined, present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
 import { cellMarkRecord, cellParagraphRevision } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'
@@ -25,7 +25,6 @@ import { revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf } from '../formats/table-properties'
 import { extractRuns } from '../runs/runs'
-import { withoutElements } from '../text/element-text'
 import { parseFragment } from '../text/parse-fragment'
 import { spanOf } from './column-grid'
 

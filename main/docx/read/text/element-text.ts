@@ -1,20 +1,10 @@
 // Questions to XML that is kept as text.
 
 import { findElements, rawAttr, startTags } from '../../../office-graphics/markup'
-import { applySplices } from '../../../office-graphics/xml'
 
 /** What stands between the tags of each outermost element of that name. */
 export function elementContents(xml: string, name: string): string[] {
   return findElements(xml, name).map(({ contentFrom, contentTo }) => xml.slice(contentFrom, contentTo))
-}
-
-/** Takes out the outermost elements of that name, or those of them that `isUnwanted` picks. */
-export function withoutElements(xml: string, name: string, isUnwanted: (element: string) => boolean = () => true): string {
-  const unwanted = findElements(xml, name).filter(({ from, to }) => isUnwanted(xml.slice(from, to)))
-  return applySplices(
-    xml,
-    unwanted.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
 }
 
 /** Where the paragraph around an offset begins; the offset itself when none does. */

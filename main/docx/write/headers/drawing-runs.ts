@@ -1,6 +1,6 @@
 // Runs that draw something, taken out of the content of a header or footer.
 
-import { applySplices } from '../../../office-graphics/xml'
+import { cutOut } from '../../../office-graphics/xml'
 import { childEntries, listElements, type ElementEntry } from '../../../office-graphics/markup'
 import { DRAWING_HOSTS, isPagePicture } from '../../read/drawings/drawing-text'
 
@@ -42,10 +42,7 @@ function takeRuns(xml: string, isWanted: (entry: ElementEntry) => boolean): Take
   }
   const removed = Array.from(runs, run => emptyWithout(entries, run))
   return {
-    xml: applySplices(
-      xml,
-      removed.map(({ from, to }) => ({ from, to, insert: '' })),
-    ),
+    xml: cutOut(xml, removed),
     runs: Array.from(runs, ({ from, to }) => xml.slice(from, to)),
   }
 }

@@ -3,9 +3,8 @@
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import { tableOf, type CharacterFormat, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
-import { element, openTag } from '../../../office-graphics/markup'
+import { element, openTag, withoutElements } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
-import { withoutElements } from '../../read/text/element-text'
 import { recordInline } from '../revisions/record-block'
 import { mergeRPrModel } from './run-properties'
 

@@ -3,16 +3,15 @@
 import {
   TagCursor,
   editFirst,
-  findElements,
   firstTagAttr,
   intAttr,
   rawAttr,
   rawAttrs,
   setAttrs,
   startTags,
+  withoutElements,
 } from '../../../office-graphics/markup'
 import { relationshipKind, relativeTarget, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
-import { applySplices } from '../../../office-graphics/xml'
 import type { OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
 import {
   addNumberedPart,
@@ -159,11 +158,7 @@ interface NewIds {
 function withNewIds(xml: string, { relIds, shapeIds, glued }: NewIds): string {
   const lostLinks = new Set(Array.from(referencesIn(xml)).filter(id => !relIds.has(id)))
   const isLost = (glue: string): boolean => !glued.has(rawAttr(glue, 'id') ?? '')
-  const loose = ['a:stCxn', 'a:endCxn'].flatMap(name => findElements(xml, name)).filter(({ from, to }) => isLost(xml.slice(from, to)))
-  const kept = applySplices(
-    xml,
-    loose.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  const kept = withoutElements(xml, ['a:stCxn', 'a:endCxn'], isLost)
   return editTags(withoutLinks(kept, lostLinks), (name, tag) => {
     const references = Array.from(rawAttrs(tag)).filter(([attribute, id]) => isReference(attribute) && id !== '')
     const changes: Record<string, string | number | undefined> = Object.fromEntries(

@@ -1,6 +1,7 @@
 // The series of a chart's plots, and the labels that they share.
 
 import type { PositionRoom } from '../../../office-graphics/charts'
+import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { present } from '../../../../common'
 import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartSeriesModel, SlideChartKind, SlideChartModel, Theme } from '../../model'
@@ -81,7 +82,7 @@ function readOneSeries(
     smooth: isSet(node, 'c:smooth') || undefined,
     pointLabels: cellLabels(node, room),
     dash: dash === 'solid' ? undefined : dash,
-    lineWidthPt: width && width / 12_700,
+    lineWidthPt: width && width / EMU_PER_PT,
     lineHidden: has(line, 'a:noFill') || undefined,
     dataLabels: showsLabels(stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')),
     marker: hasMarker(node, plot),

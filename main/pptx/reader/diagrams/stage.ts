@@ -1,5 +1,6 @@
 // What the families of diagrams draw on, and with: boxes with text, whose letters fit.
 
+import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import { element } from '../../../office-graphics/markup'
 import { dgmTint } from './diagram-colors'
@@ -49,7 +50,6 @@ export interface TextLine extends BulletLine {
 export const DARK_TEXT = '#333333'
 export const HAIRLINE = 9525
 
-const EMU_PER_PT = 12_700
 const BULLET_INDENT = 228_600
 const BULLET_HANG = -114_300
 

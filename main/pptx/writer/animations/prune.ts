@@ -1,7 +1,7 @@
 // Takes nodes out of a timing, with everything that has nothing left to do without them.
 
 import type { ElementEntry } from '../../../office-graphics/markup'
-import { applySplices } from '../../../office-graphics/xml'
+import { cutOut } from '../../../office-graphics/xml'
 import { TimingTree } from './timing-tree'
 
 const LISTS: readonly (string | undefined)[] = ['p:childTnLst', 'p:subTnLst']
@@ -23,10 +23,7 @@ export function withoutNodes(timing: TimingTree, nodes: readonly ElementEntry[])
     }
   }
   const outermost = [...gone].filter(node => !isInside(timing, node, gone))
-  return applySplices(
-    timing.xml,
-    outermost.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  return cutOut(timing.xml, outermost)
 }
 
 /** Also what these shapes start with a click on them, and how their texts are built. */

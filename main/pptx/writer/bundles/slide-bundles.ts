@@ -1,6 +1,16 @@
 // Slides on their way to another place or presentation, with everything that they show.
 
-import { appendChildren, editChild, element, findElements, firstTag, rawAttr, readAttr, setAttrs } from '../../../office-graphics/markup'
+import {
+  appendChildren,
+  editChild,
+  element,
+  findElements,
+  firstTag,
+  rawAttr,
+  readAttr,
+  setAttrs,
+  withoutElements,
+} from '../../../office-graphics/markup'
 import { newRelationshipsPart, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, PRESENTATION_PATH, type OpenedDeck, type PackageArchive, type SlideSize } from '../../model'
@@ -74,7 +84,7 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
 
 /** The layout of the same name, else that of the neighbour, else the first. */
 export function chooseLayout(archive: PackageArchive, { layoutName }: SlideBundle, neighbourSlidePath?: string): string | null {
-  const layouts = [...archive.entries.keys()].filter(path => path.startsWith(LAYOUTS_FOLDER) && path.endsWith('.xml'))
+  const layouts = archive.partsIn(LAYOUTS_FOLDER)
   const sameName = layoutName && layouts.find(path => layoutNameOf(archive, path) === layoutName)
   const neighbour = neighbourSlidePath && archive.resolveSlideChain(neighbourSlidePath).layoutPath
   return sameName || neighbour || (layouts[0] ?? null)
@@ -96,7 +106,7 @@ function findIdenticalLayout(
   { parts, layoutPath, masterPath, themePath }: NonNullable<SlideBundle['chain']>,
 ): string | undefined {
   const [layout, master, theme] = [layoutPath, masterPath, themePath].map(path => textIn(parts, path))
-  const masters = [...archive.entries.keys()].filter(path => path.startsWith(MASTERS_FOLDER) && path.endsWith('.xml'))
+  const masters = archive.partsIn(MASTERS_FOLDER)
   const same = masters.filter(path => {
     const ownTheme = archive.resolveSlideChain(path).themePath
     const isSameTheme = theme === undefined || (ownTheme !== undefined && archive.readText(ownTheme) === theme)
@@ -139,10 +149,5 @@ function layoutNameOf(archive: PackageArchive, path: string): string | undefined
 }
 
 export function withoutLinks(xml: string, ids: ReadonlySet<string | undefined>): string {
-  if (ids.size === 0) return xml
-  const links = LINK_TAGS.flatMap(name => findElements(xml, name)).filter(({ from, to }) => ids.has(rawAttr(xml.slice(from, to), 'r:id')))
-  return applySplices(
-    xml,
-    links.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  return ids.size === 0 ? xml : withoutElements(xml, LINK_TAGS, link => ids.has(rawAttr(link, 'r:id')))
 }

@@ -13,6 +13,7 @@ import {
 } from '../../../office-graphics/charts'
 import { element } from '../../../office-graphics/markup'
 import { XML_DECLARATION } from '../../../office-graphics/package'
+import { hex6, solidFill } from '../shapes/colors'
 
 export interface ChartSpec {
   /**
@@ -205,7 +206,7 @@ function positionsOf(categories: readonly string[]): number[] {
 function seriesStart({ series, colorScheme = [] }: ChartSpec, index: number, look: SeriesLook): string {
   const { name } = series[index]!
   const color = colorScheme[index % colorScheme.length]
-  const fill = color ? solidFillXml(color) : ''
+  const fill = color ? solidFill(hex6(color)) : ''
   const paint = look === 'area' ? fill : element('a:ln', { w: LINE_WIDTH }, fill)
   return (
     chartSettings({ idx: index, order: index }) +
@@ -221,7 +222,7 @@ function pointColorsXml({ pointColors }: ChartSpec, index: number): string {
   return colors
     .map((color, idx) => {
       if (!color) return ''
-      return element('c:dPt', {}, chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, solidFillXml(color)))
+      return element('c:dPt', {}, chartSettings({ idx, bubble3D: 0 }) + element('c:spPr', {}, solidFill(hex6(color))))
     })
     .join('')
 }
@@ -235,10 +236,6 @@ function valuesXml({ series, categories }: ChartSpec, index: number, name: strin
 /** Where the data stand in the workbook. */
 function rowsOf(column: string, categories: readonly string[]): string {
   return `Sheet1!$${column}$2:$${column}$${categories.length + 1}`
-}
-
-function solidFillXml(color: string): string {
-  return element('a:solidFill', {}, element('a:srgbClr', { val: color.replace('#', '').slice(0, 6).toUpperCase() }))
 }
 
 function finiteOrGap(value: number | null): number | null {

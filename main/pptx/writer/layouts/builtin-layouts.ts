@@ -4,7 +4,7 @@ import { appendChildren, editChild, element } from '../../../office-graphics/mar
 import { nextPartPath } from '../../../office-graphics/package'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type PackageArchive, type SlideSize } from '../../model'
 import { listSlideLayouts, placeholderHint, type LayoutInfo, type LayoutPlaceholder } from '../../reader'
-import { declareTypes, relatePart } from '../parts'
+import { declareTypes, presentationType, relatePart } from '../parts'
 import { freeMasterIds, masterIds } from '../presentation'
 import { placeholderSpXml, slidePartXml, type PlaceholderLook } from '../slides/new-slides'
 
@@ -65,7 +65,6 @@ const LOOKS: Readonly<Record<string, PlaceholderLook>> = {
   title: { anchor: 'ctr' },
 }
 
-const LAYOUT_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.slideLayout+xml'
 const MASTER_ORDER = ['p:cSld', 'p:clrMap', 'p:sldLayoutIdLst', 'p:transition', 'p:timing', 'p:hf', 'p:txStyles', 'p:extLst']
 
 /** Not where the presentation has layouts of its own with places for text. */
@@ -96,8 +95,7 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
   const existing = layouts.find(({ name }) => name === layout.name)
   if (existing) return existing.path
   const masterPath =
-    layouts.flatMap(({ path }) => archive.resolveSlideChain(path).masterPath ?? [])[0] ??
-    [...archive.entries.keys()].filter(path => path.startsWith(MASTERS_FOLDER) && path.endsWith('.xml')).toSorted()[0]
+    layouts.flatMap(({ path }) => archive.resolveSlideChain(path).masterPath ?? [])[0] ?? archive.partsIn(MASTERS_FOLDER).toSorted()[0]
   const master = masterPath === undefined ? null : archive.readText(masterPath)
   if (masterPath === undefined || master === null) return null
 
@@ -109,7 +107,7 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
     })
     .join('')
   archive.writeText(path, slidePartXml('p:sldLayout', { attributes: { type: layout.type }, name: layout.name, shapes }))
-  declareTypes(archive, { [path]: LAYOUT_TYPE })
+  declareTypes(archive, { [path]: presentationType('slideLayout') })
   relatePart(archive, path, 'slideMaster', masterPath)
   const id = freeMasterIds(archive, masterIds(master, 'p:sldLayoutId'))()
   const entry = element('p:sldLayoutId', { id, 'r:id': relatePart(archive, masterPath, 'slideLayout', path) })

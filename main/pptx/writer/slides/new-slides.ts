@@ -20,6 +20,11 @@ export interface SlidePart {
 
 export const PART_NAMESPACES = { 'xmlns:a': A_NS, 'xmlns:r': R_NS, 'xmlns:p': P_NS }
 
+/** The usual one: texts are dark, and lie on light. */
+export const COLOUR_MAP =
+  '<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" accent3="accent3" accent4="accent4" ' +
+  'accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"/>'
+
 const EMPTY_SPTREE =
   '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>' +
   '<a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm></p:grpSpPr>'

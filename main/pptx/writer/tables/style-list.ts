@@ -3,14 +3,13 @@
 import { appendChildren, element, hasTag } from '../../../office-graphics/markup'
 import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { PRESENTATION_PATH, type PackageArchive } from '../../model'
-import { declareTypes, relatePart } from '../parts'
+import { declareTypes, presentationType, relatePart } from '../parts'
 import type { TableStylePreset } from './table-presets'
 
 /** Medium, in the first accent: what other programs give new tables. They bring it themselves, as long as the presentation has a list of styles at all. */
 export const DEFAULT_TABLE_STYLE_ID = '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}'
 
 const PATH = 'ppt/tableStyles.xml'
-const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.tableStyles+xml'
 
 /** Other programs know only the styles that the presentation defines. */
 export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml }: Partial<TableStylePreset>): void {
@@ -26,7 +25,7 @@ export function ensureStyleList(archive: PackageArchive): string {
   const list = `${XML_DECLARATION}\n${element('a:tblStyleLst', { 'xmlns:a': A_NS, def: DEFAULT_TABLE_STYLE_ID })}`
   archive.writeText(PATH, list)
   if (old === null) {
-    declareTypes(archive, { [PATH]: TYPE })
+    declareTypes(archive, { [PATH]: presentationType('tableStyles') })
     relatePart(archive, PRESENTATION_PATH, 'tableStyles', PATH)
   }
   return list

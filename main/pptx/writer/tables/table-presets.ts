@@ -2,6 +2,7 @@
 
 import { element } from '../../../office-graphics/markup'
 import { OWN_STYLE_ID } from '../../reader'
+import { solidFill, srgbClrXml } from '../shapes/colors'
 
 export interface TableStylePreset {
   /** What the table itself says. */
@@ -74,11 +75,9 @@ function ownStyle(
 }
 
 function partXml(name: string, { fill, insideH, text, isBold }: { fill?: string; insideH?: string; text?: string; isBold?: true }): string {
-  const color = (value: string): string => element('a:srgbClr', { val: value })
-  const solid = (value: string): string => element('a:solidFill', {}, color(value))
-  const textStyle = text || isBold ? element('a:tcTxStyle', { b: isBold && 'on' }, text && color(text)) : ''
-  const line = insideH && element('a:insideH', {}, element('a:ln', { w: 9525, cap: 'flat' }, solid(insideH)))
+  const textStyle = text || isBold ? element('a:tcTxStyle', { b: isBold && 'on' }, text && srgbClrXml(text)) : ''
+  const line = insideH && element('a:insideH', {}, element('a:ln', { w: 9525, cap: 'flat' }, solidFill(insideH)))
   const borders = line ? element('a:tcBdr', {}, line) : ''
-  const cells = borders + (fill ? element('a:fill', {}, solid(fill)) : '')
+  const cells = borders + (fill ? element('a:fill', {}, solidFill(fill)) : '')
   return element(name, {}, textStyle + (cells && element('a:tcStyle', {}, cells)))
 }

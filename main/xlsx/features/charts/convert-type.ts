@@ -1,9 +1,9 @@
 // A chart that becomes one of another type. Its series stay, as far as the new plot can hold what they say.
 
 import { axisIdsXml, axisXml, chartSettings } from '../../../office-graphics/charts'
-import { editChild, editFirst, firstTagAttr, setAttrs } from '../../../office-graphics/markup'
+import { editChild, editFirst, firstTagAttr, setAttrs, withoutElements } from '../../../office-graphics/markup'
 import type { WorkbookChartEdit } from '../../contract'
-import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren, withoutElements } from './elements'
+import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
 import { PLOT_OF, editOnlyPlot, isRound, isStacked, plotStartXml, withoutUnfitPositions } from './plots'
 import { LABELS_ORDER, SERIES_ORDER } from './schema-orders'
 

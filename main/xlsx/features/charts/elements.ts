@@ -2,7 +2,7 @@
 
 import { chartSettings } from '../../../office-graphics/charts'
 import { ElementFinder, editChild, readRoot, type MarkupElement } from '../../../office-graphics/markup'
-import { applySplices } from '../../../office-graphics/xml'
+import { applySplices, cutOut } from '../../../office-graphics/xml'
 
 /** Refuses a change of a chart. The text reaches the user, and nothing of the save is written. */
 export class ChartEditError extends Error {
@@ -44,26 +44,9 @@ export function childNamed(xml: string, name: string): string | undefined {
 }
 
 export function withoutChildren(xml: string, names: readonly string[]): string {
-  return removeElements(
+  return cutOut(
     xml,
     (readRoot(xml)?.children ?? []).filter(child => names.includes(child.name)),
-  )
-}
-
-/** Wherever they lie. None may lie inside another. */
-export function withoutElements(xml: string, names: readonly string[], isGone = (_element: string): boolean => true): string {
-  const finder = new ElementFinder(xml)
-  const found = names.flatMap(name => [...finder.all(name)])
-  return removeElements(
-    xml,
-    found.filter(({ from, to }) => isGone(xml.slice(from, to))),
-  )
-}
-
-function removeElements(xml: string, elements: readonly MarkupElement[]): string {
-  return applySplices(
-    xml,
-    elements.map(({ from, to }) => ({ from, to, insert: '' })),
   )
 }
 

@@ -1,9 +1,9 @@
 // What distinguishes the plots of a chart.
 
 import { chartSettings } from '../../../office-graphics/charts'
-import { firstElement, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { firstElement, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
 import type { NewChart } from '../../contract'
-import { ChartEditError, editFirstOf, withoutElements } from './elements'
+import { ChartEditError, editFirstOf } from './elements'
 
 export type PlainChartType = Exclude<NewChart['chartType'], 'combo'>
 

@@ -2,7 +2,7 @@
 
 import { ElementFinder, appendContent, element, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { OFFICE_NS, VML_NS } from '../../../office-graphics/package'
-import { applySplices } from '../../../office-graphics/xml'
+import { applySplices, cutOut } from '../../../office-graphics/xml'
 import { LAST_COLUMN, LAST_ROW } from '../../contract'
 import type { Note } from './comments-part'
 
@@ -41,10 +41,7 @@ function withoutNoteBoxes(xml: string): string {
     const data = finder.next('x:ClientData', contentFrom, contentTo)
     return data && rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') === 'Note'
   })
-  return applySplices(
-    xml,
-    boxes.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  return cutOut(xml, boxes)
 }
 
 /** Right of its cell, but never beyond the end of the sheet. */

@@ -1,8 +1,7 @@
 // The notes of a sheet, written from their complete list: once as texts, once as the boxes that show them.
 
-import { ElementFinder, element, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { element, rawAttr, readRoot, withoutElements } from '../../../office-graphics/markup'
 import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
-import { applySplices } from '../../../office-graphics/xml'
 import { editWorksheetChild, toA1Address } from '../../package'
 import { commentsPartXml, type Note } from './comments-part'
 import { hasShapes, noteBoxesPartXml, replaceNoteBoxes } from './note-boxes'
@@ -67,15 +66,7 @@ async function dropConversations(editor: PackageEditor, worksheetPath: string, n
   if (path === undefined || !editor.has(path)) return
   const kept = new Set(notes.filter(({ author }) => author.startsWith(CONVERSATION)).map(({ row, column }) => toA1Address(row, column)))
   if (kept.size === 0) return editor.removePartOf(worksheetPath, path)
-  await editor.change(path, xml => {
-    const gone = Array.from(new ElementFinder(xml).all('threadedComment')).filter(
-      ({ from, contentFrom }) => !kept.has(rawAttr(xml.slice(from, contentFrom), 'ref') ?? ''),
-    )
-    return applySplices(
-      xml,
-      gone.map(({ from, to }) => ({ from, to, insert: '' })),
-    )
-  })
+  await editor.change(path, xml => withoutElements(xml, 'threadedComment', conversation => !kept.has(rawAttr(conversation, 'ref') ?? '')))
 }
 
 function freePath(editor: PackageEditor, before: string, after: string): string {

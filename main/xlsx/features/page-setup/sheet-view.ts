@@ -1,7 +1,7 @@
 // What the window shows of a worksheet: frozen panes, gridlines, headings. A sheet may have several views; the first is the usual one.
 
 import { editChild, element, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
-import { applySplices } from '../../../office-graphics/xml'
+import { cutOut } from '../../../office-graphics/xml'
 import type { WorkbookPageSetupState } from '../../contract'
 import { editWorksheetChild, toA1Address } from '../../package'
 
@@ -33,10 +33,7 @@ function setFrozenPane(view: string, rows: number, columns: number): string {
     ({ name, from, contentFrom }) =>
       name === 'pane' || (name === 'selection' && rawAttr(view.slice(from, contentFrom), 'pane') !== undefined),
   )
-  const whole = applySplices(
-    view,
-    panes.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  const whole = cutOut(view, panes)
   if (rows + columns === 0) return whole
   const pane = element('pane', {
     xSplit: columns || undefined,

@@ -2,7 +2,7 @@
 // elsewhere that names them.
 
 import type { PackageEditor } from '../../../office-graphics/package'
-import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
+import { cutOut, decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
@@ -56,10 +56,7 @@ function withoutRemovedFilters(workbookXml: string, { sheets }: ShiftContext): s
     return shifts !== undefined && range !== undefined && moveRefRange(range, shifts) === null
   })
   const gone = removed.length > 0 && removed.length === names.length ? [section] : removed
-  return applySplices(
-    workbookXml,
-    gone.map(({ from, to }) => ({ from, to, insert: '' })),
-  )
+  return cutOut(workbookXml, gone)
 }
 
 async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
