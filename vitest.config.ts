@@ -10,7 +10,7 @@ const EVERYWHERE: TestProjectInlineConfiguration['test'] = {
 // for what never ends: a busy machine takes its time, and what is there at once waits for nothing.
 export default defineConfig({
   test: {
-    globalSetup: 'test/temporary-folder.ts',
+    globalSetup: ['test/temporary-folder.ts', 'test/built-workers.ts'],
     projects: [
       {
         test: {

@@ -111,8 +111,8 @@ export function failureOf({ failure: { code = 'failed', message } }: Extract<Ans
 }
 
 /**
- * Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first, which takes a second:
- * a test that starts many has them built, and names their folder in BUILT_WORKERS.
+ * Workers of the built program lie beside it. Run from their sources, they need the translator first, which takes a second: tests have
+ * them built, and name their folder in BUILT_WORKERS.
  */
 export function workerFile(callerUrl: string, worker: string): { built: URL } | { source: URL } {
   if (!callerUrl.endsWith('.ts')) return { built: new URL(`${worker}.worker.js`, callerUrl) }

@@ -2,7 +2,7 @@
 
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
 import { buildPageScript } from '../../tools/bundle'
@@ -28,15 +28,27 @@ export async function inBrowserPage<Result>(
     const steered = await connected(`http://127.0.0.1:${port}`)
     const page = await steered.newPage()
     await page.setContent(html)
-    if (script !== undefined) {
-      await buildPageScript(script, join(folder, 'script'))
-      await page.addScriptTag({ path: join(folder, 'script', script.replace(/^.*\/|\.ts$/g, '') + '.js') })
-    }
+    if (script !== undefined) await page.addScriptTag({ path: await builtScript(script) })
     return await use(page)
   } finally {
     await browser.end()
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
   }
+}
+
+/** Built once for all pages of the process. */
+const scripts = new Map<string, Promise<string>>()
+
+function builtScript(source: string): Promise<string> {
+  const build = async (): Promise<string> => {
+    const folder = mkdtempSync(join(tmpdir(), 'page-script-'))
+    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+    await buildPageScript(source, folder)
+    return join(folder, `${basename(source, '.ts')}.js`)
+  }
+  const built = scripts.get(source) ?? build()
+  scripts.set(source, built)
+  return built
 }
 
 /** Whoever connects while the browser's own first page is on its way waits for ever. */

@@ -7,7 +7,7 @@ import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { openDesk, type Desk } from './desk'
 import type { FakePage } from './runtime'
-import { buildWorkbookHelper, buildWorkbookWorkers } from './workbook-helper'
+import { buildWorkbookHelper } from './workbook-helper'
 
 type Operations = OperationsOf<typeof SHEETS>
 
@@ -25,7 +25,6 @@ export type SheetsDesk = Desk<SheetsTab>
 
 export async function openSheetsDesk(lang?: Lang): Promise<SheetsDesk> {
   const helper = await buildWorkbookHelper()
-  await buildWorkbookWorkers()
   return openDesk({
     kind: 'sheets',
     lang,

@@ -16,14 +16,6 @@ export function buildWorkbookHelper(): Promise<string> {
   return (built ??= build())
 }
 
-/** Has the threads of the host start at once. */
-export async function buildWorkbookWorkers(): Promise<void> {
-  const folder = join(dirname(await buildWorkbookHelper()), 'workers')
-  if (process.env.BUILT_WORKERS === folder) return
-  await buildForNode(workersBelow('main/xlsx/host'), folder)
-  process.env.BUILT_WORKERS = folder
-}
-
 /** What saves workbooks, built as in the program: translating the sources of its thread would take longer than a save. */
 export async function buildWorkbookHost(): Promise<typeof Host> {
   const folder = dirname(await buildWorkbookHelper())
