@@ -12,6 +12,7 @@ import { buildScatterNode } from './scatter'
 import { buildArea3DNode } from './solid/areas'
 import { buildBar3DNode } from './solid/columns'
 import { buildSunburstNode } from './sunburst'
+import { thinned } from './thinned-model'
 
 const TITLE_LINE = 1.4
 const ABOVE_TITLE = 0.3
@@ -26,8 +27,10 @@ const OWN_BUILDERS: Partial<Record<string, ChartBuilder>> = {
 }
 
 /** Nothing for a chart that cannot be drawn. */
-export function buildChartNode(chart: ChartInput): ChartNode | undefined {
-  const { model, box } = chart
+export function buildChartNode(input: ChartInput): ChartNode | undefined {
+  const { box } = input
+  const model = thinned(input.model, box.w, box.h)
+  const chart = { ...input, model }
   const { title, titlePt, titleBold = true, titleItalic = false, titleColor, titleOverlay, plotLayout } = model
   if (!title) return extruded(buildChartNodeInner(chart), chart)
 

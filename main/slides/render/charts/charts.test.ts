@@ -46,6 +46,24 @@ test('numbers in files decide nothing about memory', () => {
   expect(fmtDataLabel(1, `0.${'0'.repeat(500)}`)).toHaveLength(102)
 })
 
+test('no more points are drawn than there are pixels, and the highest is among them', () => {
+  const values = Array.from({ length: 100_000 }, (_, at) => (at === 77_777 ? 900 : at % 10))
+  const categories = values.map(String)
+  const { polylines, labels } = draw({ kind: 'line', categories, series: series(values) })
+  const points = polylines[0]!.points
+  expect(points.length / 2).toBeLessThanOrEqual(500)
+  expect(labels.length).toBeLessThan(520)
+  const heights = points.filter((_, at) => at % 2 === 1)
+  const highest = points[2 * heights.indexOf(Math.min(...heights))]!
+  expect((highest - points[0]!) / (points.at(-2)! - points[0]!)).toBeCloseTo(0.778, 1)
+  // Slices are put together, so that all have their share.
+  const [wedge] = draw({ kind: 'pie', categories, series: series(values.map((_, at) => (at < 50_000 ? 1 : 3))) }).wedges!
+  expect(wedge!.sweepDeg).toBeCloseTo(360 / 250 / 4, 1)
+  expect(
+    draw({ kind: 'line', categories: ['a'], series: Array.from({ length: 100_000 }, () => ({ values: [1] })) }).labels.length,
+  ).toBeLessThan(1000)
+})
+
 test('numbers are written in the simple formats of charts', () => {
   expect([1234567, -1500, 2.5, -0, 1e-7].map(fmtNum)).toEqual(['1,234,567', '-1,500', '2.5', '0', '1e-7'])
   for (const [value, code, text] of [
