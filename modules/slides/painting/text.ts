@@ -9,6 +9,8 @@ import { escapeXmlText } from '../../../main/office-graphics/xml'
 
 /** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
 export const TURNED_ABOVE = 0.8
+/** From the start of their text. Lines that stand further away are on no slide. */
+const FARTHEST_PX = 20_000
 /** How far letters reach below their baseline, in sizes. */
 export const DESCENT = 0.2
 /** Of single words files tell only that they are reflected. */
@@ -24,7 +26,9 @@ export function textMarkup({ lines, insets, extrusion }: TextLayout, definitions
   return element(
     'g',
     { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' },
-    ...inParagraphs(lines).map((own, index) => element('g', { 'data-paragraph': index }, ...paragraphMarkup(own, extrusion, definitions))),
+    inParagraphs(lines)
+      .map((own, index) => element('g', { 'data-paragraph': index }, paragraphMarkup(own, extrusion, definitions)))
+      .join(''),
   )
 }
 
@@ -37,14 +41,18 @@ export function inParagraphs(lines: readonly TextLine[]): TextLine[][] {
   return paragraphs
 }
 
-function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extrusion'], definitions: Definitions): string[] {
-  const runs = lines.flatMap(line => line.runs).filter(run => run.text !== '')
-  const highlights = runs.map(({ highlight, x, baselineY, ascentPx, widthPx, fontSizePx }) =>
-    highlight ? element('rect', { x, y: baselineY - ascentPx, width: widthPx, height: 1.2 * fontSizePx, fill: highlight }) : '',
-  )
+function paragraphMarkup(lines: readonly TextLine[], extrusion: TextLayout['extrusion'], definitions: Definitions): string {
+  const runs = lines
+    .flatMap(line => line.runs)
+    .filter(({ text, x, baselineY }) => text !== '' && Math.abs(x) < FARTHEST_PX && Math.abs(baselineY) < FARTHEST_PX)
+  const highlights = runs
+    .map(({ highlight, x, baselineY, ascentPx, widthPx, fontSizePx }) =>
+      highlight ? element('rect', { x, y: baselineY - ascentPx, width: widthPx, height: 1.2 * fontSizePx, fill: highlight }) : '',
+    )
+    .join('')
   const words = runs.map(run => runMarkup(run, definitions)).join('')
   const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
-  return [...highlights, depth, words]
+  return highlights + depth + words
 }
 
 function runMarkup(run: TextRun, definitions: Definitions): string {

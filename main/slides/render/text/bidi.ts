@@ -47,11 +47,14 @@ export function applyBidi(tokens: TextToken[], rtl: boolean | undefined): TextTo
 
 /** From left to right. The letters within a token keep their order: whoever draws it turns them. */
 export function visualOrder(tokens: readonly TextToken[]): readonly TextToken[] {
-  const levels = tokens.map(({ level }) => level)
-  const lowestOdd = Math.min(...levels.filter(level => level % 2 === 1))
+  let [lowestOdd, highest] = [Infinity, 0]
+  for (const { level } of tokens) {
+    if (level % 2 === 1) lowestOdd = Math.min(lowestOdd, level)
+    highest = Math.max(highest, level)
+  }
   if (lowestOdd === Infinity) return tokens
   const order = [...tokens]
-  for (let level = Math.max(...levels); level >= lowestOdd; level--) {
+  for (let level = highest; level >= lowestOdd; level--) {
     for (let from = 0; from < order.length; from++) {
       let to = from
       while (to < order.length && order[to]!.level >= level) to++

@@ -17,6 +17,8 @@ export interface StackedText {
   inkBottom?: number
 }
 
+/** No slide shows so many. In a box without width each letter would have its own. */
+const MOST_LINES = 2000
 const LEVEL_MARGIN_EMU = 457_200
 
 export function layoutAll(paragraphs: readonly TextParagraph[], width: number, setting: TextSetting, trimEdgeSpacing = false): StackedText {
@@ -25,7 +27,7 @@ export function layoutAll(paragraphs: readonly TextParagraph[], width: number, s
   let [y, inkBottom] = [0, 0]
   for (const [index, paragraph] of paragraphs.entries()) {
     const frame = paragraphFrame(paragraph, width, counter.markerOf(paragraph, setting), setting)
-    const laidOut = layoutParagraph(paragraph, frame, setting)
+    const laidOut = layoutParagraph(paragraph, frame, setting, Math.max(MOST_LINES - lines.length, 0))
     const { singleHeight } = laidOut[0]!
     if (index > 0) y += spacing(paragraph.spaceBefore, paragraph.spaceBeforePct, singleHeight, setting)
     for (const [at, line] of laidOut.entries()) {

@@ -46,9 +46,9 @@ export interface LineRoom {
   firstShift: number
 }
 
-/** At least one line. */
-export function layoutParagraph(paragraph: TextParagraph, room: LineRoom, setting: TextSetting): ParagraphLine[] {
-  const breaker = new LineBreaker(paragraph, room, setting)
+/** At least one line. What is left after `mostLines` stays in the last one. */
+export function layoutParagraph(paragraph: TextParagraph, room: LineRoom, setting: TextSetting, mostLines = Infinity): ParagraphLine[] {
+  const breaker = new LineBreaker(paragraph, room, setting, mostLines)
   let endsWithBreak = false
   for (const [logicalOrder, token] of applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).entries()) {
     endsWithBreak = token.kind === 'break'
@@ -79,6 +79,7 @@ class LineBreaker {
     private readonly paragraph: TextParagraph,
     private readonly room: LineRoom,
     private readonly setting: TextSetting,
+    private readonly mostLines: number,
   ) {}
 
   add(token: TextToken): void {
@@ -118,7 +119,7 @@ class LineBreaker {
 
   /** Blanks reach past the edge rather than into the next line. */
   #isTooWide({ kind, width }: TextToken): boolean {
-    return this.setting.wrap && kind !== 'space' && this.#width + width > this.#room
+    return this.setting.wrap && kind !== 'space' && this.#width + width > this.#room && this.#lines.length < this.mostLines
   }
 
   get #room(): number {
@@ -209,11 +210,13 @@ function lineBox(
   paragraph: TextParagraph,
   setting: TextSetting,
 ): Pick<ParagraphLine, 'height' | 'leadAbove' | 'ascent' | 'descent' | 'singleHeight'> {
-  const [ascent, descent, size] = [
-    Math.max(...looks.map(look => look.ascent)),
-    Math.max(...looks.map(look => look.descent)),
-    Math.max(...looks.map(look => look.style.fontSizePx)),
-  ]
+  let [ascent, descent, size] = [0, 0, 0]
+  // A line may have more words than a call takes arguments.
+  for (const look of looks) {
+    ascent = Math.max(ascent, look.ascent)
+    descent = Math.max(descent, look.descent)
+    size = Math.max(size, look.style.fontSizePx)
+  }
   const height = lineH(paragraph, size, setting)
   const { lineExact, lineHeight = 100 } = paragraph
   const baseline = lineExact !== undefined || lineHeight !== 100 ? height * BASELINE : height - descent

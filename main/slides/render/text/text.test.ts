@@ -235,3 +235,12 @@ test('the outline of a shape takes room from its text', () => {
   expect(layout('aaa bbb', { margins })).toMatchObject({ insets: margins, lines: [{}, {}] })
   expect(layout('aaa bbb', { margins, body: { vert: 'vert' } })).toMatchObject({ insets: margins, lines: [{}] })
 })
+
+test('a long text in a box without width has an end, and loses no word', () => {
+  const text = 'abcd '.repeat(50_000)
+  for (const wrap of [true, false]) {
+    const { lines } = layout(text, { boxWidthPx: 0, body: { wrap } })
+    expect(lines.length).toBeLessThan(2100)
+    expect(lines.map(textOf).join('').replaceAll(' ', '')).toBe(text.replaceAll(' ', ''))
+  }
+})
