@@ -13,6 +13,8 @@ export interface FormatSettings {
   locale?: string
   /** Those of the format's code, a point and a comma, if nothing else is said. */
   separators?: Separators
+  /** For false and true. */
+  truthWords?: readonly [string, string]
 }
 
 export interface Separators {
@@ -39,7 +41,7 @@ export function formatValue(value: string | number | boolean | null, code?: stri
 /** The same with what a text alone cannot tell. */
 export function showValue(value: string | number | boolean | null, code = 'General', settings: FormatSettings = {}): ShownValue {
   if (value === null) return { text: '' }
-  if (typeof value === 'boolean') return { text: value ? 'TRUE' : 'FALSE' }
+  if (typeof value === 'boolean') return { text: (settings.truthWords ?? ['FALSE', 'TRUE'])[Number(value)]! }
   const sections = parseFormat(code)
   if (typeof value === 'string') return textIn(sections, value, settings)
   return finished(numberIn(sections, value, settings), settings, chooseSection(sections, value)?.section.color)

@@ -10,6 +10,8 @@ function check(rows: readonly Row[]): void {
 test('numbers without a format take no more room than a cell has', () => {
   check([
     [undefined, 1 / 3, '0.333333333'],
+    [undefined, true, 'TRUE'],
+    ['0.00', false, 'FALSO', { truthWords: ['FALSO', 'VERDADEIRO'] }],
     [undefined, 0.1 + 0.2, '0.3'],
     [undefined, -12345.678901, '-12345.6789'],
     [undefined, 99999999999.7, '1E+11'],

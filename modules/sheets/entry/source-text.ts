@@ -2,7 +2,7 @@
 
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
-import { localWriting } from '../formula/local-writing'
+import { localFunction, localWriting } from '../formula/local-writing'
 import type { Sheet } from '../model/workbook'
 import { readTyped, type TypingRules } from './typed-value'
 
@@ -12,7 +12,7 @@ export function sourceText({ value, formula, style }: Cell, book: Book, sheet: S
     return isHidden ? '' : localWriting(`=${book.formula(sheet, formula)}`, rules.separators.decimal)
   }
   if (value === null) return ''
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')
   if (typeof value === 'number') return numberText(value, style.numberFormat, rules)
   // A text that would be read as more keeps its apostrophe.
   return readTyped(value, rules).value === value ? value : `'${value}`

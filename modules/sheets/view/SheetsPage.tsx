@@ -22,6 +22,7 @@ import { createDesk, separators, type Desk } from './desk'
 import { FormulaBar } from './FormulaBar'
 import { MissingLine } from './MissingLine'
 import { SheetCanvas } from './SheetCanvas'
+import { localFunction } from '../formula/local-writing'
 import { SheetsStatus } from './SheetsStatus'
 import { SheetsToolbar } from './SheetsToolbar'
 
@@ -31,7 +32,11 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
     () =>
       new SheetsSession({
         api,
-        format: ({ date1904 }) => ({ separators: separators(), ...(date1904 && { date1904 }) }),
+        format: ({ date1904 }) => ({
+          separators: separators(),
+          truthWords: [localFunction('FALSE'), localFunction('TRUE')],
+          ...(date1904 && { date1904 }),
+        }),
         showError: showMessage,
       }),
   )

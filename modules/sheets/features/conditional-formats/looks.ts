@@ -27,6 +27,7 @@ export class ConditionalLooks {
   readonly #invalidate: () => void
   readonly #facts = new Map<string, Known<Facts>>()
   readonly #answers = new Map<string, Known<boolean>>()
+  readonly #byRow = new WeakMap<readonly FormatRule[], (row: number) => readonly FormatRule[]>()
   #wanted: (() => void)[] = []
   #asked = 0
 
@@ -41,8 +42,10 @@ export class ConditionalLooks {
   }
 
   looks(sheet: Sheet): CellLooks {
-    const rules = this.#editor.book.feature(sheet, 'conditionalFormats').toSorted((a, b) => a.priority - b.priority)
-    return { at: (row, column) => (rules.length === 0 ? undefined : this.#lookAt(sheet, rules, row, column)) }
+    const rules = this.#editor.book.feature(sheet, 'conditionalFormats')
+    const rulesAt = this.#byRow.get(rules) ?? rulesByRow(rules)
+    this.#byRow.set(rules, rulesAt)
+    return { at: (row, column) => (rules.length === 0 ? undefined : this.#lookAt(sheet, rulesAt(row), row, column)) }
   }
 
   /** Asks for what was missing while the cells were drawn. */
@@ -107,6 +110,29 @@ export class ConditionalLooks {
       })
     })
     return known.value
+  }
+}
+
+const BLOCK_ROWS = 64
+const MOST_ROWS = 10_000
+
+/** Those that touch a row, in their order. Some workbooks have one for each cell, of which a row needs few. */
+function rulesByRow(rules: readonly FormatRule[]): (row: number) => readonly FormatRule[] {
+  const inOrder = rules.toSorted((a, b) => a.priority - b.priority)
+  const touching = (some: readonly FormatRule[], first: number, last: number): readonly FormatRule[] =>
+    some.filter(({ ranges }) => ranges.some(({ startRow, endRow }) => startRow <= last && endRow >= first))
+  const blocks = new Map<number, readonly FormatRule[]>()
+  const rows = new Map<number, readonly FormatRule[]>()
+  return row => {
+    const known = rows.get(row)
+    if (known) return known
+    const start = row - (row % BLOCK_ROWS)
+    const ofBlock = blocks.get(start) ?? touching(inOrder, start, start + BLOCK_ROWS - 1)
+    const ofRow = touching(ofBlock, row, row)
+    for (const map of [blocks, rows]) if (map.size > MOST_ROWS) map.clear()
+    blocks.set(start, ofBlock)
+    rows.set(row, ofRow)
+    return ofRow
   }
 }
 

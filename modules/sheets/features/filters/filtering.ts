@@ -105,8 +105,11 @@ export async function valuesOfColumn(editor: SheetsEditor, range: CellArea, colu
   return [...texts.map(([text]) => text), ...(filled < area.endRow - area.startRow + 1 ? [''] : [])]
 }
 
+/** Truth values go by the words that the file's filters have for them. */
 function shownText({ format }: SheetsEditor, { value, style }: Cell): string {
-  return formatValue(value, style.numberFormat, format).trim().slice(0, MOST_LENGTH)
+  return formatValue(value, style.numberFormat, typeof value === 'boolean' ? undefined : format)
+    .trim()
+    .slice(0, MOST_LENGTH)
 }
 
 export function matcherOf({ values, blank, customs }: FilterColumnState): (value: CellScalar, text: string) => boolean {
