@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
 import type { Block } from '../rendering/blocks'
 import { Preview } from './preview'
 
@@ -30,8 +31,7 @@ test('whatever changes, the sections show the blocks in their order', () => {
   const scroller = document.createElement('div')
   scroller.append(document.createElement('article'))
   const preview = new Preview(scroller, clean)
-  let seed = 7
-  const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below
+  const random = numbersFrom(7)
   let last = 0
   const newBlocks = (count: number): Block[] =>
     Array.from({ length: count }, () => ({ lines: 1 + random(3), words: 1, html: `<p>${++last}${' '.repeat(random(4_000))}</p>` }))

@@ -1,5 +1,6 @@
 import { ChangeSet, Text } from '@codemirror/state'
 import { describe, expect, test } from 'vitest'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { countWords } from './blocks'
 import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { RenderedDocument, type BlockChange } from './rendered-document'
@@ -45,8 +46,7 @@ describe('a text changed at random shows the same as one rendered whole', () => 
     ['where all is local', near],
     ['where some of it reaches far', [...near, ...far]],
   ])('%s', (_, pieces) => {
-    let seed = 1
-    const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below
+    const random = numbersFrom(1)
     const piece = (): string => pieces[random(pieces.length)]!
     for (let round = 0; round < 40; round++) {
       let text = Text.of(Array.from({ length: 150 }, piece).join('').split('\n'))

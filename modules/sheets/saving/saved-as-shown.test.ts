@@ -1,6 +1,7 @@
 // Whatever is done to a workbook, undoing all of it leads back, and its file holds what the page has shown.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
@@ -32,7 +33,7 @@ afterAll(() => desk.dispose())
 test.for(SEEDS)('all can be undone and redone, and what is shown is what is saved: %i', async seed => {
   const path = desk.file(`${seed}.xlsx`, await startBook())
   const editor = await openSheetsEditor(desk, path)
-  const random = randomNumbers(seed)
+  const random = numbersFrom(seed)
   const opened = await contentOf(editor)
   const log: string[] = []
   for (let step = 0; step < STEPS; step++) {
@@ -133,13 +134,4 @@ async function doSomething(editor: SheetsEditor, random: (below: number) => numb
   const name = names[random(names.length)]!
   await commands[name]!()
   return `${name} ${sheet.name} ${toA1Address(area.startRow, area.startColumn)}:${toA1Address(area.endRow, area.endColumn)}`
-}
-
-/** Always the same ones for a seed. */
-function randomNumbers(seed: number): (below: number) => number {
-  let state = seed
-  return below => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
 }

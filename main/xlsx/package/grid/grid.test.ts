@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts } from '../references/shifts'
 import { applyStructuralOps, shiftWorksheet } from './apply-structural-ops'
@@ -237,8 +238,7 @@ test('cells are merged where the schema wants it, and unmerged again', () => {
 })
 
 test('inserting rows or columns and removing them again gives the old sheet back', () => {
-  let seed = 11
-  const random = (below: number): number => (seed = (seed * 16_807) % 2_147_483_647) % below
+  const random = numbersFrom(11)
   const cell = (row: number, letter: string): string => {
     const content = ['<v>1</v>', `<f>${letter}${1 + random(9)}+SUM(A1:$F$${1 + random(9)})</f><v>2</v>`, ''][random(3)]!
     return content === '' ? `<c r="${letter}${row}" s="1"/>` : `<c r="${letter}${row}">${content}</c>`

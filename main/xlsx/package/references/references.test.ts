@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { columnToLetters, lettersToColumn, toA1Address } from './a1'
 import { moveRefRange, shiftFormulaText, translateSharedFormula } from './formula-references'
 import { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './future-functions'
@@ -111,8 +112,7 @@ test('a shared formula is copied by its relative references', () => {
 })
 
 test('inserting rows or columns and removing them again gives the old formula back, whatever it is', () => {
-  let seed = 7
-  const random = (below: number): number => (seed = (seed * 16_807) % 2_147_483_647) % below
+  const random = numbersFrom(7)
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]!
   const cell = (): string => `${pick(['', '$'])}${pick(['A', 'C', 'Z', 'AA', 'XEZ'])}${pick(['', '$'])}${1 + random(60)}`
   const term = (): string =>
