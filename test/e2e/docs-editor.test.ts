@@ -177,6 +177,7 @@ test('a document that the assistant writes has its headings, and its changes are
     content,
   )
   const written = await program.page('docs', 2)
+  await written.getByRole('heading', { name: 'Facts', level: 2 }).waitFor()
   await written.getByText('None').click()
   await program.press('End')
   await program.type(' so far')

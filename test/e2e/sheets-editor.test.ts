@@ -38,8 +38,11 @@ beforeAll(async () => {
 
 afterAll(() => program?.stop())
 
-/** What a screen reader hears of the active cell. */
-const activeCell = (page: Frame): Promise<string | null> => page.locator('.grid .cm-content').getAttribute('aria-label')
+/** What a screen reader hears of the active cell: the field points to it. */
+const activeCell = (page: Frame): Promise<string | null | undefined> =>
+  page
+    .locator('.grid .cm-content')
+    .evaluate(field => document.getElementById(field.getAttribute('aria-activedescendant') ?? '')?.textContent)
 const savedCells = async (file = path): Promise<string[]> => {
   const zip = ZipArchive.open(new Uint8Array(readFileSync(file)))
   const xml = (await zip.text('xl/worksheets/sheet1.xml'))!

@@ -137,6 +137,7 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await program.press('PageDown')
   await expect.poll(() => shownWords(page)).toBe('Costs One Two')
   await page.getByText('Slide 4 of 4').waitFor()
+  await page.getByRole('option', { name: 'Slide 4, Costs' }).waitFor()
   await program.save()
 })
 

@@ -50,6 +50,8 @@ export interface ParagraphLook {
   /** How the heights of its lines are found, where that is not by the text alone (see document.css). */
   lines?: 'exact' | 'least' | 'grid'
   tabStops: readonly TabStop[]
+  /** Of its style. */
+  headingLevel?: number
   /** Neighbours whose lines and indents are alike stand in one box. */
   box?: string
   /** The size and the font of a list's number, where its definition has them. */
@@ -212,6 +214,7 @@ export function documentLook(
       widowControl: format.widowControl ?? style.widowControl ?? true,
       ...(lines && { lines }),
       tabStops: tabStopsOf(style.tabStops, format.tabStops),
+      headingLevel: styles.get(styleId ?? '')?.headingLevel,
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)

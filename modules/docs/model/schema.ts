@@ -65,7 +65,12 @@ const edit = { default: null as DrawingEdit | null }
 export function documentSchema(look: DocumentLook, drawings: Drawings, people = new People()): DocsSchema {
   const changeDom = (kind: 'inserted' | 'deleted', { author, date }: RevisionInfo): DOMOutputSpec => [
     'span',
-    { class: kind, title: [author, date?.slice(0, 10)].filter(Boolean).join(', '), 'data-person': people.numberOf(author) },
+    {
+      role: kind === 'inserted' ? 'insertion' : 'deletion',
+      class: kind,
+      title: [author, date?.slice(0, 10)].filter(Boolean).join(', '),
+      'data-person': people.numberOf(author),
+    },
     0,
   ]
   return new Schema({
@@ -235,7 +240,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         attrs: { link: {} },
         inclusive: false,
         parseDOM: [{ tag: 'a[data-attrs]', getAttrs: givenAttrs }],
-        toDOM: mark => ['a', { class: 'link', title: mark.attrs.link.tooltip || mark.attrs.link.href }, 0],
+        toDOM: mark => ['a', { role: 'link', class: 'link', title: mark.attrs.link.tooltip || mark.attrs.link.href }, 0],
       },
       comment: {
         attrs: { ids: {} },
@@ -264,10 +269,12 @@ function givenAttrs(element: HTMLElement): Record<string, unknown> {
 
 /** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
 function paragraphDom(node: Node, look: DocumentLook, people: People): DOMOutputSpec {
-  const { css, lines, tabStops } = look.paragraph(paragraphAttrs(node))
+  const { css, lines, tabStops, headingLevel } = look.paragraph(paragraphAttrs(node))
   return [
     'p',
     {
+      role: headingLevel === undefined ? null : 'heading',
+      'aria-level': headingLevel,
       style: css,
       class:
         [lines && `${lines}-lines`, node.attrs.runsIn && 'run-in', node.attrs.change && `mark-${node.attrs.change.kind}`]

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import type { DocsApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
-import { MessageLine, WorkLine, useStore } from '../../shared'
+import { MessageLine, WorkLine, usePageTitle, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
 import { PasswordDialog } from '../format/PasswordDialog'
@@ -25,6 +25,7 @@ export function DocumentLine({ api, session, editor, onShowProtection }: Documen
     session.work.store,
     ({ failure, isRestored, isUnsaved }) => failure !== undefined || (isRestored && isUnsaved),
   )
+  usePageTitle(session.work)
   if (saysOfWork) return <WorkLine work={session.work} />
   return editor && <ProtectionLine api={api} editor={editor} onShowProtection={onShowProtection} />
 }

@@ -6,7 +6,7 @@ import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, MessageLine, SaveState, StatusRoom, WorkLine, useStore } from '../../shared'
+import { EditorFrame, MessageLine, SaveState, StatusRoom, WorkLine, usePageTitle, useStore } from '../../shared'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, newWorkbenchState } from '../workbench'
 import { FindInText } from './FindInText'
@@ -66,6 +66,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
 function Messages({ workbench, api }: MarkdownPageProps & { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
   const exported = useStore(workbench.store, state => state.exported)
+  usePageTitle(workbench.work)
   return (
     <>
       <WorkLine work={workbench.work} />

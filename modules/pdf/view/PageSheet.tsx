@@ -82,7 +82,13 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       <ChangedPicture desk={desk} index={index} scale={Math.min(scale, most)} onText={setText} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
-      {text && <p className="pdf-sheet-text">{words}</p>}
+      {words && (
+        <div className="pdf-sheet-text">
+          {words.split('\n').map((paragraph, at) => (
+            <p key={at}>{paragraph}</p>
+          ))}
+        </div>
+      )}
       <MarkedWords desk={desk} index={index} />
       <PageFields desk={desk} index={index} scale={scale} />
       {links.map((link, at) => {

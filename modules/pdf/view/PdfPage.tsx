@@ -15,6 +15,7 @@ import {
   WorkLine,
   focusWhenActive,
   runFromMenu,
+  usePageTitle,
   useStore,
 } from '../../shared'
 import type { Beginning } from '../engine/begin-opening'
@@ -75,6 +76,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   const [menu, setMenu] = useState<MenuPlace>()
   useDrawingClipboard(desk)
   const closeSide = (): void => view.change({ right: undefined })
+  usePageTitle(work)
   useEffect(() => focusWhenActive(focusPages), [])
   useEffect(() => {
     const closeOne = (): void => {

@@ -19,6 +19,7 @@ export interface ZoomControlProps {
 
 export function ZoomControl({ zoom, smaller, larger, fits }: ZoomControlProps) {
   const t = useStrings(EDITOR_STRINGS)
+  const percent = `${Math.round(zoom * 100)}%`
   return (
     <div className="editor-zoom">
       <CommandIcon command={smaller} />
@@ -26,8 +27,8 @@ export function ZoomControl({ zoom, smaller, larger, fits }: ZoomControlProps) {
         label={t('zoom')}
         side="top"
         button={
-          <Button look="quiet" size="small" aria-label={t('zoom')}>
-            {Math.round(zoom * 100)}%
+          <Button look="quiet" size="small" aria-label={`${t('zoom')} ${percent}`}>
+            {percent}
           </Button>
         }
       >

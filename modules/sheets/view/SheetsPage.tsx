@@ -6,7 +6,7 @@ import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, OpeningFrame, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { EditorFrame, OpeningFrame, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, usePageTitle, useStore } from '../../shared'
 import { assistantDocument } from '../assistant/assistant-document'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
@@ -91,6 +91,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
   const { isAssistantOpen, dialog, panel, finding } = useStore(view, snapshot => snapshot)
   const { api } = editor
   const assistant = useMemo(() => assistantDocument(desk), [desk])
+  usePageTitle(session.work)
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
     () =>

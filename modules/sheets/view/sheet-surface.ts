@@ -23,6 +23,7 @@ import type { Desk } from './desk'
 import { comboboxOf } from './EntryHelp'
 import { entryFrames } from './entry-frames'
 import { followLink } from './go-to'
+import { HeardCell } from './heard-cell'
 import { placeEntry } from './place-entry'
 import { pointForField, pointedFrame } from './point-for-field'
 
@@ -41,12 +42,25 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
   const keys = new SelectionKeys(editor, grid)
   const features = addFeatureLayers(grid, editor, openList)
   desk.setPlace({ grid, keys })
+  const heard = new HeardCell(root, t('sheet'))
+  let label = ''
   const view: EditorView = createEntryView({
     parent: field,
-    attributes: () => ({ 'aria-label': cellLabel(editor, t), ...comboboxOf(desk, 'cell') }),
+    attributes: () => ({
+      'aria-label': label,
+      // What is typed, and a drawing, is heard from the field itself.
+      ...(!entry.snapshot.isOpen && editor.snapshot.drawing === undefined && heard.attributes),
+      ...comboboxOf(desk, 'cell'),
+    }),
     updated: update => entry.updated(view, update),
     keyPressed: event => pressKey(desk, keys, features, event),
   })
+  const tellCell = (): void => {
+    label = cellLabel(editor, t)
+    heard.tell(label, editor.snapshot.selection.active)
+    refreshAttributes(view)
+  }
+  tellCell()
   entry.attach('cell', view)
   const frames = (): Frame[] => [...entryFrames(desk), ...copiedFrame(desk), ...features.drawings.dataFrames(), ...pointedFrame(desk)]
   const pointer = new GridPointer({
@@ -87,17 +101,21 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     desk.clipboard.subscribe(() => grid.invalidate()),
     desk.pointing.subscribe(() => grid.invalidate()),
     editor.store.watch(
-      ({ workbook, selection, sheetId, arrivals }) => ({ workbook, selection, sheetId, arrivals }),
+      ({ workbook, selection, sheetId, arrivals, drawing }) => ({ workbook, selection, sheetId, arrivals, drawing }),
       () => {
         entry.showSelected()
-        // The label of the field tells the new cell.
-        refreshAttributes(view)
+        tellCell()
       },
+    ),
+    entry.store.watch(
+      ({ isOpen }) => isOpen,
+      () => refreshAttributes(view),
     ),
     completion.subscribe(() => refreshAttributes(view)),
     listenToClipboard(desk, root),
     () => entry.attach('cell', undefined),
     () => view.destroy(),
+    () => heard.close(),
     () => grid.close(),
     () => desk.setPlace(undefined),
   ]

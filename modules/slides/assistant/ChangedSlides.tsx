@@ -6,9 +6,9 @@ import { Button, ConfirmDialog } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
-import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
+import { slideLabel } from '../view/labels'
 import type { DeckChange } from './deck-answer'
 import './changed-slides.css'
 
@@ -78,7 +78,7 @@ function SlidePicture({ editor, slideId }: { editor: DeckEditor; slideId: string
       type="button"
       className="ui-thumbnail"
       style={{ aspectRatio: `${size.cx} / ${size.cy}` }}
-      aria-label={t('slideName', { number, title: titleOf(drawing.slide) })}
+      aria-label={slideLabel(number, drawing.slide, t)}
       onClick={() => editor.showSlide(slideId)}
     >
       <PaintedSlide slide={drawing.slide} prefix={`answer-${slideId}-`} />

@@ -20,9 +20,9 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState, type ReactElement
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
+import { useSlideNames } from '../view/labels'
 import { Thumbnail } from '../view/Thumbnail'
 import { Show, type ShowTool } from './show'
 import { ShowInk } from './ShowInk'
@@ -43,6 +43,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
   const root = useRef<HTMLDivElement>(null)
   const show = useMemo(() => new Show(editor, first), [editor, first])
   const state = useStore(show.store, snapshot => snapshot)
+  const nameOf = useSlideNames(editor)
   const hand = useStore(show.hand, snapshot => snapshot)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
   const { slideId, step, isBlack } = state
@@ -168,10 +169,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
             label={t('slides')}
             items={slides}
             keyOf={({ id }) => id}
-            nameOf={({ id }, index) => {
-              const drawing = editor.snapshot.drawings.get(id)
-              return t('slideName', { number: index + 1, title: drawing ? titleOf(drawing.slide) : '' })
-            }}
+            nameOf={({ id }, index) => nameOf(id, index)}
             selected={slideId === undefined ? [] : [slideId]}
             current={slideId}
             onSelect={(_, id) => void show.showSlide(id)}

@@ -3,9 +3,9 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
+import { slideLabel } from '../view/labels'
 import { Show } from './show'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
@@ -68,9 +68,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
         </ShownStep>
       )}
       {slideId === undefined && <p>{t('endOfShow')}</p>}
-      <span role="status">
-        {drawing && t('slideName', { number: slides.findIndex(({ id }) => id === slideId) + 1, title: titleOf(drawing.slide) })}
-      </span>
+      <span role="status">{drawing && slideLabel(slides.findIndex(({ id }) => id === slideId) + 1, drawing.slide, t)}</span>
     </div>
   )
 }

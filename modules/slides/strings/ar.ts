@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'تكرار',
   deleteWord: 'حذف',
   leaveOut: 'إخفاء الشريحة',
+  leftOut: 'مخفية',
   addSection: 'مقطع جديد هنا',
   renameSection: 'إعادة تسمية المقطع',
   section: 'مقطع',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplizieren',
   deleteWord: 'Löschen',
   leaveOut: 'Folie ausblenden',
+  leftOut: 'ausgeblendet',
   addSection: 'Neuer Abschnitt hier',
   renameSection: 'Abschnitt umbenennen',
   section: 'Abschnitt',

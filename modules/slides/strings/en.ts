@@ -15,6 +15,7 @@ export const WORDS = {
   duplicate: 'Duplicate',
   deleteWord: 'Delete',
   leaveOut: 'Leave out of the show',
+  leftOut: 'left out of the show',
   addSection: 'New section here',
   renameSection: 'Rename section',
   section: 'Section',

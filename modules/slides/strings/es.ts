@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplicar',
   deleteWord: 'Eliminar',
   leaveOut: 'Ocultar diapositiva',
+  leftOut: 'oculta',
   addSection: 'Nueva sección aquí',
   renameSection: 'Cambiar nombre de la sección',
   section: 'Sección',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Dupliquer',
   deleteWord: 'Supprimer',
   leaveOut: 'Masquer la diapositive',
+  leftOut: 'masquée',
   addSection: 'Nouvelle section ici',
   renameSection: 'Renommer la section',
   section: 'Section',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'שכפול',
   deleteWord: 'מחיקה',
   leaveOut: 'הסתרת השקופית',
+  leftOut: 'מוסתרת',
   addSection: 'מקטע חדש כאן',
   renameSection: 'שינוי שם המקטע',
   section: 'מקטע',

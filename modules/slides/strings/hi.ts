@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'प्रतिलिपि बनाएँ',
   deleteWord: 'हटाएँ',
   leaveOut: 'स्लाइड छिपाएँ',
+  leftOut: 'छिपी हुई',
   addSection: 'यहाँ नया अनुभाग',
   renameSection: 'अनुभाग का नाम बदलें',
   section: 'अनुभाग',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplikat',
   deleteWord: 'Hapus',
   leaveOut: 'Sembunyikan slide',
+  leftOut: 'disembunyikan',
   addSection: 'Bagian baru di sini',
   renameSection: 'Ganti nama bagian',
   section: 'Bagian',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplica',
   deleteWord: 'Elimina',
   leaveOut: 'Nascondi diapositiva',
+  leftOut: 'nascosta',
   addSection: 'Nuova sezione qui',
   renameSection: 'Rinomina sezione',
   section: 'Sezione',

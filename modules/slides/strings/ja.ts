@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: '複製',
   deleteWord: '削除',
   leaveOut: '非表示スライドに設定',
+  leftOut: '非表示',
   addSection: 'ここに新しいセクション',
   renameSection: 'セクション名の変更',
   section: 'セクション',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: '복제',
   deleteWord: '삭제',
   leaveOut: '슬라이드 숨기기',
+  leftOut: '숨김',
   addSection: '여기에 새 구역',
   renameSection: '구역 이름 바꾸기',
   section: '구역',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplikasi',
   deleteWord: 'Padam',
   leaveOut: 'Sembunyikan slaid',
+  leftOut: 'disembunyikan',
   addSection: 'Seksyen baharu di sini',
   renameSection: 'Namakan semula seksyen',
   section: 'Seksyen',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Dupliceren',
   deleteWord: 'Verwijderen',
   leaveOut: 'Dia verbergen',
+  leftOut: 'verborgen',
   addSection: 'Nieuwe sectie hier',
   renameSection: 'Naam van sectie wijzigen',
   section: 'Sectie',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplikuj',
   deleteWord: 'Usuń',
   leaveOut: 'Ukryj slajd',
+  leftOut: 'ukryty',
   addSection: 'Nowa sekcja tutaj',
   renameSection: 'Zmień nazwę sekcji',
   section: 'Sekcja',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Duplicar',
   deleteWord: 'Eliminar',
   leaveOut: 'Deixar fora da apresentação',
+  leftOut: 'fora da apresentação',
   addSection: 'Nova secção aqui',
   renameSection: 'Mudar o nome da secção',
   section: 'Secção',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'Дублировать',
   deleteWord: 'Удалить',
   leaveOut: 'Скрыть слайд',
+  leftOut: 'скрыт',
   addSection: 'Новый раздел здесь',
   renameSection: 'Переименовать раздел',
   section: 'Раздел',

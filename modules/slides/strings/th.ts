@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: 'ทำสำเนา',
   deleteWord: 'ลบ',
   leaveOut: 'ซ่อนสไลด์',
+  leftOut: 'ซ่อนอยู่',
   addSection: 'ส่วนใหม่ที่นี่',
   renameSection: 'เปลี่ยนชื่อส่วน',
   section: 'ส่วน',

@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: '建立複本',
   deleteWord: '刪除',
   leaveOut: '隱藏投影片',
+  leftOut: '已隱藏',
   addSection: '在此新增章節',
   renameSection: '重新命名章節',
   section: '章節',

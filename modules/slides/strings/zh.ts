@@ -17,6 +17,7 @@ export const WORDS: SlidesStrings = {
   duplicate: '复制一份',
   deleteWord: '删除',
   leaveOut: '隐藏幻灯片',
+  leftOut: '已隐藏',
   addSection: '在此新建节',
   renameSection: '重命名节',
   section: '节',

@@ -8,13 +8,12 @@ import { CommandItem, useStore } from '../../shared'
 import { focusCanvas, isLetter } from '../canvas/held-keys'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import type { DeckEditor } from '../deck/deck-editor'
-import { titleOf } from '../deck/nodes'
-import { useSettled } from '../deck/use-settled'
 import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CutAndCopy, Paste } from './ClipboardItems'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
+import { useSlideNames } from './labels'
 import { Thumbnail } from './Thumbnail'
 import './slide-list.css'
 
@@ -25,7 +24,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   /** Sections by the slides that they begin with. */
   const sections = useStore(editor.store, ({ deck }) => Object.fromEntries(deck.sections.map(section => [section.slideIds[0], section.id])))
   const { slideId, slideIds } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, slideIds: snapshot.slideIds }))
-  const drawings = useSettled(editor.store, snapshot => snapshot.drawings)
+  const nameOf = useSlideNames(editor)
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
@@ -42,10 +41,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         label={t('slides')}
         items={slides}
         keyOf={id => id}
-        nameOf={(id, index) => {
-          const drawing = drawings.get(id)
-          return t('slideName', { number: index + 1, title: drawing ? titleOf(drawing.slide) : '' })
-        }}
+        nameOf={nameOf}
         selected={slideIds}
         current={slideId}
         onSelect={(ids, current) => {

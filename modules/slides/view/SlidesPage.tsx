@@ -6,7 +6,17 @@ import { errorText } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
-import { EditorFrame, Notice, OpeningFrame, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import {
+  EditorFrame,
+  Notice,
+  OpeningFrame,
+  ShortcutsDialog,
+  WorkLine,
+  focusWhenActive,
+  runFromMenu,
+  usePageTitle,
+  useStore,
+} from '../../shared'
 import { DeckAssistant } from '../assistant/DeckAssistant'
 import { focusCanvas } from '../canvas/held-keys'
 import { SlideCanvas } from '../canvas/SlideCanvas'
@@ -56,6 +66,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
     hasSlides: slideId !== undefined,
     isOnLayouts: parts !== undefined,
   }))
+  usePageTitle(work)
   useEffect(() => focusWhenActive(focusCanvas), [])
   useEffect(() => saveByItself(desk), [desk])
   useEffect(() => {

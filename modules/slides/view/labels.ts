@@ -1,10 +1,12 @@
-// What a screen reader hears of the canvas.
+// What a screen reader hears of slides and of the canvas.
 
-import type { RenderNode } from '../../../main/slides/render/channels'
-import type { Texts } from '../../../page/strings'
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import { useStrings, type Texts } from '../../../page/strings'
+import { useStore } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
-import { hasText, ownNodes, plainText } from '../deck/nodes'
-import type { SlidesKey } from '../strings'
+import { useSettled } from '../deck/use-settled'
+import { hasText, ownNodes, plainText, titleOf } from '../deck/nodes'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 
 export function kindOf(node: RenderNode): SlidesKey {
   switch (node.type) {
@@ -25,10 +27,32 @@ export function kindOf(node: RenderNode): SlidesKey {
   }
 }
 
-export function selectionLabel({ shown, selection }: DeckEditor, t: Texts<SlidesKey>): string {
+/** What the slide is called once it has been drawn; before that it has a number alone. */
+export function slideLabel(number: number, slide: RenderSlide | undefined, t: Texts<SlidesKey>): string {
+  const title = slide ? titleOf(slide) : ''
+  return title === '' ? t('slideNumber', { number }) : t('slideName', { number, title })
+}
+
+/** For lists of all slides: the names that they had a moment ago. */
+export function useSlideNames({ store }: DeckEditor): (id: string, index: number) => string {
+  const t = useStrings(SLIDES_STRINGS)
+  const drawings = useSettled(store, snapshot => snapshot.drawings)
+  const leftOut = useStore(store, ({ deck }) => deck.slides.flatMap(({ id, isHidden }) => (isHidden ? id : [])))
+  return (id, index) => {
+    const name = slideLabel(index + 1, drawings.get(id)?.slide, t)
+    return leftOut.includes(id) ? `${name}, ${t('leftOut')}` : name
+  }
+}
+
+/** With nothing selected it is the slide that the keys are meant for. */
+export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Texts<SlidesKey>): string {
   if (!shown) return t('slide')
   const [found] = selection
-  if (!found) return t('slide')
+  if (!found) {
+    const number = snapshot.deck.slides.findIndex(({ id }) => id === shown.id) + 1
+    // Layouts have none.
+    return number === 0 ? t('slide') : slideLabel(number, shown.slide, t)
+  }
   if (selection.length > 1) return t('severalElements', { count: selection.length })
   const nodes = ownNodes(shown.slide)
   const words = [t(kindOf(found.node)), hasText(found.node) ? plainText(found.node) : '']

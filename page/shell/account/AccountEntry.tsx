@@ -1,7 +1,7 @@
 // The foot of the sidebar: who is signed in, and the way to the settings.
 
 import { ChevronsUpDown } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
@@ -15,6 +15,7 @@ export function AccountEntry() {
   const [section, setSection] = useState<SettingsDialogProps['first']>()
   useEffect(() => ruVadaze.onSettingsWanted(setSection), [])
   const { loggedIn, user } = status
+  const nameId = useId()
   const email = user?.email ?? ''
   const name = email.split('@')[0] || t('ktAccount')
   return (
@@ -23,6 +24,7 @@ export function AccountEntry() {
         type="button"
         className="side-entry account-entry"
         aria-label={t('settings')}
+        aria-describedby={nameId}
         aria-haspopup="dialog"
         aria-expanded={section !== undefined}
         data-tip={(loggedIn ? email : t('ktSignIn')) || undefined}
@@ -31,7 +33,9 @@ export function AccountEntry() {
         <span className="account-badge" data-signed-in={loggedIn ? '' : undefined} aria-hidden>
           {isWaiting ? <Spinner /> : email.charAt(0).toUpperCase() || '?'}
         </span>
-        <span className="side-text">{loggedIn ? name : t('ktSignIn')}</span>
+        <span id={nameId} className="side-text">
+          {loggedIn ? name : t('ktSignIn')}
+        </span>
         <ChevronsUpDown aria-hidden />
       </button>
       {section && <SettingsDialog key={section} first={section} onClose={() => setSection(undefined)} />}

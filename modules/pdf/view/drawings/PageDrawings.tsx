@@ -48,6 +48,7 @@ export function PageDrawings({ desk, index, scale, turns }: PageDrawingsProps) {
   return (
     <>
       <svg
+        role="presentation"
         className="pdf-drawings"
         viewBox={`0 0 ${width} ${height}`}
         preserveAspectRatio="none"
