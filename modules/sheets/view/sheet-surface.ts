@@ -48,8 +48,8 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     parent: field,
     attributes: () => ({
       'aria-label': label,
-      // What is typed, and a drawing, is heard from the field itself.
-      ...(!entry.snapshot.isOpen && editor.snapshot.drawing === undefined && heard.attributes),
+      // What is typed is heard from the field itself.
+      ...(!entry.snapshot.isOpen && heard.attributes),
       ...comboboxOf(desk, 'cell'),
     }),
     updated: update => entry.updated(view, update),
