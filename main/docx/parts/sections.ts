@@ -1,13 +1,13 @@
 // The page of a section: its `w:sectPr` as a record of settings, and settings put into a `w:sectPr`. Lengths are twips.
 
 import {
+  childTexts,
   editChild,
   element,
   elementsOf,
   openTag,
   rawAttr,
   readAttr,
-  readRoot,
   setAttrs,
   startTagOf,
   startTags,
@@ -122,9 +122,9 @@ function putProperty(sectPr: string, name: string, xml: string | undefined): str
 /** By name. Properties before a tracked change lie deeper and don't count. */
 function childrenOf(xml: string): Map<string, string> {
   return new Map(
-    readRoot(xml)
-      ?.children.toReversed()
-      .map(({ name, from, to }) => [name, xml.slice(from, to)]),
+    childTexts(xml)
+      .toReversed()
+      .map(({ name, text }) => [name, text]),
   )
 }
 

@@ -19,6 +19,11 @@ export function readRoot(xml: string): MarkupRoot | undefined {
   return root && !second ? { ...root, children: [...finder.children(root.contentFrom, root.contentTo)] } : undefined
 }
 
+/** The root's children, each with its text. */
+export function childTexts(xml: string): { name: string; text: string }[] {
+  return (readRoot(xml)?.children ?? []).map(({ name, from, to }) => ({ name, text: xml.slice(from, to) }))
+}
+
 /** Puts an element where the first child of its name stands, or where the order wants it. An empty text removes the child. */
 export function putChild(xml: string, root: MarkupRoot, order: readonly string[], name: string, child: string): Splice {
   const old = root.children.find(other => other.name === name)

@@ -17,7 +17,7 @@ export interface ShapeSpan {
   gapAfter?: string
 }
 
-const SHAPE_TAGS = new Set(['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp', 'mc:AlternateContent'])
+export const SHAPE_TAGS = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp', 'mc:AlternateContent']
 
 /** Prefix, spans with their gaps, and suffix give the text back to the byte. */
 export function scanSlide(xml: string): SlideScan {
@@ -44,10 +44,10 @@ function cutTree(xml: string, tags: TagCursor): SlideScan {
       if (depth === 0) opened = { name: tags.name, start: tags.from }
       depth++
     } else if (tags.kind === 'empty') {
-      if (depth === 0 && SHAPE_TAGS.has(tags.name)) close({ name: tags.name, start: tags.from, end: tags.to })
+      if (depth === 0 && SHAPE_TAGS.includes(tags.name)) close({ name: tags.name, start: tags.from, end: tags.to })
     } else if (depth > 0) {
       depth--
-      if (depth === 0 && SHAPE_TAGS.has(opened!.name)) close({ ...opened!, end: tags.to })
+      if (depth === 0 && SHAPE_TAGS.includes(opened!.name)) close({ ...opened!, end: tags.to })
     } else {
       if (tags.name !== 'p:spTree') {
         throw new DeckError('malformed-slide', `unexpected closing tag </${tags.name}> at spTree level`)

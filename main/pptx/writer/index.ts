@@ -36,6 +36,7 @@ export {
 export { applyHeaderFooter, readHeaderFooter, type HeaderFooterState } from './header-footer'
 export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, ensureBuiltinLayout, shouldOfferBuiltinLayouts } from './layouts/builtin-layouts'
 export {
+  SLIDE_JUMP,
   decodeRunLink,
   encodeRunLink,
   ensureRunLinkRels,
@@ -67,6 +68,7 @@ export { hex6, srgbClrXml } from './shapes/colors'
 export { buildFillXml, patchElementFill, type FillPatch, type GradientPatch } from './shapes/fills'
 export { patchPictureSrcRect } from './shapes/pictures'
 export { editShapePart, editShapeProperty, isConnectorXml } from './shapes/shape-parts'
+export { thousandths, thousandthsOfAll } from './shapes/thousandths'
 export { modelStrokeToPatch, patchElementStroke, type StrokePatch } from './shapes/strokes'
 export { patchElementXfrm, xfrmXml } from './shapes/transforms'
 export {
@@ -99,9 +101,9 @@ export {
 } from './tables/new-tables'
 export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
 export { ensureTableStyle } from './tables/style-list'
-export { editTableStyle, type TableStyleEdit } from './tables/table-styles'
+export { CELL_ORDER, editTableStyle, type TableStyleEdit } from './tables/table-styles'
 export { generateParagraphXml } from './text/paragraphs'
 export { isSoftBreakRun } from './text/runs'
 export { withLevelStyles } from './text/level-styles'
-export { patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'
+export { BODY_ORDER, patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'
 export { applyThemeToArchive, remapDeckColors, type ThemeSpec } from './themes'

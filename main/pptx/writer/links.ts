@@ -24,7 +24,7 @@ export interface RunLinkEntry extends SlideLinkEntry {
 }
 
 /** A link to a slide needs this beside its relationship. */
-const SLIDE_JUMP = 'ppaction://hlinksldjump'
+export const SLIDE_JUMP = 'ppaction://hlinksldjump'
 const NON_VISUAL_ORDER = ['a:hlinkClick', 'a:hlinkHover', 'a:extLst']
 
 /** Null takes the link away. Answers the slide, read anew; nothing when it, the element or the slide to go to is missing. */

@@ -16,8 +16,7 @@ import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../mode
 import { addNumberedPart, presentationType, relatePart } from './parts'
 import { PRESENTATION_ORDER, editPresentation } from './presentation'
 import { COLOUR_MAP, slidePartXml } from './slides/new-slides'
-
-const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
+import { BODY_ORDER } from './text/text-body'
 
 const IMAGE_SP =
   '<p:sp><p:nvSpPr><p:cNvPr id="2" name="Slide Image Placeholder"/><p:cNvSpPr><a:spLocks noGrp="1" noRot="1" noChangeAspect="1"/></p:cNvSpPr>' +

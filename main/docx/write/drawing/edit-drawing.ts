@@ -4,6 +4,7 @@ import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { WP_NS } from '../../../office-graphics/package'
 import {
+  childTexts,
   editChild,
   editFirst,
   element,
@@ -12,7 +13,6 @@ import {
   firstElement,
   joinXml,
   openTag,
-  readRoot,
   setAttrs,
   splitXmlChildren,
   startTagOf,
@@ -79,11 +79,10 @@ function withLines(xml: string, lines: readonly (number | string)[]): string {
 }
 
 function newLine(text: string, like: string): string {
-  const pPr = readRoot(like)?.children.find(({ name }) => name === 'w:pPr')
-  const run = firstElement(like, 'w:r') ?? ''
-  const rPr = readRoot(run)?.children.find(({ name }) => name === 'w:rPr')
-  const words = text && `<w:r>${rPr ? run.slice(rPr.from, rPr.to) : ''}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
-  return `<w:p>${pPr ? like.slice(pPr.from, pPr.to) : ''}${words}</w:p>`
+  const childOf = (xml: string, name: string): string => childTexts(xml).find(child => child.name === name)?.text ?? ''
+  const look = childOf(firstElement(like, 'w:r') ?? '', 'w:rPr')
+  const words = text && `<w:r>${look}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
+  return `<w:p>${childOf(like, 'w:pPr')}${words}</w:p>`
 }
 
 function placed(xml: string, name: string, from: string, offset: number): string {

@@ -2,7 +2,7 @@
 
 import { editChild, hasTag, setAttrs } from '../../../office-graphics/markup'
 import type { Sides, TextAnchor } from '../../model'
-import { editShapePart } from '../../writer'
+import { BODY_ORDER, editShapePart } from '../../writer'
 
 export interface BodyProperties {
   anchor?: TextAnchor
@@ -19,7 +19,6 @@ export const AUTOFIT = { none: '<a:noAutofit/>', shrink: '<a:normAutofit/>', res
 
 const AUTOFIT_TAGS = ['a:noAutofit', 'a:normAutofit', 'a:spAutoFit']
 const PROPERTIES_ORDER = ['a:prstTxWarp', ...AUTOFIT_TAGS, 'a:scene3d', 'a:sp3d', 'a:flatTx', 'a:extLst']
-const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
 
 /** What the properties leave out stays. Nothing for a shape without text. */
 export function withBodyProperties(xml: string, properties: BodyProperties): string | undefined {

@@ -2,7 +2,7 @@
 
 import { editChild, element, firstTag, intAttr } from '../../../office-graphics/markup'
 import type { Glow, Reflection, Shadow } from '../../model'
-import { editShapeProperty, srgbClrXml } from '../../writer'
+import { editShapeProperty, srgbClrXml, thousandths, thousandthsOfAll } from '../../writer'
 
 /** Null takes an effect away; those that are left out stay. */
 export interface EffectsPatch {
@@ -52,9 +52,9 @@ function shadowXml({ color, inner, ...shadow }: NonNullable<EffectsPatch['shadow
 function reflectionXml({ blurRad, startA = 1, endPos = 1, dist }: Partial<Reflection>): string {
   return element('a:reflection', {
     blurRad: length(blurRad) || undefined,
-    stA: thousandths(held(startA)),
+    stA: thousandthsOfAll(startA),
     endA: 300,
-    endPos: thousandths(held(endPos)),
+    endPos: thousandthsOfAll(endPos),
     dist: length(dist) || undefined,
     dir: 5_400_000,
     sy: -100_000,
@@ -73,12 +73,4 @@ function length(emu = 0): number {
 
 function angle(degrees: number): number {
   return Math.round(degrees * 60_000)
-}
-
-function thousandths(fraction: number): number {
-  return Math.round(fraction * 100_000)
-}
-
-function held(fraction: number): number {
-  return Math.min(1, Math.max(0, fraction))
 }

@@ -3,7 +3,7 @@
 import { editChild, editFirst, element, elementsOf, hasTag, setAttrs } from '../../../office-graphics/markup'
 import { coverCrop } from '../../../office-graphics/pictures'
 import type { OpenedDeck, Sides, Slide } from '../../model'
-import { addImageMediaAndRel, editShapePart, patchPictureSrcRect } from '../../writer'
+import { addImageMediaAndRel, editShapePart, patchPictureSrcRect, thousandthsOfAll } from '../../writer'
 import { editElement } from './edit-element'
 
 const BLIP_ORDER = ['a:alphaModFix', 'a:extLst']
@@ -23,8 +23,7 @@ export function editPictureSrcRect(slide: Slide, pictureId: string, crop: Partia
 
 /** Nothing for what holds no picture. */
 export function withOpacity(xml: string, opacity: number): string | undefined {
-  const amt = Math.round(Math.min(1, Math.max(0, opacity)) * 100_000)
-  const alpha = opacity < OPAQUE ? element('a:alphaModFix', { amt }) : undefined
+  const alpha = opacity < OPAQUE ? element('a:alphaModFix', { amt: thousandthsOfAll(opacity) }) : undefined
   return editBlip(xml, blip => editChild(blip, BLIP_ORDER, 'a:alphaModFix', () => alpha))
 }
 

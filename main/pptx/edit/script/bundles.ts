@@ -1,13 +1,12 @@
 // Copied slides and elements as a clipboard brings them, which anybody may have made.
 
 import { DeckError } from '../../model'
-import { scanSlide } from '../../reader'
+import { SHAPE_TAGS, scanSlide } from '../../reader'
 import type { SlideBundle } from '../../writer'
 import type { ElementClipboardItem } from '../elements/clipboard'
 import { isFields, isText, type Fields } from './fields'
 import { isElementXml } from './xml-fields'
 
-const SHAPE_TAGS = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp', 'mc:AlternateContent']
 /** A file in a folder, without a step out of it. */
 const PART_PATH = /^(?!.*\.\.)[^/\\<>"&?#%:*|\s][^\\<>"&?#%:*|]*\/[^/\\<>"&?#%:*|]+$/
 

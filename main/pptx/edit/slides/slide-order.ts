@@ -3,9 +3,8 @@
 import { relationshipKind } from '../../../office-graphics/package'
 import type { OpenedDeck, Slide } from '../../model'
 import { renumberDecorations, wasRead } from '../../reader'
+import { SLIDE_JUMP } from '../../writer'
 import { refreshElement } from '../elements/edit-element'
-
-const SLIDE_JUMP = 'ppaction://hlinksldjump'
 
 /** Lets `change` add, remove or move slides, and brings the records of all others up to date. */
 export function changeSlides<Result>(opened: OpenedDeck, change: () => Result): Result {

@@ -2,9 +2,9 @@
 
 import { editChild, flagAttr, setAttrs } from '../../../office-graphics/markup'
 import type { TableElement, TextAnchor, TextParagraph } from '../../model'
-import { patchTextBody } from '../../writer'
+import { CELL_ORDER, patchTextBody } from '../../writer'
 import { ANCHORS } from '../elements/body-properties'
-import { CELL_ORDER, editCells, readTable } from './table-markup'
+import { editCells, readTable } from './table-markup'
 
 export interface CellText {
   row: number

@@ -2,8 +2,9 @@
 // rectangle. Its first cell says how far it reaches; the others stay in the file, empty and marked as covered.
 
 import { addChildren, editChild, elementsOf, intAttr, rawAttr, setAttrs, startTagOf } from '../../../office-graphics/markup'
+import { BODY_ORDER, CELL_ORDER } from '../../writer'
 import { withoutText } from './structure'
-import { CELL_ORDER, editCells, readTable } from './table-markup'
+import { SPANS, editCells, readTable } from './table-markup'
 
 export const MERGE_EDITS = ['merge-right', 'merge-down', 'split'] as const
 
@@ -12,9 +13,6 @@ export interface MergeEdit {
   row: number
   col: number
 }
-
-const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
-const SPANS = ['gridSpan', 'rowSpan', 'hMerge', 'vMerge']
 
 /** Nothing where the cells cannot be merged or split. */
 export function withMerge(xml: string, { kind, row, col }: MergeEdit): string | undefined {

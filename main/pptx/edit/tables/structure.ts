@@ -12,7 +12,7 @@ import {
   type MarkupElement,
 } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { readTable, withFrameSize } from './table-markup'
+import { SPANS, readTable, withFrameSize } from './table-markup'
 
 export const STRUCTURE_EDITS = ['insert-row', 'delete-row', 'insert-col', 'delete-col'] as const
 
@@ -24,7 +24,6 @@ export interface StructureEdit {
 }
 
 const EMPTY_TEXT = '<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>'
-const SPANS = ['gridSpan', 'rowSpan', 'hMerge', 'vMerge']
 
 /** Nothing for a table with merged cells, for a place outside of it, and for its last row or column. */
 export function withStructure(xml: string, edit: StructureEdit): string | undefined {

@@ -3,7 +3,8 @@
 import { ElementFinder, editFirst, findElements, intAttr, setAttrs, startTags, type MarkupElement } from '../../../office-graphics/markup'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 
-export const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
+/** What a cell says when it is merged with others. */
+export const SPANS = ['gridSpan', 'rowSpan', 'hMerge', 'vMerge']
 
 export interface TableMarkup {
   xml: string

@@ -4,6 +4,7 @@ import { editChild, element, rawAttr, setAttrs } from '../../../office-graphics/
 import type { Fill, GradientFill, GradientStop, Sides } from '../../model'
 import { recolored, srgbClrXml } from './colors'
 import { FILL_TAGS, editShapeProperty } from './shape-parts'
+import { thousandths, thousandthsOfAll } from './thousandths'
 
 /** "none", a colour, a gradient, or a whole element such as a picture's. */
 export type FillPatch = string | GradientPatch | { rawFillXml: string }
@@ -47,7 +48,7 @@ export function buildFillXml(patch: FillPatch): string {
 }
 
 function patchGradFillXml(old: string, patch: GradientPatch): string {
-  const stops = patch.stops.map(({ pos, color }) => element('a:gs', { pos: thousandths(clamped(pos)) }, srgbClrXml(color)))
+  const stops = patch.stops.map(({ pos, color }) => element('a:gs', { pos: thousandthsOfAll(pos) }, srgbClrXml(color)))
   const colored = editChild(old, GRADIENT_ORDER, 'a:gsLst', () => element('a:gsLst', {}, stops.join('')))
   return editChild(colored, GRADIENT_ORDER, ['a:lin', 'a:path'], shade => shadeXml(shade, patch))
 }
@@ -62,12 +63,4 @@ function shadeXml(old: string | undefined, { angle = 0, path, radial, fillTo }: 
 
 function sidesXml({ l, t, r, b }: Sides) {
   return { l: thousandths(l), t: thousandths(t), r: thousandths(r), b: thousandths(b) }
-}
-
-function thousandths(fraction: number): number {
-  return Math.round(fraction * 100_000)
-}
-
-function clamped(fraction: number): number {
-  return Math.min(1, Math.max(0, fraction))
 }

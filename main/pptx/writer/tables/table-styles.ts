@@ -26,7 +26,7 @@ export interface TableStyleEdit extends Partial<TableFlags> {
 }
 
 const TABLE_ORDER = ['a:tblPr', 'a:tblGrid', 'a:tr']
-const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
+export const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
 const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
 const DIAGONALS = ['a:lnTlToBr', 'a:lnBlToTr']
 const CELL_LOOK_ORDER = [...EDGES, ...DIAGONALS, 'a:cell3D', ...FILL_TAGS, 'a:headers', 'a:extLst']

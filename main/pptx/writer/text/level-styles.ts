@@ -1,7 +1,7 @@
 // The text in a placeholder of a layout or master is only a prompt. What it says of its look has to stand in the styles of the levels too,
 // from which everything that is written there takes its own.
 
-import { editChild, elementsOf, rawAttr, rawAttrs, readAttr, readRoot, setAttrs, startTagOf } from '../../../office-graphics/markup'
+import { childTexts, editChild, elementsOf, rawAttr, rawAttrs, readAttr, setAttrs, startTagOf } from '../../../office-graphics/markup'
 import { editShapePart } from '../shapes/shape-parts'
 import { PROPERTIES_ORDER, PROPERTY_KINDS } from './paragraphs'
 import { RUN_KINDS, RUN_ORDER } from './runs'
@@ -56,15 +56,11 @@ function withStyle(styles: string, level: string | undefined, old: Look | undefi
 function withChanges(xml: string, old: string, now: string, order: readonly string[], kinds: readonly (readonly string[])[]): string {
   const [oldTag, tag] = [startTagOf(old), startTagOf(now)]
   const names = [...rawAttrs(tag).keys()].filter(name => !OF_PROMPT.test(name) && rawAttr(oldTag, name) !== rawAttr(tag, name))
-  const known = childrenOf(old).map(child => child.text)
-  return childrenOf(now)
+  const known = childTexts(old).map(child => child.text)
+  return childTexts(now)
     .filter(({ name, text }) => !OF_PROMPT.test(name) && !known.includes(text))
     .reduce(
       (edited, { name, text }) => editChild(edited, order, kinds.find(kind => kind.includes(name)) ?? name, () => text),
       setAttrs(xml, Object.fromEntries(names.map(name => [name, readAttr(tag, name)]))),
     )
-}
-
-function childrenOf(xml: string): { name: string; text: string }[] {
-  return (readRoot(xml)?.children ?? []).map(({ name, from, to }) => ({ name, text: xml.slice(from, to) }))
 }

@@ -1,7 +1,7 @@
 // The elements of one cell format, built from those of the format before and a change.
 
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../contract'
-import { attributeText, flagAttr, rawAttr, rawAttrs, readRoot, type MarkupRoot } from '../../../office-graphics/markup'
+import { attributeText, childTexts, flagAttr, rawAttr, rawAttrs, startTagOf } from '../../../office-graphics/markup'
 
 const EDGES = { left: 'borderLeft', right: 'borderRight', top: 'borderTop', bottom: 'borderBottom' } as const
 /** In the schema's order. `start` and `end` are left and right in the strict form of the format. */
@@ -36,7 +36,7 @@ export function buildFont(base: string, delta: WorkbookStyleEdit): string {
   ]
   const changed = changes.filter(([, change]) => change !== undefined)
   const names = new Set(changed.map(([name]) => name))
-  const kept = childrenOf(base).filter(child => !names.has(child.name))
+  const kept = childTexts(base).filter(child => !names.has(child.name))
   return elementOf('font', '', changed.map(([, , element]) => element).join('') + kept.map(child => child.text).join(''))
 }
 
@@ -45,20 +45,20 @@ export function buildSolidFill(color: string): string {
 }
 
 export function buildBorder(base: string, delta: WorkbookStyleEdit): string {
-  const old = new Map(childrenOf(base).map(child => [child.name, child.text]))
+  const old = new Map(childTexts(base).map(child => [child.name, child.text]))
   const children = BORDER_CHILDREN.map(name => {
     const edge = name in EDGES ? delta[EDGES[name as keyof typeof EDGES]] : undefined
     if (edge !== undefined) return buildEdge(name, edge)
     const replacedBy = STRICT_EDGES[name]
     return replacedBy && delta[EDGES[replacedBy]] !== undefined ? '' : (old.get(name) ?? '')
   })
-  const attributes = Array.from(rawAttrs(startTag(base)), ([name, value]) => ` ${name}="${value}"`).join('')
+  const attributes = Array.from(rawAttrs(startTagOf(base)), ([name, value]) => ` ${name}="${value}"`).join('')
   return elementOf('border', attributes, children.join(''))
 }
 
 /** An empty text when the format says nothing about alignment. */
 export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): string {
-  const base = childrenOf(baseFormat).find(child => child.name === 'alignment')?.text ?? ''
+  const base = childTexts(baseFormat).find(child => child.name === 'alignment')?.text ?? ''
   const old = (name: string): string | undefined => rawAttr(base, name)
   const wraps = delta.wrapText ?? flagAttr(base, 'wrapText')
   const modelled: [string, string | number | undefined][] = [
@@ -69,7 +69,7 @@ export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): st
     ['indent', delta.indent === undefined ? old('indent') : delta.indent || undefined],
   ]
   const set = modelled.filter(([, value]) => value !== undefined && value !== '')
-  const applies = set.length > 0 || flagAttr(startTag(baseFormat), 'applyAlignment')
+  const applies = set.length > 0 || flagAttr(startTagOf(baseFormat), 'applyAlignment')
   const carried = applies ? ALIGNMENT_CARRIED.map(name => [name, old(name)] as const).filter(([, value]) => value !== undefined) : []
   const attributes = [...set, ...carried].map(([name, value]) => attributeText(name, value!)).join('')
   return attributes && `<alignment${attributes}/>`
@@ -77,7 +77,7 @@ export function buildAlignment(baseFormat: string, delta: WorkbookStyleEdit): st
 
 /** Cells are locked and their formulas shown unless a format says otherwise. */
 export function buildProtection(baseFormat: string, delta: WorkbookStyleEdit): string {
-  const base = childrenOf(baseFormat).find(child => child.name === 'protection')?.text ?? ''
+  const base = childTexts(baseFormat).find(child => child.name === 'protection')?.text ?? ''
   const isLocked = delta.protectionLocked ?? flagAttr(base, 'locked', true)
   const isHidden = delta.protectionHidden ?? flagAttr(base, 'hidden')
   const attributes = (isLocked ? '' : ' locked="0"') + (isHidden ? ' hidden="1"' : '')
@@ -95,15 +95,6 @@ function buildEdge(name: string, edge: StyleEditBorder): string {
   return elementOf(name, attributeText('style', edge.style), color)
 }
 
-function childrenOf(element: string): { name: string; text: string }[] {
-  const root: MarkupRoot | undefined = readRoot(element)
-  return (root?.children ?? []).map(({ name, from, to }) => ({ name, text: element.slice(from, to) }))
-}
-
 function elementOf(name: string, attributes: string, content: string): string {
   return content === '' ? `<${name}${attributes}/>` : `<${name}${attributes}>${content}</${name}>`
-}
-
-function startTag(element: string): string {
-  return element.slice(0, element.indexOf('>') + 1)
 }
