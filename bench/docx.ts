@@ -49,11 +49,17 @@ function withOneChange(blocks: readonly DocBlock[]): FinalBlock[] {
   })
 }
 
-/** Headings, paragraphs in several formats, lists, and a table on every second page. */
+const CHANGED = { author: 'Ana Reis', date: '2026-03-02T10:00:00Z' }
+
+/**
+ * Headings, paragraphs in several formats, lists, and a table on every second page. Two parties negotiate it: four words of each page are
+ * replaced, every third page has a comment, and changes go on being tracked.
+ */
 export async function longDocument(pages = PAGES): Promise<Uint8Array> {
   const document = await parseDocx(await buildBlankDocx())
   const blocks = Array.from({ length: pages }, (_, page) => pageOf(page)).flat()
-  return saveDocx(document, blocks, { footnotes: [{ id: '1', text: 'A note.' }] })
+  const comments = Array.from({ length: Math.ceil(pages / 3) }, (_, id) => ({ id: `${id}`, ...CHANGED, text: 'Our client cannot accept this.' }))
+  return saveDocx(document, blocks, { footnotes: [{ id: '1', text: 'A note.' }], comments, trackRevisions: true })
 }
 
 function pageOf(page: number): FinalBlock[] {
@@ -64,9 +70,10 @@ function pageOf(page: number): FinalBlock[] {
   const text = (words: number, seed: number): string =>
     Array.from({ length: words }, (_, at) => WORDS[(at * 7 + seed) % WORDS.length]).join(' ')
   const bodyText = (seed: number): DocRun[] => [
-    { text: `${text(24, seed)} ` },
+    { text: `${text(24, seed)} `, ...(seed === page && page % 3 === 0 && { commentIds: [`${page / 3}`] }) },
     { text: text(4, seed + 1), bold: true, sizeHalfPoints: 22 },
-    { text: ` ${text(20, seed + 2)} ` },
+    { text: ` ${text(19, seed + 2)} ` },
+    ...(seed === page ? [] : [{ text: 'forthwith', del: CHANGED }, { text: 'promptly', ins: CHANGED }, { text: ' ' }]),
     { text: text(3, seed + 3), italic: true, color: '1F3864' },
     { text: ` ${text(15, seed + 4)}.` },
   ]
