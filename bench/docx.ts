@@ -58,7 +58,11 @@ const CHANGED = { author: 'Ana Reis', date: '2026-03-02T10:00:00Z' }
 export async function longDocument(pages = PAGES): Promise<Uint8Array> {
   const document = await parseDocx(await buildBlankDocx())
   const blocks = Array.from({ length: pages }, (_, page) => pageOf(page)).flat()
-  const comments = Array.from({ length: Math.ceil(pages / 3) }, (_, id) => ({ id: `${id}`, ...CHANGED, text: 'Our client cannot accept this.' }))
+  const comments = Array.from({ length: Math.ceil(pages / 3) }, (_, id) => ({
+    id: `${id}`,
+    ...CHANGED,
+    text: 'Our client cannot accept this.',
+  }))
   return saveDocx(document, blocks, { footnotes: [{ id: '1', text: 'A note.' }], comments, trackRevisions: true })
 }
 

@@ -15,15 +15,15 @@ export interface BodyScan {
   innerEnd: number
 }
 
-/** Some writers leave a second `w:body` behind the first; the elements of all bodies form one list. */
-export function scanBody(documentXml: string): BodyScan {
+/** Some writers leave a second `w:body` behind the first; the elements of all bodies form one list, which ends after `most`. */
+export function scanBody(documentXml: string, most = Infinity): BodyScan {
   const tags = new TagCursor(documentXml)
   const elements: BodyElement[] = []
   let bodyStart: number | undefined
   let depth = OUTSIDE
   let name = ''
   let start = 0
-  while (tags.next()) {
+  while (elements.length < most && tags.next()) {
     const { kind } = tags
     if (depth === OUTSIDE) {
       if (kind === 'close' || tags.name !== 'w:body') continue

@@ -33,15 +33,30 @@ import { parseNumbering } from './numbering'
 import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
 import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
 import { parseStories } from './stories'
+import { beginningOf } from './text/beginning'
 import { firstPageBreakParagraph, firstPageTest } from './text/first-page'
 import { sectionLookup, sectionsOf } from './text/section-lookup'
 
 /**
  * Pictures in formats that no page shows need `converters`; without them they give no data URL. The bytes are kept, not copied,
- * and must stay as they are while the document is in use.
+ * and must stay as they are while the document is in use. `onBeginning` gets the first pages of a long document before the rest is read.
  */
-export async function parseDocx(bytes: Uint8Array, converters: PictureConverters = {}): Promise<ParsedDocx> {
-  const { zip, mainPath, documentXml } = await openDocument(bytes)
+export async function parseDocx(
+  bytes: Uint8Array,
+  converters: PictureConverters = {},
+  onBeginning?: (beginning: ParsedDocx) => void,
+): Promise<ParsedDocx> {
+  const opened = await openDocument(bytes)
+  const beginning = onBeginning && beginningOf(opened.documentXml)
+  if (beginning) onBeginning(await parseOpened(bytes, { ...opened, documentXml: beginning }, converters))
+  return parseOpened(bytes, opened, converters)
+}
+
+async function parseOpened(
+  bytes: Uint8Array,
+  { zip, mainPath, documentXml }: Awaited<ReturnType<typeof openDocument>>,
+  converters: PictureConverters,
+): Promise<ParsedDocx> {
   const settingsXml = (await zip.text('word/settings.xml')) ?? ''
 
   const theme = await parseTheme(zip)

@@ -3,7 +3,7 @@
 import { errorCode, errorText } from '../../../common'
 import { buildBlankDocx, parseDocx, readStyling, themedFormat, type ParsedDocx, type PictureConverters } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import type { DocumentFiles, EngineAnswer, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
+import type { DocumentFiles, EngineAnswer, EngineNews, EngineRequest, OpenAnswer, StylingAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
@@ -21,7 +21,7 @@ self.onmessage = async ({ data: { id, request } }: MessageEvent<{ id: number; re
 async function run(request: EngineRequest, id: number): Promise<unknown> {
   switch (request.kind) {
     case 'open':
-      return open(id, request.bytes)
+      return open(id, request.bytes, beginning => self.postMessage({ id, beginning: shownDocument(beginning) } satisfies EngineNews))
     case 'blank':
       return open(id, await buildBlankDocx(request.look, { hasTitle: true }))
     case 'save':
@@ -56,8 +56,8 @@ const AS_THEY_ARE: PictureConverters = {
   tiffToDataUrl: async bytes => `data:image/tiff;base64,${toBase64(bytes)}`,
 }
 
-async function open(id: number, bytes: Uint8Array): Promise<OpenAnswer> {
-  const document = await parseDocx(bytes, AS_THEY_ARE)
+async function open(id: number, bytes: Uint8Array, onBeginning?: (beginning: ParsedDocx) => void): Promise<OpenAnswer> {
+  const document = await parseDocx(bytes, AS_THEY_ARE, onBeginning)
   documents.set(id, Promise.resolve(document))
   return { document: id, shown: shownDocument(document) }
 }

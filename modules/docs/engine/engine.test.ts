@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
-import { startEngine } from './engine'
+import { startEngine, type OpenedDocument } from './engine'
 import type { SavedDocument } from './messages'
 
 /** The worker's own code in this thread. What it is told comes in turn, as copies. */
@@ -76,6 +76,22 @@ test('a worker without work ends, and documents are saved by the next one as if 
   expect(await lease.bytes(SAVED)).toEqual(before[0])
   other.close()
   expect(await lease.bytes(SAVED)).toEqual(before[0])
+})
+
+test('the first pages of a long document come before the whole, look as in it, and cannot be saved', async () => {
+  const paragraph = `<w:p><w:r><w:t>${'said property '.repeat(500)}</w:t></w:r></w:p>`
+  const landscape = '<w:sectPr><w:pgSz w:w="16838" w:h="11906"/></w:sectPr>'
+  const heard: OpenedDocument[] = []
+  const open = async (body: string) => startEngine().open(await docxBytes(body), beginning => heard.push(beginning))
+  const whole = await open(`${paragraph.repeat(150)}<w:p><w:pPr>${landscape}</w:pPr></w:p>${paragraph}<w:sectPr/>`)
+  expect(whole.shown.blocks).toHaveLength(152)
+  const [beginning] = heard
+  expect(beginning!.shown.blocks).toEqual(whole.shown.blocks.slice(0, 100))
+  expect(beginning!.shown.sections.map(({ settings }) => settings.pageWidth)).toEqual([16838])
+  await expect(beginning!.bytes(SAVED)).rejects.toThrow()
+
+  await open(paragraph)
+  expect(heard).toHaveLength(1)
 })
 
 test('the worker stays while the page has the keyboard, and is back with it', async () => {

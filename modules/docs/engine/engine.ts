@@ -3,7 +3,16 @@
 import { CodedError } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import type { StylingEdits } from '../../../main/docx'
-import type { DocumentFiles, EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument, StylingAnswer } from './messages'
+import type {
+  DocumentFiles,
+  EngineAnswer,
+  EngineNews,
+  EngineRequest,
+  OpenAnswer,
+  SavedDocument,
+  ShownDocument,
+  StylingAnswer,
+} from './messages'
 
 export class EngineError extends CodedError {}
 
@@ -16,8 +25,11 @@ export interface OpenedDocument {
   close(): void
 }
 
+export type OnBeginning = (beginning: OpenedDocument) => void
+
 export interface Engine {
-  open(bytes: Uint8Array): Promise<OpenedDocument>
+  /** `onBeginning` gets the first pages of a long document while the rest is read. They can only be shown. */
+  open(bytes: Uint8Array, onBeginning?: OnBeginning): Promise<OpenedDocument>
   blank(look: DocumentDefaults): Promise<OpenedDocument>
 }
 
@@ -28,7 +40,7 @@ export interface Engine {
 const REST_MS = 60_000
 
 export function startEngine(): Engine {
-  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void; onBeginning?: OnBeginning }>()
   let lastId = 0
   let worker: Worker | undefined
   let resting: ReturnType<typeof setTimeout> | undefined
@@ -37,8 +49,9 @@ export function startEngine(): Engine {
 
   const startWorker = (): Worker => {
     const started = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
-    started.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
+    started.onmessage = ({ data }: MessageEvent<EngineAnswer | EngineNews>) => {
       const asked = waiting.get(data.id)
+      if ('beginning' in data) return asked?.onBeginning?.(onlyShown(data.beginning))
       waiting.delete(data.id)
       if (waiting.size === 0) rest()
       if (data.ok) asked?.resolve(data.value)
@@ -53,11 +66,11 @@ export function startEngine(): Engine {
   const rest = (): void => {
     resting = setTimeout(() => (document.hasFocus() ? rest() : endWorker().catch(console.error)), REST_MS)
   }
-  const ask = (request: EngineRequest): Promise<unknown> => {
+  const ask = (request: EngineRequest, onBeginning?: OnBeginning): Promise<unknown> => {
     prepare()
     clearTimeout(resting)
     return new Promise((resolve, reject) => {
-      waiting.set(++lastId, { resolve, reject })
+      waiting.set(++lastId, { resolve, reject, onBeginning })
       worker!.postMessage({ id: lastId, request })
     })
   }
@@ -80,8 +93,8 @@ export function startEngine(): Engine {
     files = kept
   }
 
-  const opened = async (request: EngineRequest): Promise<OpenedDocument> => {
-    const { document, shown } = (await ask(request)) as OpenAnswer
+  const opened = async (request: EngineRequest, onBeginning?: OnBeginning): Promise<OpenedDocument> => {
+    const { document, shown } = (await ask(request, onBeginning)) as OpenAnswer
     return {
       shown,
       bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
@@ -91,5 +104,13 @@ export function startEngine(): Engine {
   }
   prepare()
   addEventListener('focus', prepare)
-  return { open: bytes => opened({ kind: 'open', bytes }), blank: look => opened({ kind: 'blank', look }) }
+  return { open: (bytes, onBeginning) => opened({ kind: 'open', bytes }, onBeginning), blank: look => opened({ kind: 'blank', look }) }
+}
+
+/** Saving it would lose the rest of the document. */
+function onlyShown(shown: ShownDocument): OpenedDocument {
+  const refuse = async (): Promise<never> => {
+    throw new Error('the document is not there as a whole')
+  }
+  return { shown, bytes: refuse, styling: refuse, close: () => undefined }
 }

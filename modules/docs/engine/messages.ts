@@ -190,5 +190,11 @@ export interface OpenAnswer {
   shown: ShownDocument
 }
 
+/** Comes before the answer, with the first pages of a long document. */
+export interface EngineNews {
+  id: number
+  beginning: ShownDocument
+}
+
 /** A refusal says why in the words of the engine; `code` tells it apart for the user. */
 export type EngineAnswer = { id: number } & ({ ok: true; value: unknown } | { ok: false; code: string; message: string })

@@ -1,24 +1,31 @@
 // What the page asks first, its document above all, is on its way while the page's own script still loads.
 
 import type { DocsApi } from '../../../bridge'
-import { startEngine, type Engine, type OpenedDocument } from './engine'
+import { startEngine, type Engine, type OnBeginning, type OpenedDocument } from './engine'
 
 /** Answers the same operations and an engine, which have the document, or soon will. */
 export function readAhead(api: DocsApi): { api: DocsApi; engine: Engine } {
   const engine = startEngine()
-  const begun = new WeakMap<Uint8Array, Promise<OpenedDocument>>()
+  const begun = new WeakMap<Uint8Array, { file: Promise<OpenedDocument>; beginning: Promise<OpenedDocument> }>()
   const pendingOpen = async (): ReturnType<DocsApi['pendingOpen']> => {
     const reply = await api.pendingOpen()
     if (reply && 'data' in reply) {
-      const file = engine.open(reply.data)
+      let file!: Promise<OpenedDocument>
+      const beginning = new Promise<OpenedDocument>(resolve => (file = engine.open(reply.data, resolve)))
       file.catch(() => undefined)
-      begun.set(reply.data, file)
+      begun.set(reply.data, { file, beginning })
     }
     return reply
   }
+  const open = (bytes: Uint8Array, onBeginning?: OnBeginning): Promise<OpenedDocument> => {
+    const ahead = begun.get(bytes)
+    if (!ahead) return engine.open(bytes, onBeginning)
+    if (onBeginning) void ahead.beginning.then(onBeginning)
+    return ahead.file
+  }
   return {
     api: { ...api, pendingOpen: askedNow(pendingOpen), getLanguage: askedNow(api.getLanguage), getTheme: askedNow(api.getTheme) },
-    engine: { ...engine, open: bytes => begun.get(bytes) ?? engine.open(bytes) },
+    engine: { ...engine, open },
   }
 }
 

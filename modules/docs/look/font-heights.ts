@@ -21,8 +21,7 @@ export const lineHeights = new Map<string, number>()
 
 /** An engine whose documents are ready once the heights of their fonts are known. */
 export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
-  const ready = async (opening: Promise<OpenedDocument>): Promise<OpenedDocument> => {
-    const file = await opening
+  const ready = async (file: OpenedDocument): Promise<OpenedDocument> => {
     const families = (file.shown.fontTable ?? []).map(({ name }) => name)
     await loadShippedFonts(families, async family => (await ask(family).catch(() => null)) !== null)
     if (families.includes(OFFICE_MATH)) await loadMathFont()
@@ -31,7 +30,11 @@ export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
     await Promise.race([Promise.all(families.map(family => learn(family, ask))), late])
     return file
   }
-  return { open: bytes => ready(engine.open(bytes)), blank: look => ready(engine.blank(look)) }
+  return {
+    open: async (bytes, onBeginning) =>
+      ready(await engine.open(bytes, onBeginning && (beginning => void ready(beginning).then(onBeginning)))),
+    blank: async look => ready(await engine.blank(look)),
+  }
 }
 
 async function learn(family: string, ask: AskFontMetrics): Promise<void> {

@@ -30,10 +30,10 @@ interface Placed {
 export function Margin({ desk }: { desk: DocsDesk }) {
   const t = useStrings(DOCS_STRINGS)
   const { editor, view, review } = desk
-  const { state, zoom } = useStore(editor, snapshot => snapshot)
+  const { state } = useStore(editor, snapshot => snapshot)
   const { isCommenting, isReviewing, entry: chosen } = useStore(view, snapshot => snapshot)
   useEffect(() => review.hearPresses(), [review])
-  const width = useMarginWidth(desk, zoom)
+  const width = useMarginWidth(desk)
   const list = useRef<HTMLDivElement>(null)
   const place = isCommenting ? commentPlace(state) : undefined
   const isBeside = width > 0 && isReviewing
@@ -109,20 +109,27 @@ function besideCss({ paged, snapshot }: DocsEditor, width: number): CSSPropertie
 }
 
 /** 0 while there is no room beside the pages. */
-function useMarginWidth({ editor, view }: DocsDesk, zoom: number): number {
+export function marginWidth({ canvas, paged, snapshot }: DocsEditor, roomPx = canvas.clientWidth): number {
+  const left = roomPx - paged.sections.maxWidth * snapshot.zoom - 2 * GAP_PX
+  return left < LEAST_PX ? 0 : Math.min(MOST_PX, left)
+}
+
+export function leaveMargin(editor: DocsEditor, width: number): void {
+  editor.leaveRoom(width > 0 ? width + GAP_PX : 0)
+}
+
+function useMarginWidth({ editor, view }: DocsDesk): number {
   const [room, setRoom] = useState(0)
   const isReviewing = useStore(view, snapshot => snapshot.isReviewing)
-  const pages = editor.paged.sections.maxWidth * zoom
   useLayoutEffect(() => {
     const { canvas } = editor
     const observer = new ResizeObserver(() => setRoom(canvas.clientWidth))
     observer.observe(canvas)
     return () => observer.disconnect()
   }, [editor])
-  const left = room - pages - 2 * GAP_PX
-  const width = left < LEAST_PX ? 0 : Math.min(MOST_PX, left)
+  const width = marginWidth(editor, room)
   useLayoutEffect(() => {
-    editor.leaveRoom(isReviewing && width > 0 ? width + GAP_PX : 0)
+    leaveMargin(editor, isReviewing ? width : 0)
   }, [editor, isReviewing, width])
   return width
 }

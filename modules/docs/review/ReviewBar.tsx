@@ -10,6 +10,18 @@ import { changeText } from './ChangeWords'
 import type { Entry } from './entries'
 import { useEntries } from './use-entries'
 
+/** Keeps its place while the document is opened. */
+export function EmptyReviewBar() {
+  const t = useStrings(DOCS_STRINGS)
+  return (
+    <div data-region="bar">
+      <Toolbar label={t('review')} moreLabel={t('more')}>
+        {undefined}
+      </Toolbar>
+    </div>
+  )
+}
+
 export function ReviewBar({ desk }: { desk: DocsDesk }) {
   const t = useStrings(DOCS_STRINGS)
   const { editor, commands, view } = desk

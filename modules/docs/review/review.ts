@@ -8,6 +8,11 @@ import { allowPart } from '../layout/live-story'
 import type { ViewState } from '../view/view-state'
 import { currentEntry, entriesOf, neighbourEntry, type Entry } from './entries'
 
+/** There is something to decide or to answer. Comments may stand on pages that are not read yet. */
+export function isReviewed({ view, shown }: DocsEditor): boolean {
+  return shown.comments.length > 0 || entriesOf(view.state.doc, []).length > 0
+}
+
 export class Review {
   readonly #editor: DocsEditor
   readonly #view: Store<ViewState>

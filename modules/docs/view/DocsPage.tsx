@@ -32,9 +32,9 @@ import { EquationPopover, ObjectPopover, useOpening } from '../objects/ObjectPop
 import { BookmarkPopover } from '../references/BookmarkPopover'
 import { LinkPopover } from '../references/LinkPopover'
 import { ReferencePopover } from '../references/ReferencePopover'
-import { Margin } from '../review/Margin'
-import { Review } from '../review/review'
-import { ReviewBar } from '../review/ReviewBar'
+import { Margin, leaveMargin, marginWidth } from '../review/Margin'
+import { Review, isReviewed } from '../review/review'
+import { EmptyReviewBar, ReviewBar } from '../review/ReviewBar'
 import { DOCS_STRINGS } from '../strings'
 import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
@@ -98,6 +98,15 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
     },
     [session],
   )
+  // Nothing moves when the rest of the document is there.
+  const onBeginning = useCallback(
+    (beginning: DocsEditor | undefined) => {
+      if (!beginning || !isReviewed(beginning)) return
+      view.change({ isReviewing: true })
+      leaveMargin(beginning, marginWidth(beginning))
+    },
+    [view],
+  )
   const desk = useMemo(() => {
     if (!editor) return undefined
     const actions = createActions({ api, session, editor, view, showError: showMessage, words: t })
@@ -116,12 +125,13 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
 
   useEffect(() => editor && hearNumberPresses(editor.view.dom, () => openGroup(view, 'styles', 'numbering', false)), [editor, view])
 
+  const file = stage.kind === 'open' ? stage.file : stage.kind === 'opening' ? stage.beginning : undefined
   const Dialog = dialog && DIALOGS[dialog]
   const focusText = (): void => editor?.focus()
   return (
     <EditorFrame
       toolbar={desk && <DocsToolbar {...desk} />}
-      rows={desk && isReviewing && <ReviewBar desk={desk} />}
+      rows={isReviewing && (desk ? <ReviewBar desk={desk} /> : <EmptyReviewBar />)}
       message={
         <DocumentLine api={api} session={session} editor={editor} onShowProtection={() => openGroup(view, 'document', 'protection')} />
       }
@@ -143,15 +153,16 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
       commands={desk?.commands}
       focusContent={focusText}
     >
-      {stage.kind === 'open' && (
+      {file && (
         <DocumentCanvas
-          file={stage.file}
+          file={file}
+          isBeginning={stage.kind === 'opening'}
           options={{ title: () => session.title, author: session.author, copyImage: api.copyImage }}
           isDark={isDark}
-          onEditor={onEditor}
+          onEditor={stage.kind === 'opening' ? onBeginning : onEditor}
         />
       )}
-      {stage.kind === 'opening' && (
+      {stage.kind === 'opening' && !file && (
         <Notice>
           <Spinner />
           <p>{t('opening')}</p>

@@ -1,6 +1,6 @@
 // The document on its pages: React makes the elements, the editor fills them.
 
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { DocsEditor, type EditorOptions } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import 'prosemirror-view/style/prosemirror.css'
@@ -9,16 +9,19 @@ import '../editor.css'
 
 export interface DocumentCanvasProps {
   file: OpenedDocument
+  /** These are its first pages, while the rest is read. */
+  isBeginning?: boolean
   options: EditorOptions
   isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, options, isDark, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, isBeginning, options, isDark, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
   const given = useEffectEvent(() => options)
-  useEffect(() => {
+  // Before the next frame: the whole document takes the place of its first pages, and nothing flickers.
+  useLayoutEffect(() => {
     const element = (name: string): HTMLElement => canvas.current!.querySelector<HTMLElement>(`[data-part="${name}"]`)!
     const editor = new DocsEditor(
       file,
@@ -41,7 +44,7 @@ export function DocumentCanvas({ file, options, isDark, onEditor }: DocumentCanv
     }
   }, [file])
   return (
-    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length}>
+    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length} inert={isBeginning}>
       <div className="docs-book" data-part="size">
         <div className="paper" data-part="pages">
           <div data-part="papers" />

@@ -15,7 +15,8 @@ type WrittenContent = Extract<Awaited<ReturnType<DocsApi['aiContent']>>, { html:
 type OpenedFile = Extract<OpenReply, { data: Uint8Array }>
 
 export type SessionStage =
-  | { kind: 'opening' }
+  /** The first pages of a long document are there before the whole. */
+  | { kind: 'opening'; beginning?: OpenedDocument }
   | { kind: 'password'; path: string; name: string; error?: string }
   | { kind: 'failed'; message: string }
   | { kind: 'open'; file: OpenedDocument }
@@ -174,7 +175,10 @@ export class DocsSession {
     if (recovered) this.work.restored()
     this.#opened = { path, name }
     this.work.setPath(path)
-    const file = await this.#engine.open(data).catch((cause: unknown) => {
+    const showBeginning = (beginning: OpenedDocument): void => {
+      if (this.store.snapshot.stage.kind === 'opening') this.store.change({ stage: { kind: 'opening', beginning } })
+    }
+    const file = await this.#engine.open(data, showBeginning).catch((cause: unknown) => {
       throw new Error(this.#options.damaged(name), { cause })
     })
     this.store.change({ stage: { kind: 'open', file }, hasPassword: encrypted })
