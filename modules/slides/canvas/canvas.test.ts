@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import type { PictureNode } from '../../../main/slides/render/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
+import { turned } from '../deck/places'
 import { createCanvasState, type SlidesDesk } from '../view/desk'
 import { applyCrop, startCrop } from './cropping'
-import { resized, rotationTo, turned, type Handle } from './handles'
+import { resized, rotationTo, type Handle } from './handles'
 import { adjustBy, handlePoints } from './shape-handles'
 import { snap } from './snapping'
 

@@ -1,10 +1,11 @@
 // Cutting a picture: its frame gets smaller or larger over the whole picture, which stays where it is. The deck hears of it at the end.
 
 import type { PictureNode } from '../../../main/slides/render/channels'
-import { emuRect, findNode, nameOf, placeOf } from '../deck/nodes'
+import { findNode, nameOf, placeOf } from '../deck/nodes'
+import { emuRect, turned } from '../deck/places'
 import type { Crop, SlidesDesk } from '../view/desk'
 import { startDrag } from './drag'
-import { turned, type Handle } from './handles'
+import type { Handle } from './handles'
 import type { Pointer } from './pointer'
 
 const LEAST_PX = 8

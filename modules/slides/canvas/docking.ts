@@ -2,8 +2,8 @@
 
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
-import { nameOf, outerRect, ownNodes } from '../deck/nodes'
-import { turned, type Point } from './handles'
+import { nameOf, ownNodes } from '../deck/nodes'
+import { outerRect, turned, type Point } from '../deck/places'
 
 export interface Dock {
   point: Point

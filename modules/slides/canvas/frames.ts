@@ -1,9 +1,9 @@
 // Where elements stand for the pointer. Children of a group turn and are mirrored with it.
 
 import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
-import { boxOnSlide, findNode, hasText, isEmpty, nameOf, outerRect, ownNodes, type FoundNode, type Rect } from '../deck/nodes'
+import { boxOnSlide, findNode, hasText, isEmpty, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { outerRect, turned, type Point, type Rect } from '../deck/places'
 import type { Cell } from '../text/text-editing'
-import { turned, type Point } from './handles'
 
 /** A movement on the slide as the element's group sees it. */
 export function inGroup(by: Point, { group }: FoundNode): Point {

@@ -1,6 +1,6 @@
 // What a dragged handle makes of an element's box. The side or corner across from it stays where it is, in turned boxes too.
 
-import type { Rect } from '../deck/nodes'
+import { turned, type Point, type Rect } from '../deck/places'
 
 /** -1 is the left or upper edge, 1 the right or lower one, 0 neither. */
 export interface Handle {
@@ -19,23 +19,9 @@ export const HANDLES: readonly Handle[] = [
   { x: -1, y: 0 },
 ]
 
-export interface Point {
-  x: number
-  y: number
-}
-
 /** Their radius on the screen. */
 export const HANDLE_PX = 5
 const LEAST_PX = 4
-
-export function turned({ x, y }: Point, degrees: number): Point {
-  const angle = (degrees * Math.PI) / 180
-  return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
-}
-
-export function rectBetween(a: Point, b: Point): Rect {
-  return { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) }
-}
 
 /** `by` is how far the pointer has gone on the slide. */
 export function resized(box: Rect, rotationDeg: number, handle: Handle, by: Point, keepsShape: boolean): Rect {

@@ -14,10 +14,10 @@ import {
   nameOf,
   ownNodes,
   targetOf,
-  toPx,
   transformOp,
   type FoundNode,
 } from '../deck/nodes'
+import { toPx } from '../deck/places'
 import { changeSelected, deleteSelected } from '../deck/selected'
 import { addSlide } from '../deck/slide-edits'
 import { layoutOf, type Cell, type TextEdit } from '../text/text-editing'

@@ -1,7 +1,7 @@
 // Between the screen and the slide.
 
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import type { Point } from './handles'
+import type { Point } from '../deck/places'
 
 export class Pointer {
   readonly #rect: DOMRect

@@ -2,20 +2,8 @@
 
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
-import {
-  boxOnSlide,
-  findNode,
-  hasText,
-  isEmpty,
-  isInColumns,
-  nameOf,
-  outerRect,
-  ownNodes,
-  toEmu,
-  transformOp,
-  type FoundNode,
-  type Rect,
-} from '../deck/nodes'
+import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, nameOf, ownNodes, transformOp, type FoundNode } from '../deck/nodes'
+import { outerRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
 import { around } from '../deck/arranging'
 import { insertDrawn } from '../deck/inserting'
 import { placeAt } from '../text/caret-places'
@@ -28,7 +16,6 @@ import { startDrag } from './drag'
 import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
 import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
-import { rectBetween, type Point } from './handles'
 import { Pointer, countClicks } from './pointer'
 import { SNAP_PX, pressHandle } from './press-handle'
 import { snap } from './snapping'

@@ -2,7 +2,7 @@
 // of the shape, whose values count 100000ths of a side.
 
 import type { ShapeNode } from '../../../main/slides/render/channels'
-import { turned, type Point } from './handles'
+import { turned, type Point } from '../deck/places'
 
 /** Width and height of the box, halves of them, and its shorter side. */
 type Side = 'w' | 'h' | 'w/2' | 'h/2' | 'ss'

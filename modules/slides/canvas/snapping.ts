@@ -1,7 +1,6 @@
 // Edges and centres that a moved element holds on to, and gaps as wide as those that are there.
 
-import type { Rect } from '../deck/nodes'
-import type { Point } from './handles'
+import type { Point, Rect } from '../deck/places'
 
 export interface Guide {
   from: Point

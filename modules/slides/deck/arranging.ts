@@ -1,7 +1,8 @@
 // Aligning, spreading, ordering and grouping what is selected.
 
 import type { DeckEditor } from './deck-editor'
-import { boxOnSlide, nameOf, outerRect, transformOp, type FoundNode, type Rect } from './nodes'
+import { boxOnSlide, nameOf, transformOp, type FoundNode } from './nodes'
+import { outerRect, type Rect } from './places'
 
 export type Edge = 'left' | 'middle' | 'right' | 'top' | 'centre' | 'bottom'
 

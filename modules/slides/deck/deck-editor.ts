@@ -5,7 +5,8 @@ import type { DeckState, EditOp, EditRequest, EditResult, MasterPartEntry, Shown
 import { Store } from '../../shared'
 import { PrivateFonts } from './private-fonts'
 import { Turns } from './turns'
-import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
+import { findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
+import { SLIDE_WIDTH_PX } from './places'
 
 export interface DeckView {
   deck: DeckState

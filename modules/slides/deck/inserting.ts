@@ -7,7 +7,6 @@ import type { Texts } from '../../../page/strings'
 import { errorText } from '../../../common'
 import { dataUrlOf, keptPicture } from '../../shared'
 import { docksAt, nearestDock } from '../canvas/docking'
-import { rectBetween, type Point } from '../canvas/handles'
 import type { PastedParagraph } from '../canvas/pasted-html'
 import { strokeElement } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
@@ -15,20 +14,8 @@ import type { ChartKind } from '../view/charts'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import type { DeckEditor } from './deck-editor'
-import {
-  boxOnSlide,
-  emuRect,
-  hasText,
-  isEmpty,
-  isMainTitle,
-  isTitle,
-  isUnfilled,
-  nameOf,
-  ownNodes,
-  targetOf,
-  toEmu,
-  type Rect,
-} from './nodes'
+import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, targetOf } from './nodes'
+import { emuRect, rectBetween, toEmu, type Point, type Rect } from './places'
 import { editSelected } from './selected'
 
 /** On a slide that is 1280 pixels wide. */

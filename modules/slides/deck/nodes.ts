@@ -1,11 +1,10 @@
-// Finds elements in a painted slide, and tells places in the units of files.
+// Finds elements in a painted slide, and tells what they are.
 
-import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
-import type { RenderBox } from '../../../main/slides/render/placing/channels'
 import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
 import { inParagraphs } from '../painting'
+import { emuRect, type Rect } from './places'
 
 /** An element of a slide, or one inside of a group. */
 export interface FoundNode {
@@ -13,23 +12,6 @@ export interface FoundNode {
   /** The group that holds it. */
   group?: RenderNode
 }
-
-export interface Rect {
-  x: number
-  y: number
-  w: number
-  h: number
-}
-
-export interface EmuRect {
-  x: number
-  y: number
-  cx: number
-  cy: number
-}
-
-/** Slides are asked for in this width by every page, and each scales them itself. */
-export const SLIDE_WIDTH_PX = 1280
 
 export function nameOf({ durableId, sourceId }: RenderNode): string {
   return durableId ?? sourceId
@@ -67,18 +49,6 @@ export function boxOnSlide({ node: { box }, group }: FoundNode): Rect {
   return { x: box.x + (group?.box.x ?? 0), y: box.y + (group?.box.y ?? 0), w: box.w, h: box.h }
 }
 
-export function toEmu(px: number, { scale }: RenderSlide): number {
-  return Math.round((px / scale) * EMU_PER_PX)
-}
-
-export function toPx(emu: number, { scale }: RenderSlide): number {
-  return (emu / EMU_PER_PX) * scale
-}
-
-export function emuRect({ x, y, w, h }: Rect, slide: RenderSlide): EmuRect {
-  return { x: toEmu(x, slide), y: toEmu(y, slide), cx: toEmu(w, slide), cy: toEmu(h, slide) }
-}
-
 /** Puts an element into another box. */
 export function transformOp(slideId: string, slide: RenderSlide, found: FoundNode, box: Rect, rotDeg = found.node.box.rotationDeg): EditOp {
   const rect = emuRect(box, slide)
@@ -89,14 +59,6 @@ export function transformOp(slideId: string, slide: RenderSlide, found: FoundNod
     rotDeg,
     ...(found.node.type === 'table' && { resizeTableGrid: true }),
   }
-}
-
-/** The corners of what the box covers on the slide, turned. */
-export function outerRect({ rotationDeg }: Pick<RenderBox, 'rotationDeg'>, { x, y, w, h }: Rect): Rect {
-  const angle = (rotationDeg * Math.PI) / 180
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
-  const [width, height] = [w * cos + h * sin, w * sin + h * cos]
-  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height }
 }
 
 export function hasText(node: RenderNode): node is ShapeNode {

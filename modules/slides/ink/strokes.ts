@@ -2,8 +2,7 @@
 
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
 import type { RenderSlide } from '../../../main/slides/render/channels'
-import type { Point } from '../canvas/handles'
-import { toEmu } from '../deck/nodes'
+import { toEmu, type Point } from '../deck/places'
 
 export interface Stroke {
   points: readonly Point[]

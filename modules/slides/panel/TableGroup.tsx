@@ -19,7 +19,8 @@ import {
   Segments,
 } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { nameOf, targetOf, toEmu } from '../deck/nodes'
+import { nameOf, targetOf } from '../deck/nodes'
+import { toEmu } from '../deck/places'
 import { changeSelected } from '../deck/selected'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { Cell } from '../text/text-editing'

@@ -18,7 +18,8 @@ import {
   writtenNumber,
 } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
-import { hasText, nameOf, toEmu, type FoundNode } from '../deck/nodes'
+import { hasText, nameOf, type FoundNode } from '../deck/nodes'
+import { toEmu } from '../deck/places'
 import { editSelected } from '../deck/selected'
 import { indent, setParagraphs } from '../deck/text-formats'
 import { useAnswer } from '../deck/use-answer'

@@ -2,9 +2,8 @@
 
 import type { PointerEvent, SVGProps } from 'react'
 import { useStore } from '../../shared'
-import type { Point } from '../canvas/handles'
 import type { DeckEditor } from '../deck/deck-editor'
-import { SLIDE_WIDTH_PX } from '../deck/nodes'
+import { SLIDE_WIDTH_PX, type Point } from '../deck/places'
 import { isTouched, strokePath, withPoint } from '../ink/strokes'
 import type { Hand, Show, ShownStroke } from './show'
 

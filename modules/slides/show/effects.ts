@@ -1,7 +1,7 @@
 // How each effect of an animation looks.
 
 import type { SlideAnimation } from '../../../main/slides/host/channels'
-import { turned, type Point } from '../canvas/handles'
+import { turned, type Point } from '../deck/places'
 import { isExit, type TimedAnimation } from './steps'
 
 /** What is missing is as the element stands. */

@@ -3,7 +3,7 @@
 import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import type { SlideDetails } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
-import type { Point } from '../canvas/handles'
+import type { Point } from '../deck/places'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { Stroke } from '../ink/strokes'
 import { stepsOf, type TimedAnimation } from './steps'

@@ -2,7 +2,7 @@
 // so it is held beside the text.
 
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
-import type { Rect } from '../deck/nodes'
+import type { Rect } from '../deck/places'
 import { compare, inOrder, type TextPlace, type TextRange } from './edited-text'
 
 interface Piece {
