@@ -50,7 +50,8 @@ export function buildIfStale() {
   const stamp = join(ROOT, 'build', 'stamp')
   if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== sourceStamp()) {
     console.info('Building the program…')
-    run('npx', ['tsx', 'tools/build.ts'])
+    // The test runner names an environment of its own, for which pages would get the slow code that helps developers.
+    run('npx', ['tsx', 'tools/build.ts'], { NODE_ENV: 'production' })
   }
 }
 
