@@ -4,7 +4,7 @@
 import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
-import { AttrStep, Mapping, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
+import { AddMarkStep, AttrStep, Mapping, RemoveMarkStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
@@ -28,9 +28,16 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   const twins: number[] = []
   /** Where the cursor stood after so many of the new steps. */
   let cursor: { at: number; steps: number } | undefined
-  const { head } = tr.selection
+  const heads = headAfterSteps(tr)
+  /** What lies before it is still the same in both. Thousands of words are replaced from the last to the first. */
+  let firstChange = Infinity
+  let counted = 0
   tr.steps.forEach((step, index) => {
-    const way = wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
+    const maps = [...tr.mapping.maps.slice(Math.max(0, index - 1), index), ...next.mapping.maps.slice(counted)]
+    counted = next.mapping.maps.length
+    for (const map of maps) map.forEach(from => (firstChange = Math.min(firstChange, from)))
+    const isSame = step instanceof ReplaceStep && step.to < firstChange
+    const way = isSame ? new Mapping() : wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
     if (!(step instanceof ReplaceStep) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
@@ -43,13 +50,7 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
     if (edit.from < edit.to) deleteRecorded(next, from, to, change)
     const at = next.mapping.slice(kept).map(to, 1)
     twins.push(next.steps.length)
-    const beforeEnd =
-      edit.from +
-      edit.slice.size -
-      tr.mapping
-        .slice(index + 1)
-        .invert()
-        .map(head)
+    const beforeEnd = edit.from + edit.slice.size - heads[index]!
     const isHere = beforeEnd >= 0 && beforeEnd <= edit.slice.size
     const end =
       edit.slice.size > 0
@@ -106,6 +107,17 @@ function withTextAtEnds(content: Fragment): Fragment {
   const line = (): Node => first!.type.schema.node('paragraph')
   const begun = first?.isTextblock === false ? content.addToStart(line()) : content
   return last?.isTextblock === false ? begun.addToEnd(line()) : begun
+}
+
+/** After each step the place of what the cursor stands at in the end. */
+function headAfterSteps({ selection, mapping }: Transaction): number[] {
+  let { head } = selection
+  const heads = mapping.maps.toReversed().map(map => {
+    const after = head
+    head = map.invert().map(head)
+    return after
+  })
+  return heads.toReversed()
 }
 
 /** Back to the state before, then forward over what is recorded so far. Places in inserted text find it again by its twin. */
@@ -171,7 +183,8 @@ function settleText(tr: Transaction, node: Node, from: number, to: number, isAcc
     tr.delete(from, to)
     return
   }
-  for (const name of ['inserted', 'deleted']) tr.removeMark(from, to, schema.marks[name])
+  for (const mark of node.marks)
+    if (mark.type.name === 'inserted' || mark.type.name === 'deleted') tr.step(new RemoveMarkStep(from, to, mark))
   const { rPrChange, ...now } = formatOf(node.marks)
   if (!rPrChange) return
   const format = isAccepted ? now : { ...rPrChange.old, ...(now.rawRPr && { rawRPr: now.rawRPr }) }
@@ -254,7 +267,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
     const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
     if (node.isInline) {
       if (node.marks.some(isOwn)) own.push([start, end])
-      else if (!isDeleted(node)) tr.addMark(start, end, schema.mark('deleted', { change }))
+      else if (!isDeleted(node)) tr.step(new AddMarkStep(start, end, schema.mark('deleted', { change })))
       return false
     }
     if (node.isAtom) {

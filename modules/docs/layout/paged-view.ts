@@ -249,10 +249,11 @@ export class PagedView {
   lineAt(at: number): { top: number; bottom: number; left: number } | undefined {
     const { state, dom } = this.#view
     const { starts, near } = pagesOf(state)
-    const page = pageAt(starts, at)
-    const isInFarPage = page < near[0] || page >= near[1]
+    const body = bodyOf(state.doc)
+    const { from, to } = textOfPages(body, starts, near)
+    const isInFarPage = at < from || at >= to
     // Thousands of changes ask, and few of them are near.
-    if (isInFarPage && at < bodyOf(state.doc).content.size) return undefined
+    if (isInFarPage && at < body.content.size) return undefined
     const origin = this.#book.size.getBoundingClientRect()
     const key = storyAt(state.doc.resolve(at))?.key
     const live = storyAt(state.selection.$head)?.key
