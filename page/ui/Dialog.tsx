@@ -29,12 +29,22 @@ export function Dialog({ title, onClose, actions, size = 'normal', initialFocus,
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup className="ui-dialog" data-size={size} initialFocus={initialFocus}>
           <Parts.Title className="ui-dialog-title">{title}</Parts.Title>
-          {children && <div className="ui-dialog-body">{children}</div>}
+          {children && (
+            <div ref={scrollByKeys} className="ui-dialog-body">
+              {children}
+            </div>
+          )}
           {actions && <div className="ui-dialog-actions">{actions}</div>}
         </Parts.Popup>
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/** Text that is longer than the dialog, with nothing in it that could have the focus. */
+function scrollByKeys(body: HTMLElement | null): void {
+  const isLong = body !== null && body.scrollHeight > body.clientHeight
+  if (isLong && !body.querySelector('button, input, textarea, select, a[href], [tabindex]')) body.tabIndex = 0
 }
 
 export interface ModalBoxProps {

@@ -11,5 +11,6 @@ export function ShortcutsDialog({ commands, onClose }: { commands: Commands; onC
   const rows = Object.values(commands)
     .filter(({ shortcuts }) => shortcuts.length > 0)
     .map(command => [command.words(lang), [...new Set(command.shortcuts.map(readableShortcut))].join(', ')] as const)
-  return <ListDialog title={t('shortcuts')} rows={rows} onClose={onClose} />
+  // Tab belongs to the text in most editors, so this is how the keyboard leaves it.
+  return <ListDialog title={t('shortcuts')} rows={[[t('nextPart'), 'F6'], ...rows]} onClose={onClose} />
 }

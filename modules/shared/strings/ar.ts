@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'إلغاء',
   close: 'إغلاق',
   more: 'المزيد',
+  nextPart: 'الانتقال إلى الجزء التالي من النافذة',
   none: 'بلا',
   automatic: 'تلقائي',
   assistant: 'المساعد',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Abbrechen',
   close: 'Schließen',
   more: 'Mehr',
+  nextPart: 'Zum nächsten Bereich des Fensters',
   none: 'Keine',
   automatic: 'Automatisch',
   assistant: 'Assistent',

@@ -18,6 +18,7 @@ export const WORDS = {
   cancel: 'Cancel',
   close: 'Close',
   more: 'More',
+  nextPart: 'Go to the next part of the window',
   none: 'None',
   automatic: 'Automatic',
   assistant: 'Assistant',

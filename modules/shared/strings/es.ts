@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Cancelar',
   close: 'Cerrar',
   more: 'Más',
+  nextPart: 'Ir a la siguiente parte de la ventana',
   none: 'Ninguno',
   automatic: 'Automático',
   assistant: 'Asistente',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Annuler',
   close: 'Fermer',
   more: 'Plus',
+  nextPart: 'Aller à la partie suivante de la fenêtre',
   none: 'Aucune',
   automatic: 'Automatique',
   assistant: 'Assistant',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'ביטול',
   close: 'סגירה',
   more: 'עוד',
+  nextPart: 'מעבר לחלק הבא של החלון',
   none: 'ללא',
   automatic: 'אוטומטי',
   assistant: 'העוזר',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'रद्द करें',
   close: 'बंद करें',
   more: 'और',
+  nextPart: 'विंडो के अगले भाग पर जाएँ',
   none: 'कोई नहीं',
   automatic: 'स्वचालित',
   assistant: 'सहायक',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Batal',
   close: 'Tutup',
   more: 'Lainnya',
+  nextPart: 'Ke bagian jendela berikutnya',
   none: 'Tidak ada',
   automatic: 'Otomatis',
   assistant: 'Asisten',

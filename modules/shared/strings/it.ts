@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Annulla',
   close: 'Chiudi',
   more: 'Altro',
+  nextPart: 'Vai alla parte successiva della finestra',
   none: 'Nessuno',
   automatic: 'Automatico',
   assistant: 'Assistente',

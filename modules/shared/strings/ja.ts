@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'キャンセル',
   close: '閉じる',
   more: 'その他',
+  nextPart: 'ウィンドウの次の領域へ移動',
   none: 'なし',
   automatic: '自動',
   assistant: 'アシスタント',

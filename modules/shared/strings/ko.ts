@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: '취소',
   close: '닫기',
   more: '더 보기',
+  nextPart: '창의 다음 영역으로 이동',
   none: '없음',
   automatic: '자동',
   assistant: '도우미',

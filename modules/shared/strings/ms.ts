@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Batal',
   close: 'Tutup',
   more: 'Lagi',
+  nextPart: 'Pergi ke bahagian tetingkap seterusnya',
   none: 'Tiada',
   automatic: 'Automatik',
   assistant: 'Pembantu',

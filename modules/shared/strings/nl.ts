@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Annuleren',
   close: 'Sluiten',
   more: 'Meer',
+  nextPart: 'Naar het volgende deel van het venster',
   none: 'Geen',
   automatic: 'Automatisch',
   assistant: 'Assistent',

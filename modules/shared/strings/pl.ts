@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Anuluj',
   close: 'Zamknij',
   more: 'Więcej',
+  nextPart: 'Przejdź do następnej części okna',
   none: 'Brak',
   automatic: 'Automatyczny',
   assistant: 'Asystent',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Cancelar',
   close: 'Fechar',
   more: 'Mais',
+  nextPart: 'Ir para a parte seguinte da janela',
   none: 'Nenhum',
   automatic: 'Automática',
   assistant: 'Assistente',

@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'Отмена',
   close: 'Закрыть',
   more: 'Ещё',
+  nextPart: 'Перейти к следующей части окна',
   none: 'Нет',
   automatic: 'Авто',
   assistant: 'Ассистент',

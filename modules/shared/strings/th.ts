@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: 'ยกเลิก',
   close: 'ปิด',
   more: 'เพิ่มเติม',
+  nextPart: 'ไปยังส่วนถัดไปของหน้าต่าง',
   none: 'ไม่มี',
   automatic: 'อัตโนมัติ',
   assistant: 'ผู้ช่วย',

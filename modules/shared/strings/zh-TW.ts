@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: '取消',
   close: '關閉',
   more: '更多',
+  nextPart: '移至視窗的下一個區域',
   none: '無',
   automatic: '自動',
   assistant: '助理',

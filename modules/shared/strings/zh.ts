@@ -20,6 +20,7 @@ export const WORDS: EditorStrings = {
   cancel: '取消',
   close: '关闭',
   more: '更多',
+  nextPart: '移至窗口的下一个区域',
   none: '无',
   automatic: '自动',
   assistant: '助手',

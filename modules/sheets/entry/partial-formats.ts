@@ -3,6 +3,7 @@
 import { RangeSet, StateEffect, StateField, type EditorState, type Range } from '@codemirror/state'
 import { Decoration, EditorView, ViewPlugin, type DecorationSet } from '@codemirror/view'
 import type { CellStyle, RichRun } from '../../../main/xlsx/contract'
+import { readPalette, readableOn } from '../grid/palette'
 
 export type PartFormat = Partial<Omit<RichRun, 'text'>>
 
@@ -128,8 +129,12 @@ function decorationsOf(parts: readonly Part[]): DecorationSet {
 /** The page allows no styles in the text of elements, so colours and fonts are set one by one. Sizes show only in the cell. */
 export const partialColours = ViewPlugin.define(view => {
   const paint = (): void => {
-    for (const element of view.contentDOM.querySelectorAll<HTMLElement>('[data-marks]')) {
-      element.style.color = element.dataset.color!
+    const parts = view.contentDOM.querySelectorAll<HTMLElement>('[data-marks]')
+    if (parts.length === 0) return
+    const { isDark, surface } = readPalette(view.dom)
+    for (const element of parts) {
+      const color = element.dataset.color!
+      element.style.color = isDark && color ? readableOn(surface, color) : color
       element.style.fontFamily = element.dataset.family!
       const { size, raised } = element.dataset
       element.style.fontSize = size && !raised ? `calc(${size}pt * var(--entry-zoom))` : ''

@@ -111,7 +111,7 @@ function Documents() {
                       className="section-row-quiet"
                       size="small"
                       icon={<Trash2 />}
-                      label={t('ktDocsDelete')}
+                      label={`${t('ktDocsDelete')}: ${entry.name}`}
                       disabled={isBusy}
                       onClick={() => setDeleting(entry)}
                     />
