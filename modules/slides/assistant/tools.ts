@@ -10,7 +10,7 @@ import { foundPicture, type AssistantDocument, type AssistantTool } from '../../
 import { useStore } from '../../shared'
 import { hasText, nameOf, ownNodes, plainText } from '../deck/nodes'
 import { emuRect } from '../deck/places'
-import { pictureExtension } from '../deck/inserting'
+import { pictureExtension } from '../deck/media'
 import { finishWork } from '../deck/open-deck'
 import type { SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'

@@ -1,7 +1,8 @@
 // Copying and pasting on the canvas: letters while a text is open, else elements, which other decks take too.
 
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
-import { insertFilledTable, insertPicture, insertText } from '../deck/inserting'
+import { insertFilledTable, insertText } from '../deck/inserting'
+import { insertPicture } from '../deck/media'
 import { hasText, plainText } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
 import { selectedText } from '../text/edited-text'

@@ -3,10 +3,10 @@
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp, EditRequest, EditResult, MasterPartEntry, ShownSlide } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
-import { PrivateFonts } from './private-fonts'
-import { Turns } from './turns'
 import { findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 import { SLIDE_WIDTH_PX } from './places'
+import { PrivateFonts } from './private-fonts'
+import { Turns } from './turns'
 
 export interface DeckView {
   deck: DeckState
@@ -144,9 +144,7 @@ export class DeckEditor {
   closeLayouts(): void {
     this.store.change({ parts: undefined })
     const { order } = this
-    const next = order.find(id => id === this.#slideBefore) ?? order[0]
-    if (next === undefined) this.store.change({ slideId: undefined, slideIds: [], selected: NOTHING })
-    else this.showSlide(next)
+    this.#showOrNone(order.find(id => id === this.#slideBefore) ?? order[0])
   }
 
   /** `run` makes something, and shows or selects it. */
@@ -252,6 +250,11 @@ export class DeckEditor {
     for (const end of this.#ends) end()
   }
 
+  #showOrNone(slideId: string | undefined): void {
+    if (slideId === undefined) this.store.change({ slideId, slideIds: [], selected: NOTHING })
+    else this.showSlide(slideId)
+  }
+
   async #travel(go: () => Promise<unknown>): Promise<void> {
     if (this.#isRefused()) return
     await this.#turns.take(go)
@@ -333,9 +336,7 @@ export class DeckEditor {
         0,
         before.slides.findIndex(({ id }) => id === slideId),
       )
-      const next = deck.slides[Math.min(at, deck.slides.length - 1)]?.id
-      if (next === undefined) this.store.change({ slideId: undefined, slideIds: [], selected: NOTHING })
-      else this.showSlide(next)
+      this.#showOrNone(deck.slides[Math.min(at, deck.slides.length - 1)]?.id)
     } else if (left.length < slideIds.length) this.store.change({ slideIds: left })
     if (this.snapshot.slideId !== undefined && !this.#isEditing) this.want(this.snapshot.slideId)
   }

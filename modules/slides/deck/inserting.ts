@@ -1,41 +1,27 @@
-// New elements. Each is selected when it is there, and a text box is ready to be written in.
+// New texts, tables, charts and diagrams. Each is selected when it is there.
 
 import type { EditOp, EditResult } from '../../../main/slides/host/channels'
 import type { RenderSlide } from '../../../main/slides/render/channels'
 import { contrast, hexRgb, type Rgb } from '../../../main/office-graphics/colors'
 import type { Texts } from '../../../page/strings'
-import { errorText } from '../../../common'
-import { dataUrlOf, keptPicture } from '../../shared'
-import { docksAt, nearestDock } from '../canvas/docking'
 import type { PastedParagraph } from '../canvas/pasted-html'
-import { strokeElement } from '../ink/strokes'
 import type { SlidesKey } from '../strings'
 import type { ChartKind } from '../view/charts'
-import type { InsertTool, SlidesDesk } from '../view/desk'
-import { drawnAsPng } from './answer-host'
+import type { SlidesDesk } from '../view/desk'
 import type { DeckEditor } from './deck-editor'
 import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, targetOf } from './nodes'
-import { emuRect, rectBetween, toEmu, type Point, type Rect } from './places'
+import { emuRect, type Rect } from './places'
 import { editSelected } from './selected'
 
 /** On a slide that is 1280 pixels wide. */
-const TEXT_BOX = { w: 400, h: 44 }
-const SHAPE = { w: 240, h: 150 }
-const LINE_PX = 240
-/** Heads of arrows grow with it, and have to be seen from afar. */
-const LINE_EMU = 28_575
+export const TEXT_BOX = { w: 400, h: 44 }
 const TABLE = { w: 960, rowPx: 46 }
 const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
 const DIAGRAM = { w: 900, h: 440 }
 /** The heads of its arrows are as long as half their height, and leave the rest for text. */
 const STEPS = { w: 1000, h: 200 }
-const PEN = { colour: '#1F5BA8', width: 4 }
-const PICTURE_SHARE = 0.6
-const RECORDINGS = { video: { w: 768, h: 432 }, audio: { w: 307, h: 65 } }
-
-const NEW_FILL = '#D9E2EF'
-const NEW_TEXT = '#17212C'
-const TEXT_BOX_PT = 18
+export const NEW_TEXT = '#17212C'
+export const TEXT_BOX_PT = 18
 
 /** In a diagram. */
 const FEW_ITEMS = 4
@@ -43,58 +29,6 @@ const FEW_ITEMS = 4
 const WHITE: Rgb = [255, 255, 255]
 /** Of large letters on what is behind them. */
 const LEAST_CONTRAST = 3
-
-/** Between two points, or in a usual size at the first one. */
-export function insertDrawn(desk: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
-  return desk.editor.bring(() => draw(desk, tool, from, to))
-}
-
-async function draw({ editor, text }: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
-  const { shown } = editor
-  if (!shown) return
-  const { slide, id } = shown
-  if (tool.kind === 'line') {
-    const end = to ?? { x: from.x + LINE_PX, y: from.y }
-    const step = editor.newStep()
-    const stroke = { color: NEW_TEXT, widthEmu: LINE_EMU }
-    const made = await editor.edit(
-      [{ op: 'addElement', target: { slide: id }, kind: tool.line, offset: emuRect(rectBetween(from, end), slide), stroke }],
-      step,
-    )
-    editor.selectCreated(made)
-    const [line] = editor.selection
-    const [first, last] = [from, end].map(point => nearestDock(docksAt(slide, point), point))
-    if (!line || (end.x >= from.x && end.y >= from.y && !first && !last)) return
-    const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
-    const ends = { p1: emu(first?.point ?? from), p2: emu(last?.point ?? end), start: first?.site, end: last?.site }
-    await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el: nameOf(line.node) }, ...ends }], step)
-    return
-  }
-  const isTextBox = tool.shape === 'textbox'
-  const usual = isTextBox ? TEXT_BOX : SHAPE
-  const box = to
-    ? {
-        x: Math.min(from.x, to.x),
-        y: Math.min(from.y, to.y),
-        w: Math.max(8, Math.abs(to.x - from.x)),
-        h: Math.max(8, Math.abs(to.y - from.y)),
-      }
-    : { x: Math.min(from.x, slide.widthPx - usual.w), y: from.y - (isTextBox ? usual.h / 2 : 0), ...usual }
-  const look = isTextBox
-    ? { paragraphs: [{ runs: [{ text: '', fontSize: TEXT_BOX_PT }] }] }
-    : {
-        fill: NEW_FILL,
-        paragraphs: [{ align: 'center', runs: [{ text: '', fontSize: TEXT_BOX_PT, color: NEW_TEXT }] }],
-        bodyPr: { anchor: 'ctr' },
-      }
-  const op = { op: 'addElement', target: { slide: id }, kind: tool.shape, offset: emuRect(box, slide), ...look }
-  const step = editor.newStep()
-  editor.selectCreated(await editor.edit([op], step))
-  if (!isTextBox) return
-  await growWithText(editor, step)
-  const [made] = editor.selection
-  if (made) await text.open(nameOf(made.node), undefined)
-}
 
 export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
   await insertInMiddle(desk, tableSize(rows), offset => ({ op: 'addTable', rows, cols, offset }))
@@ -142,7 +76,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
 }
 
 /** The new text box is as high as what stands in it. */
-function growWithText(editor: DeckEditor, step: string): Promise<void> {
+export function growWithText(editor: DeckEditor, step: string): Promise<void> {
   return editSelected(editor, { op: 'setTextBodyProps', props: { autofit: 'resize' } }, step)
 }
 
@@ -194,67 +128,13 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   )
 }
 
-/** A line that was drawn by hand. It is not selected, since the next one follows. */
-export async function insertStroke({ editor }: SlidesDesk, points: readonly Point[], name: string): Promise<void> {
-  const { shown } = editor
-  if (!shown) return
-  const items = [strokeElement({ points, ...PEN }, shown.slide, name)]
-  await editor.edit([{ op: 'pasteElements', target: { slide: shown.id }, items, dx: 0, dy: 0 }])
-}
-
-/** As large as it is, unless that is too much for the slide. */
-export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {
-  const { shown } = desk.editor
-  if (!shown) return
-  const picture = file.type === 'image/tiff' ? await drawnAsPng(file) : await keptPicture(file)
-  const { width, height } = await createImageBitmap(picture)
-  const bytes = await dataUrlOf(picture)
-  const { widthPx, heightPx, scale } = shown.slide
-  const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
-  await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({
-    op: 'addPicture',
-    bytes,
-    ext: pictureExtension(picture),
-    offset,
-  }))
-}
-
-export function pictureExtension({ type }: Blob): string {
-  return type.split('/')[1]!.replace('jpeg', 'jpg')
-}
-
-/** Pictures, films and sounds that somebody drops on the slide. False when there are none among the files. */
-export function insertDropped(desk: SlidesDesk, files: readonly File[]): boolean {
-  const usable = files.filter(({ type }) => /^(?:image|video|audio)\//.test(type))
-  void (async () => {
-    for (const file of usable) await (file.type.startsWith('image/') ? insertPicture(desk, file) : insertRecording(desk, file))
-  })().catch(error => desk.editor.store.change({ refusal: errorText(error) }))
-  return usable.length > 0
-}
-
-async function insertRecording(desk: SlidesDesk, file: File): Promise<void> {
-  const kind = file.type.startsWith('video/') ? 'video' : 'audio'
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  const ext = file.name.split('.').at(-1)!.toLowerCase()
-  await insertInMiddle(desk, RECORDINGS[kind], offset => ({ op: 'addMedia', kind, bytes, ext, name: file.name, offset }))
-}
-
-/** From a file that the host asks for. */
-export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'video' | 'audio' | 'model'): Promise<void> {
-  const { slideId } = editor.snapshot
-  if (slideId === undefined) return
-  text.close()
-  const result = await api.insertMedia(slideId, kind)
-  await editor.readShown()
-  editor.selectCreated(result)
-}
-
 /** The size that something has in the middle of a slide, and how it fills a place that the layout keeps. */
 interface Wanted extends Pick<Rect, 'w' | 'h'> {
   stretches?: 'across' | 'both'
 }
 
-async function insertInMiddle(
+/** In the place that the layout keeps for such things, where there is a free one. */
+export async function insertInMiddle(
   { editor, text }: SlidesDesk,
   size: Wanted,
   op: (offset: object) => EditOp,

@@ -1,0 +1,126 @@
+// The numbers of a chart, in a small table.
+
+import { ChevronDown, Plus } from 'lucide-react'
+import type { ChartElementData } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { AppliedText, Button, MenuButton, MenuItem, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
+import { SLIDES_STRINGS } from '../strings'
+
+type Series = ChartElementData['series'][number]
+
+/** A number in the data. */
+export interface DataPlace {
+  series: number
+  row: number
+}
+
+interface ChartDataProps {
+  chart: ChartElementData
+  place: DataPlace
+  onPlace: (place: DataPlace) => void
+  onEdit: (change: (now: ChartElementData) => object) => void
+}
+
+export function ChartData({ chart: { categories, series }, place, onPlace, onEdit }: ChartDataProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const setSeries = (at: number, change: (one: Series, now: ChartElementData) => Partial<Series>): void =>
+    onEdit(now => ({ categories: now.categories, series: now.series.with(at, { ...now.series[at]!, ...change(now.series[at]!, now) }) }))
+  const addRow = (): void =>
+    onEdit(now => ({
+      categories: [...now.categories, t('categoryName', { number: now.categories.length + 1 })],
+      series: now.series.map(one => ({ ...one, values: [...valuesOf(one, now), 0] })),
+    }))
+  const addColumn = (): void =>
+    onEdit(now => {
+      const added = { name: t('seriesName', { number: now.series.length + 1 }), values: now.categories.map(() => 0) }
+      return { categories: now.categories, series: [...now.series, added] }
+    })
+  const deleteRow = (): void =>
+    onEdit(now => ({
+      categories: now.categories.toSpliced(place.row, 1),
+      series: now.series.map(one => ({ ...one, values: valuesOf(one, now).toSpliced(place.row, 1) })),
+      pointColors: coloursWithout(now, { row: place.row }),
+    }))
+  const deleteColumn = (): void =>
+    onEdit(now => ({
+      categories: now.categories,
+      series: now.series.toSpliced(place.series, 1),
+      pointColors: coloursWithout(now, { series: place.series }),
+    }))
+  return (
+    <PanelGroup title={t('chartData')}>
+      <div className="chart-data" style={{ gridTemplateColumns: `minmax(80px, 1.4fr) repeat(${series.length}, minmax(56px, 1fr))` }}>
+        <span />
+        {series.map((one, at) => (
+          <AppliedText
+            key={at}
+            aria-label={t('seriesName', { number: at + 1 })}
+            value={one.name}
+            onFocus={() => onPlace({ ...place, series: at })}
+            onApply={name => setSeries(at, () => ({ name }))}
+          />
+        ))}
+        {categories.map((category, row) => [
+          <AppliedText
+            key={`${row}`}
+            aria-label={t('categoryName', { number: row + 1 })}
+            value={category}
+            onFocus={() => onPlace({ ...place, row })}
+            onApply={name => onEdit(now => ({ categories: now.categories.with(row, name), series: now.series }))}
+          />,
+          ...series.map((one, at) => (
+            <NumberField
+              key={`${row} ${at}`}
+              aria-label={t('valueOf', { series: one.name, category })}
+              value={one.values[row] ?? 0}
+              onFocus={() => onPlace({ series: at, row })}
+              onApply={value => setSeries(at, (old, now) => ({ values: valuesOf(old, now).with(row, value) }))}
+            />
+          )),
+        ])}
+      </div>
+      <PanelRow>
+        <MenuButton
+          button={
+            <Button size="small">
+              <Plus aria-hidden />
+              {t('add')}
+            </Button>
+          }
+        >
+          <MenuItem onPick={addRow}>{t('addRow')}</MenuItem>
+          <MenuItem onPick={addColumn}>{t('addColumn')}</MenuItem>
+        </MenuButton>
+        <MenuButton
+          button={
+            <Button size="small">
+              {t('deleteWord')}
+              <ChevronDown aria-hidden />
+            </Button>
+          }
+        >
+          <MenuItem isDisabled={categories.length < 2} onPick={deleteRow}>
+            {t('deleteNamed', { name: categories[place.row] ?? '' })}
+          </MenuItem>
+          <MenuItem isDisabled={series.length < 2} onPick={deleteColumn}>
+            {t('deleteNamed', { name: series[place.series]?.name ?? '' })}
+          </MenuItem>
+        </MenuButton>
+      </PanelRow>
+      <Button size="small" onClick={() => onEdit(() => ({ switchRowCol: true }))}>
+        {t('swapRowsAndColumns')}
+      </Button>
+    </PanelGroup>
+  )
+}
+
+function valuesOf({ values }: Series, { categories }: ChartElementData): number[] {
+  return categories.map((_, row) => values[row] ?? 0)
+}
+
+/** Colours of single columns stay with them when something before them goes. */
+function coloursWithout({ categories, series, pointColors }: ChartElementData, gone: Partial<DataPlace>): object {
+  const before = (at: number, goneAt = Infinity): number => (at < goneAt ? at : at + 1)
+  const ofRow = (at: number) => (_: string, row: number) => [row, pointColors[before(at, gone.series)]?.[before(row, gone.row)] ?? null]
+  return Object.fromEntries(series.map((_, at) => [at, Object.fromEntries(categories.map(ofRow(at)))]))
+}
