@@ -96,10 +96,11 @@ export const SHEETS = channelTable('sheets', {
     save: form<(request: WorkbookSaveRequest, keepsSession?: boolean) => WorkbookSaveResult>(),
     /**
      * More than a few thousand cell edits come ahead of the save, the recovery copy or the draft that names their transfer, and are used
-     * up by it: in chunks of 10,000, since checking a chunk holds the program up for as long as it takes.
+     * up by it: in chunks of 10,000, since checking a chunk holds the program up for as long as it takes. Their text crosses as bytes,
+     * like that of `readCells`.
      */
     beginSaveEdits: form<(transfer: WorkbookSaveEditsBegin) => void>(),
-    addSaveEdits: form<(chunk: WorkbookSaveEditsChunk) => void>(),
+    addSaveEdits: form<(place: Omit<WorkbookSaveEditsChunk, 'editsJson'>, editsJson: Uint8Array) => void>(),
     abortSaveEdits: form<(transfer: WorkbookSaveEditsAbort) => void>(),
     /** False when none could be made, or the workbook gets none: a text file, an old workbook, a very large sheet. */
     writeRecoveryCopy: form<(request: WorkbookSaveRequest) => boolean>(),

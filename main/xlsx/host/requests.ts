@@ -1,7 +1,7 @@
 // Answers the pages of the editor.
 
 import { nameNewDocument, pasteAfterPress } from '../../hosts/shared'
-import { flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
+import { bytes, flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
   keptResultSchema,
@@ -72,7 +72,8 @@ export function answerSheetsRequests(context: SheetsContext): void {
       sessionOf(view, transfer.sessionId)
       view.transfers.begin(transfer)
     }),
-    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema)], (view, chunk) => {
+    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema.omit({ editsJson: true })), bytes], (view, place, editsBytes) => {
+      const chunk = workbookSaveEditsChunkSchema.parse({ ...place, editsJson: new TextDecoder().decode(editsBytes) })
       const { length } = saveEditsChunkArraySchema.parse(JSON.parse(chunk.editsJson))
       view.transfers.addChunk(chunk, length)
     }),

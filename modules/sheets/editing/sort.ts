@@ -104,12 +104,14 @@ function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: r
       const { row: from, cells } = next[at] ?? { row: to, cells: [] }
       if (next[at]?.row === to) continue
       for (let column = area.startColumn; column <= area.endColumn; column++) {
-        const cell = cells[column]
-        if (!cell && !before[column]) continue
+        const [cell, old] = [cells[column], before[column]]
+        if (!cell && !old) continue
         const content = cell ? copiedContent(editor, cell, { row: from, column }, { row: to, column }) : { value: null }
         // A formula mostly counts from its own row, and keeps its result.
         if (cell?.formula) content.value = cell.value
-        yield { row: to, column, content, isStyleReset: true, style: cell && styleEditOf(cell.style) }
+        // The columns of a list mostly have one format, which then stays as the file has it.
+        if (cell?.style === old?.style) yield { row: to, column, content }
+        else yield { row: to, column, content, isStyleReset: true, style: cell && styleEditOf(cell.style) }
       }
     }
   }

@@ -13,7 +13,8 @@ export async function withEditsSent(api: SheetsApi, request: WorkbookSaveRequest
   await api.beginSaveEdits({ sessionId, transferId, total: edits.length })
   try {
     for (let from = 0, seq = 0; from < edits.length; from += CHUNK, seq++) {
-      await api.addSaveEdits({ sessionId, transferId, seq, editsJson: JSON.stringify(edits.slice(from, from + CHUNK)) })
+      const text = JSON.stringify(edits.slice(from, from + CHUNK))
+      await api.addSaveEdits({ sessionId, transferId, seq }, new TextEncoder().encode(text))
     }
   } catch (error) {
     await api.abortSaveEdits({ sessionId, transferId })
