@@ -38,14 +38,12 @@ export interface DropdownProps {
   ariaLabel?: string
   disabled?: boolean
   tip?: string
-  ariaRequired?: boolean
-  ariaInvalid?: boolean
   /** Where the button belongs to something around it, such as a toolbar. */
   Button?: ComponentType<ComponentProps<'button'>> | 'button'
 }
 
 export function Dropdown(props: DropdownProps) {
-  const { value, options, onPick, id, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid, Button = 'button' } = props
+  const { value, options, onPick, id, className, ariaLabel, disabled, tip, Button = 'button' } = props
   const [isOpen, setOpen] = useState(false)
   const [active, setActive] = useState(0)
   const root = useRef<HTMLDivElement>(null)
@@ -123,8 +121,6 @@ export function Dropdown(props: DropdownProps) {
         aria-controls={isOpen ? listId : undefined}
         aria-activedescendant={isOpen && options[active] && !options[active].disabled ? `${listId}-${active}` : undefined}
         aria-label={ariaLabel ?? current?.label ?? value}
-        aria-required={ariaRequired}
-        aria-invalid={ariaInvalid}
         onClick={() => (isOpen ? close() : open())}
         onKeyDown={onKeyDown}
       >
