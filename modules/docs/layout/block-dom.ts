@@ -99,14 +99,15 @@ export class BlockDom {
   }
 
   /**
-   * Of a table only the rows from `from` up to `to`, below those that it repeats on every page. `cells` tell where the first of them goes
-   * on when it began on an earlier page.
+   * Of a table only the rows from `from` up to `to`, below those that it repeats on every page, and of a text only what stands there.
+   * `cells` tell where the first of the rows goes on when it began on an earlier page.
    */
   element(doc: Node, index: number, from = 0, to = Infinity, cells?: CellOffsets): HTMLElement {
     const block = doc.child(index)
     const isPart = block.type.name === 'table' && (from > 0 || to < block.childCount || cells !== undefined)
     const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
-    const shown = isPart ? withColumnsOf(block, part.table, this.#look) : block
+    const text = block.isTextblock && (from > 0 || to < block.content.size) ? block.cut(from, Math.min(to, block.content.size)) : block
+    const shown = isPart ? withColumnsOf(block, part.table, this.#look) : text
     const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(shown) as HTMLElement
     element.style.cssText += `;${this.placeCss(doc, index)}`
     if (from === 0 && !cells && element.matches('p, div')) element.prepend(...this.inks(doc, index))

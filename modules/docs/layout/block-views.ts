@@ -12,11 +12,22 @@ export const rowView = viewAt(1, 'tr')
 /** Of headers, footers and notes only the one with the cursor is real (see live-story.ts). */
 export const storyView = viewAt(1, 'div')
 
+/** Blocks are made one after the other, so each is looked for behind the last one. Else 50,000 of them would take half a minute. */
+let last = { doc: undefined as Node | undefined, index: 0, at: 0 }
+
+/** At the top level. */
+function isBlockAt(doc: Node, at: number): boolean {
+  if (doc !== last.doc || at < last.at) last = { doc, index: 0, at: 0 }
+  while (last.at < at && last.index < doc.childCount) last.at += doc.child(last.index++).nodeSize
+  return last.at === at
+}
+
 /** Only at this depth nodes are known to be far. */
 function viewAt(depth: number, farName: 'div' | 'tr'): NodeViewConstructor {
   return (node, view, getPos, marks) => {
     const at = getPos()
-    const isTop = at !== undefined && view.state.doc.resolve(at).depth === depth
+    const { doc } = view.state
+    const isTop = at !== undefined && (depth === 0 ? isBlockAt(doc, at) : doc.resolve(at).depth === depth)
     const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
     return isNear(marks) ? nearView(node, isNear) : farView(node, isNear, farName)
   }

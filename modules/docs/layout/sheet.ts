@@ -29,6 +29,8 @@ export interface PageEnd {
 }
 
 const BLOCKS_AT_ONCE = 8
+/** A paragraph of a whole book is not laid out to its end for each of its pages. */
+const LETTERS_AT_ONCE = 20_000
 
 export class Sheet {
   readonly #element: HTMLElement
@@ -68,19 +70,23 @@ export class Sheet {
         const block = doc.child(at)
         const from = at === start.block ? start.offset : 0
         if (block.type.name === 'table') rows = rowsOfPage(block, from)
-        if (from + rows >= block.childCount) rows = Infinity
+        else if (block.isTextblock) rows = LETTERS_AT_ONCE
+        if (from + rows >= lengthOf(block)) rows = Infinity
         fresh.push(this.#blockElement(doc, at, start, rows))
       }
       elements.push(...fresh)
       this.#element.append(...fresh)
       for (const element of fresh) layOutTabs(element, this.#defaultTabTwips)
-      // A long table begins with some of its rows and gets more until the page is full.
-      const [table, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
-      while (from + rows < table.childCount && !isFull()) {
+      // A long table begins with some of its rows and gets more until the page is full; so does a long text. That goes on over the next page,
+      // since its last lines may keep others beside them.
+      const [last, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
+      const isEnough = (): boolean => isFull() && (!last.isTextblock || elements.at(-1)!.getClientRects().length > 2)
+      while (from + rows < lengthOf(last) && !isEnough()) {
         rows *= 2
         const longer = this.#blockElement(doc, at - 1, start, rows)
         elements.pop()!.replaceWith(longer)
         elements.push(longer)
+        if (last.isTextblock) layOutTabs(longer, this.#defaultTabTwips)
       }
     }
   }
@@ -98,21 +104,27 @@ export class Sheet {
 
   #blockElement(doc: Node, index: number, start: PageStart, rows: number): HTMLElement {
     if (index !== start.block) return this.#blocks.element(doc, index, 0, rows)
-    const from = doc.child(index).type.name === 'table' ? start.offset : 0
+    const isText = doc.child(index).isTextblock
+    const from = isText || doc.child(index).type.name === 'table' ? start.offset : 0
     const element = this.#blocks.element(doc, index, from, from + rows, start.cells)
-    prepareStart(element, start)
+    prepareStart(element, start, isText)
     return element
   }
 }
 
-/** Takes away what stands on earlier pages; of a table that is left out from the start. */
-export function prepareStart(element: HTMLElement, { offset, isForced }: PageStart): void {
+/** In rows or letters. */
+function lengthOf(block: Node): number {
+  return block.isTextblock ? block.content.size : block.childCount
+}
+
+/** Takes away what stands on earlier pages; of a table, and where it `isCut`, that is left out from the start. */
+export function prepareStart(element: HTMLElement, { offset, isForced }: PageStart, isCut = false): void {
   if (!isForced) element.style.marginTop = '0'
   if (offset === 0 || element instanceof HTMLTableElement) return
   element.style.textIndent = '0'
   delete element.dataset.marker
   delete element.dataset.list
-  cutBefore(element, offset)
+  if (!isCut) cutBefore(element, offset)
 }
 
 /** Notes take no more than half of a page. */
