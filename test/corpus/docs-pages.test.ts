@@ -88,6 +88,7 @@ test('pages after any edits are those of a document that was just opened', { tim
       ['columns', columns],
       ['uneven columns', uneven],
       ['long notes', notes],
+      ['a paragraph of many pages', await docxBytes(`<w:p><w:r><w:t>${'The lessee pays the rent. '.repeat(1500)}</w:t></w:r></w:p>`)],
       ['merged cells', await docxBytes(IN_MERGED_CELLS)],
       ['rows of an exact height', await docxBytes(IN_EXACT_ROWS)],
     ] as const

@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
+import type { StoryKey } from '../../../main/docx'
 import { storyKind } from '../model/stories'
 import { numberCss, numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
@@ -24,6 +25,10 @@ export function areEndnotes({ notes }: PageNotes): boolean {
 function isEndnote({ key }: NumberedNote): boolean {
   return storyKind(key) === 'endnote'
 }
+
+/** Of more notes only these are measured, when they alone are higher than any paper. */
+const MANY_NOTES = 300
+const HIGHEST_PX = 2500
 
 interface Measured {
   content: readonly (Node | undefined)[]
@@ -49,9 +54,12 @@ export class Notes {
     return this.heightOf(this.of(doc, placeOfStart(doc, from), end, carried), widthPx)
   }
 
+  /** More than any page has, when there are a great many. */
   heightOf(page: PageNotes, widthPx: number): number {
     const { notes, skipPx } = page
     if (notes.length === 0) return 0
+    const first = this.#firstOf(page, widthPx)
+    if (first !== page) return this.heightOf(first, widthPx)
     const key = `${widthPx}:${skipPx}:${notes.map(({ key: note, number }) => `${note}.${number}`).join()}`
     const content = notes.map(note => this.#stories.node(note.key))
     const known = this.#heights.get(key)
@@ -65,7 +73,7 @@ export class Notes {
   fit(page: PageNotes, widthPx: number, mostPx: number): FittedNotes {
     const height = this.heightOf(page, widthPx)
     if (height <= mostPx) return { heightPx: height }
-    const element = this.#measured(page, widthPx)
+    const element = this.#measured(this.#firstOf(page, widthPx), widthPx)
     const { top } = element.getBoundingClientRect()
     const copies = [...element.querySelectorAll('.story-copy')]
     const range = document.createRange()
@@ -86,14 +94,14 @@ export class Notes {
   /** Those that go on from the page before, and those whose marks stand between two places; at the document's end also the endnotes. */
   of(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>, carried?: NotesRest): PageNotes {
     const notes = numberedNotes(doc).filter(({ key }) => this.#stories.node(key) !== undefined)
-    return {
-      skipPx: carried?.skipPx ?? 0,
-      notes: [
-        ...(carried?.keys ?? []).flatMap(key => notes.find(note => note.key === key) ?? []),
-        ...notes.filter(note => !isEndnote(note) && note.at >= from.at && note.at < to.at),
-        ...(from.at < doc.content.size && to.at >= doc.content.size ? notes.filter(isEndnote) : []),
-      ],
-    }
+    const wanted = [
+      ...(carried?.keys ?? []).flatMap(key => notes.find(note => note.key === key) ?? []),
+      ...notes.filter(note => !isEndnote(note) && note.at >= from.at && note.at < to.at),
+      ...(from.at < doc.content.size && to.at >= doc.content.size ? notes.filter(isEndnote) : []),
+    ]
+    // In some files thousands of marks name one note.
+    const keys = new Set<StoryKey>()
+    return { skipPx: carried?.skipPx ?? 0, notes: wanted.filter(({ key }) => !keys.has(key) && keys.add(key)) }
   }
 
   element({ notes, skipPx }: PageNotes): HTMLElement | undefined {
@@ -121,6 +129,12 @@ export class Notes {
       rest.append(begun)
     }
     return element
+  }
+
+  #firstOf(page: PageNotes, widthPx: number): PageNotes {
+    if (page.notes.length <= MANY_NOTES) return page
+    const first = { ...page, notes: page.notes.slice(0, MANY_NOTES) }
+    return this.heightOf(first, widthPx) > HIGHEST_PX ? first : page
   }
 
   #measured(page: PageNotes, widthPx: number): HTMLElement {

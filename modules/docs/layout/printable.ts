@@ -99,8 +99,9 @@ function elementsOf(doc: Node, start: PageStart, next: PageStart, blocks: BlockD
   const last = next.offset > 0 || next.cells ? next.block : next.block - 1
   const elements: HTMLElement[] = []
   for (let index = start.block; index <= Math.min(last, doc.childCount - 1); index++) {
-    const to = index === next.block ? next.offset + (next.cells ? 1 : 0) : undefined
-    const [from, cells] = index === start.block ? [start.offset, start.cells] : [0]
+    const isTable = doc.child(index).type.name === 'table'
+    const to = isTable && index === next.block ? next.offset + (next.cells ? 1 : 0) : undefined
+    const [from, cells] = isTable && index === start.block ? [start.offset, start.cells] : [0]
     const element = blocks.element(doc, index, from, to, cells)
     if (index === start.block) prepareStart(element, start)
     if (index === next.block && next.cells) alignTop([...(element as HTMLTableElement).rows].at(-1)!)

@@ -30,7 +30,7 @@ export interface PageEnd {
 
 const BLOCKS_AT_ONCE = 8
 /** A paragraph of a whole book is not laid out to its end for each of its pages. */
-const LETTERS_AT_ONCE = 20_000
+const LETTERS_AT_ONCE = 10_000
 
 export class Sheet {
   readonly #element: HTMLElement
