@@ -137,7 +137,9 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await program.press('PageDown')
   await expect.poll(() => shownWords(page)).toBe('Costs One Two')
   await page.getByText('Slide 4 of 4').waitFor()
+  // For screen readers.
   await page.getByRole('option', { name: 'Slide 4, Costs' }).waitFor()
+  await page.getByRole('heading', { name: 'Costs' }).waitFor()
   await program.save()
 })
 

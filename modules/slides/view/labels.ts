@@ -27,6 +27,12 @@ export function kindOf(node: RenderNode): SlidesKey {
   }
 }
 
+/** Its text, or what its author says that it shows. */
+export function wordsOf(node: RenderNode): string {
+  if (node.type === 'picture') return node.descr ?? ''
+  return hasText(node) ? plainText(node) : ''
+}
+
 /** What the slide is called once it has been drawn; before that it has a number alone. */
 export function slideLabel(number: number, slide: RenderSlide | undefined, t: Texts<SlidesKey>): string {
   const title = slide ? titleOf(slide) : ''
@@ -55,7 +61,7 @@ export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Te
   }
   if (selection.length > 1) return t('severalElements', { count: selection.length })
   const nodes = ownNodes(shown.slide)
-  const words = [t(kindOf(found.node)), hasText(found.node) ? plainText(found.node) : '']
+  const words = [t(kindOf(found.node)), wordsOf(found.node)]
   const place = t('matches', { current: nodes.indexOf(found.group ?? found.node) + 1, total: nodes.length })
   return [...words, place].filter(word => word !== '').join(', ')
 }
