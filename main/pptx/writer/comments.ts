@@ -38,7 +38,8 @@ export interface AddCommentOptions {
 const AUTHORS_PATH = 'ppt/commentAuthors.xml'
 
 export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
-  const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? ''
+  const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '')
+  if (xml === null) return []
   const authors = readAuthors(archive)
   return findElements(xml, 'p:cm').map(({ from, to }) => {
     const comment = xml.slice(from, to)
@@ -80,8 +81,9 @@ export function deleteSlideComment({ deck, archive }: OpenedDeck, slideIndex: nu
 /** Not the newer kind, whose replies have another form. */
 function commentsOf(archive: PackageArchive, slidePath: string): { id: string; path: string } | undefined {
   for (const [id, { type, target }] of archive.readRels(slidePath)) {
+    if (relationshipKind(type) !== 'comments' || !type.includes('/officeDocument/')) continue
     const path = resolveRelTarget(slidePath, target)
-    if (relationshipKind(type) === 'comments' && type.includes('/officeDocument/') && archive.has(path)) return { id, path }
+    if (archive.has(path)) return { id, path }
   }
   return undefined
 }

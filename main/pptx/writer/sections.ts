@@ -17,8 +17,10 @@ const SECTION_EXT_URI = '{521415D9-36F7-43E2-AB2F-B90AF26B5E84}'
 
 /** Ids of slides that are gone are passed over, and leave with the next change. */
 export function getSections({ deck, archive }: OpenedDeck): SectionInfo[] {
-  const indexes = new Map(readSlideEntries(archive).map(({ sldId, path }) => [sldId, deck.slides.findIndex(slide => slide.path === path)]))
-  const [list = ''] = elementsOf(archive.readText(PRESENTATION_PATH) ?? '', 'p14:sectionLst')
+  const [list] = elementsOf(archive.readText(PRESENTATION_PATH) ?? '', 'p14:sectionLst')
+  if (list === undefined) return []
+  const places = new Map(deck.slides.map(({ path }, index) => [path, index]))
+  const indexes = new Map(readSlideEntries(archive).map(({ sldId, path }) => [sldId, places.get(path) ?? -1]))
   return elementsOf(list, 'p14:section').map(section => {
     const tag = firstTag(section, 'p14:section')
     const slides = startTags(section, 'p14:sldId').map(slide => indexes.get(readAttr(slide, 'id') ?? '') ?? -1)
