@@ -52,7 +52,7 @@ function withOneChange(blocks: readonly DocBlock[]): FinalBlock[] {
 const CHANGED = { author: 'Ana Reis', date: '2026-03-02T10:00:00Z' }
 
 /**
- * Headings, paragraphs in several formats, lists, and a table on every second page. Two parties negotiate it: four words of each page are
+ * Headings, paragraphs in several formats, lists, and a table on every second page. Two parties negotiate it: six words of each page are
  * replaced, every third page has a comment, and changes go on being tracked.
  */
 export async function longDocument(pages = PAGES): Promise<Uint8Array> {
@@ -85,7 +85,7 @@ function pageOf(page: number): FinalBlock[] {
   const cells = Array.from({ length: 5 }, (_, row_) => Array.from({ length: 4 }, (__, column) => ({ paras: [text(3, row_ + column)] })))
   return [
     paragraph([{ text: `${page + 1}. ${text(5, page)}` }], { type: 'heading', level: 1 }),
-    ...Array.from({ length: 5 }, (_, at) => paragraph(bodyText(page + at), { format: { align: 'justify', spaceAfter: 120 } })),
+    ...Array.from({ length: 7 }, (_, at) => paragraph(bodyText(page + at), { format: { align: 'justify', spaceAfter: 120 } })),
     ...Array.from({ length: 4 }, (_, at) => paragraph([{ text: text(14, page + at) }], { type: 'listItem', list })),
     ...(page % 2 ? [{ kind: 'xml', xml: generateTableModelXml({ rows: cells }) } as const] : []),
   ]
