@@ -1,11 +1,11 @@
 // Beside the pages: changes and comments level with their lines. Where there is no room for them, the current one opens under its text.
 
-import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
+import { memo, useDeferredValue, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { commentPlace } from '../editing/comments'
-import type { DocsEditor } from '../editing/editor'
+import type { DocsEditor, EditorSnapshot } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
 import { EntryCard, NewComment } from './EntryCard'
@@ -27,15 +27,21 @@ interface Placed {
   entry?: Entry
 }
 
+/** It follows the text after the frame that shows a key. */
 export function Margin({ desk }: { desk: DocsDesk }) {
+  const snapshot = useDeferredValue(useStore(desk.editor, now => now))
+  return <Entries desk={desk} snapshot={snapshot} />
+}
+
+/** `snapshot` tells when to look anew; places are those of the text as it is by then. */
+const Entries = memo(({ desk }: { desk: DocsDesk; snapshot: EditorSnapshot }) => {
   const t = useStrings(DOCS_STRINGS)
   const { editor, view, review } = desk
-  const { state } = useStore(editor, snapshot => snapshot)
   const { isCommenting, isReviewing, entry: chosen } = useStore(view, snapshot => snapshot)
   useEffect(() => review.hearPresses(), [review])
   const width = useMarginWidth(desk)
   const list = useRef<HTMLDivElement>(null)
-  const place = isCommenting ? commentPlace(state) : undefined
+  const place = isCommenting ? commentPlace(editor.snapshot.state) : undefined
   const isBeside = width > 0 && isReviewing
   // Looked for at each key only when it may be shown. Under the text it would be in the way of those who only write there.
   const current = isBeside || chosen ? review.current : undefined
@@ -86,7 +92,7 @@ export function Margin({ desk }: { desk: DocsDesk }) {
     </div>,
     editor.book,
   )
-}
+})
 
 /** A card that was just opened, down to its buttons. */
 function showWhole({ book, canvas }: DocsEditor, bottomPx: number): void {

@@ -25,13 +25,13 @@ export function EmptyReviewBar() {
 export function ReviewBar({ desk }: { desk: DocsDesk }) {
   const t = useStrings(DOCS_STRINGS)
   const { editor, commands, view } = desk
-  const { entries, current } = useEntries(desk)
+  const { doc, entries, current } = useEntries(desk)
   const isRecording = useStore(editor, snapshot => snapshot.isRecording)
   const chosen = useStore(view, snapshot => snapshot.entry)
   const total = entries.length
   /** Where the user has come to, for those who do not see it. */
   const saidOf = (entry: Entry): string => {
-    const number = editor.clauses.at(editor.view.state.doc, entry.from)
+    const number = editor.clauses.at(doc, entry.from)
     const [author, words] =
       'change' in entry ? [entry.change.author, changeText(editor, entry.change, t)] : [entry.comment.author, entry.comment.text]
     const place = t('matches', { current: entries.indexOf(entry) + 1, total })

@@ -23,13 +23,14 @@ export function commentEntryId({ id }: CommentRecord): string {
   return `comment-${id}`
 }
 
-let known: { doc: Node; entries: readonly Entry[] } | undefined
+const known = new WeakMap<Node, readonly Entry[]>()
 
 export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly Entry[] {
-  if (known?.doc === doc) return known.entries
+  const old = known.get(doc)
+  if (old) return old
   const changes = changesOf(doc).map((change, index): Entry => ({ id: `change-${index}`, from: change.from, to: change.to, change }))
   const entries = [...changes, ...commentEntries(doc, commentsOf(doc, stored))].toSorted((a, b) => a.from - b.from || a.to - b.to)
-  known = { doc, entries }
+  known.set(doc, entries)
   return entries
 }
 

@@ -1,9 +1,20 @@
+import type { Node } from 'prosemirror-model'
+import { useDeferredValue } from 'react'
 import { useStore } from '../../shared'
 import type { DocsDesk } from '../view/desk'
-import type { Entry } from './entries'
+import { currentEntry, entriesOf, type Entry } from './entries'
+
+interface ReviewedNow {
+  /** Which has these entries. It may be a key behind the editor, whose frames do not wait for them. */
+  doc: Node
+  entries: readonly Entry[]
+  current: Entry | undefined
+}
 
 /** What there is to review, and which of it the cursor is at. */
-export function useEntries({ editor, view, review }: DocsDesk): { entries: readonly Entry[]; current: Entry | undefined } {
-  useStore(view, ({ entry }) => entry)
-  return useStore(editor, () => ({ entries: review.entries, current: review.current }))
+export function useEntries({ editor, view }: DocsDesk): ReviewedNow {
+  const chosen = useStore(view, ({ entry }) => entry)
+  const state = useDeferredValue(useStore(editor, snapshot => snapshot.state))
+  const entries = entriesOf(state.doc, editor.shown.comments)
+  return { doc: state.doc, entries, current: currentEntry(entries, state, chosen) }
 }
