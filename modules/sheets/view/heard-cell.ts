@@ -17,8 +17,9 @@ export class HeardCell {
     root.append(this.#grid)
   }
 
-  /** Each text comes with a cell of another name, so that it is spoken. */
+  /** Each new text comes with a cell of another name, so that it is spoken. A calculation may tell the old one many times. */
   tell(text: string, { row, column }: Place): void {
+    if (this.#grid.textContent === text) return
     const line = document.createElement('div')
     line.role = 'row'
     line.ariaRowIndex = String(row + 1)
