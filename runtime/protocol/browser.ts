@@ -84,6 +84,8 @@ export function startBrowser({ profileFolder, isHeadless, isDark = false, flags 
     env: { ...environment(), ...(isDark && DARK) },
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
+  // It hangs up when it is sent too much at once. Then nobody can end it any more, and it would outlive the program.
+  child.stdio[4]!.once('close', () => setTimeout(() => child.kill('SIGKILL'), END_TIMEOUT_MS).unref())
   let isAsked = false
   const ended = new Promise<BrowserEnd>(resolve => {
     child.once('error', error => resolve({ failure: error.message, isFolderInUse: false }))
@@ -108,8 +110,8 @@ export function startBrowser({ profileFolder, isHeadless, isDark = false, flags 
 }
 
 /**
- * Ends the browser that has the folder, on Linux. One whose program was killed while much was on its way to it may stay for ever, and no
- * other could start. Whoever calls this knows that the folder is his.
+ * Ends the browser that has the folder, on Linux. One that had hung up when its program was killed stays for ever, and no other could
+ * start. Whoever calls this knows that the folder is his.
  */
 export function endForgotten(profileFolder: string): void {
   try {

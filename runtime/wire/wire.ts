@@ -9,7 +9,13 @@ interface Taken {
   parcel?: number
 }
 
-type Envelope<Message> = { message: Message; taken?: Taken[] } | { parcel: number; base64: string }
+interface Letter<Message> {
+  message: Message
+  taken?: Taken[]
+}
+
+/** `letter`: a long one crosses as bytes, and this is the parcel that holds it. */
+type Envelope<Message> = Letter<Message> | { letter: number } | { parcel: number; base64: string }
 
 export interface Wire<Out> {
   send(message: Out): void
@@ -35,11 +41,14 @@ interface WireOptions<In> {
 /** Bytes up to this size are as fast within the text. */
 const SMALL_BYTES = 16_384
 
+/** In characters. A browser that is sent more than 100 MB at once hangs up for good, and quotes grow on their way. */
+const LONG_TEXT = 8_000_000
+
 /** Messages are received in the order in which they were sent, also when one waits for its bytes. */
 export function createWire<In extends object, Out extends object>(options: WireOptions<In>): Wire<Out> {
   const arrived = new Map<number, Uint8Array>()
   const leaving = new Map<number, Uint8Array>()
-  let queue: { message: In; taken: Taken[] }[] = []
+  let queue: (Letter<In> | { letter: number })[] = []
   let bytesRoad: ((parcel: number, bytes: Uint8Array) => void) | undefined
   let lastParcel = options.firstParcel
 
@@ -48,13 +57,26 @@ export function createWire<In extends object, Out extends object>(options: WireO
 
   const deliver = (): void => {
     while (queue.length > 0) {
-      const { message, taken } = queue[0]!
+      const first = queue[0]!
+      if ('letter' in first) {
+        const bytes = arrived.get(first.letter)
+        if (!bytes) return options.bytesWait?.()
+        arrived.delete(first.letter)
+        queue[0] = JSON.parse(new TextDecoder().decode(bytes)) as Letter<In>
+        continue
+      }
+      const { message, taken = [] } = first
       if (taken.some(({ parcel }) => parcel !== undefined && !arrived.has(parcel))) return options.bytesWait?.()
       queue.shift()
       for (const { path, parcel } of taken) putBack(message, path, parcel === undefined ? undefined : arrived.get(parcel))
       for (const { parcel } of taken) arrived.delete(parcel!)
       options.receive(message)
     }
+  }
+
+  const sendBytes = (parcel: number, bytes: Uint8Array): void => {
+    if (bytesRoad) bytesRoad(parcel, bytes)
+    else leaving.set(parcel, bytes)
   }
 
   const setBytesRoad = (send: (parcel: number, bytes: Uint8Array) => void): void => {
@@ -71,16 +93,20 @@ export function createWire<In extends object, Out extends object>(options: WireO
         taken.push({ path, parcel: ++lastParcel })
         if (bytes.length <= SMALL_BYTES) sendAsText(lastParcel, bytes)
         // The sender may change them before they have left.
-        else if (bytesRoad) bytesRoad(lastParcel, new Uint8Array(bytes))
-        else leaving.set(lastParcel, new Uint8Array(bytes))
+        else sendBytes(lastParcel, new Uint8Array(bytes))
       }) as Out
-      options.sendText(JSON.stringify({ message: plain, ...(taken.length > 0 && { taken }) } satisfies Envelope<Out>))
+      const text = JSON.stringify({ message: plain, ...(taken.length > 0 && { taken }) } satisfies Envelope<Out>)
+      if (text.length <= LONG_TEXT) options.sendText(text)
+      else {
+        sendBytes(++lastParcel, new TextEncoder().encode(text))
+        options.sendText(JSON.stringify({ letter: lastParcel } satisfies Envelope<Out>))
+      }
       if (leaving.size > 0) options.bytesWait?.()
     },
     receiveText: text => {
       const envelope = JSON.parse(text) as Envelope<In>
       if ('parcel' in envelope) arrived.set(envelope.parcel, fromBase64(envelope.base64))
-      else queue.push({ message: envelope.message, taken: envelope.taken ?? [] })
+      else queue.push(envelope)
       deliver()
     },
     receiveBytes: (parcel, bytes) => {

@@ -117,6 +117,15 @@ test('large bytes reach every document that a page loads', async () => {
   }
 })
 
+test('a text crosses both ways that is too long for the browser', async () => {
+  answerAsked = given => [given, new Uint8Array([1])]
+  const [length, bytes] = await frame.evaluate(async () => {
+    const [text, few] = (await bridge.ask('test:ask', '"ж'.repeat(16_000_000))) as [string, Uint8Array]
+    return [text.length, few.length]
+  })
+  expect([length, bytes]).toEqual([32_000_000, 1])
+})
+
 test('bytes still cross when the socket is refused', async () => {
   answerAsked = bytes => bytes
   const view = window.addView(testPage({ kind: 'nosocket' }))
