@@ -11,7 +11,7 @@ import { filteredOut } from '../features/filters/filters-now'
 import { movedFormula } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import type { Place } from '../model/steps'
-import { lastRange } from '../selection/selection'
+import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { continuationOf } from './series'
 
 /** `to` holds `from` and goes on in one direction. A smaller `to` clears what is left out. */
@@ -39,7 +39,13 @@ export async function fillBesideNeighbour(editor: SheetsEditor): Promise<void> {
 
 /** The first row, or column, of the selection is copied over the others; of a single one, the one before it. */
 export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): Promise<void> {
-  const range = lastRange(editor.snapshot.selection)
+  const selected = lastRange(editor.snapshot.selection)
+  const used = editor.book.usedArea(editor.sheet)
+  const range = {
+    ...selected,
+    ...(isWholeColumns(selected) && { endRow: used.endRow }),
+    ...(isWholeRows(selected) && { endColumn: used.endColumn }),
+  }
   const isDown = axis === 'row'
   const [start, end] = isDown ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn]
   const source = start === end ? start - 1 : start

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
+import { LAST_ROW } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { CellSearch } from '../features/finding/search'
@@ -31,12 +32,17 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
     await search.replaceAll('Faro')
     search.close()
   }
+  const fillColumn = (editor: SheetsEditor): Promise<void> => {
+    editor.select({ active: { row: 0, column: 0 }, ranges: [{ ...LIST, endRow: LAST_ROW }] })
+    return fillFromEdge(editor, 'row')
+  }
   const sortWhileTyping = async (editor: SheetsEditor): Promise<void> => {
     const sorted = sortArea(editor, LIST, [{ column: 0, isDescending: false }])
     editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 1, column: 0, content: { value: 'Évora' } }]))
     await sorted
   }
   for (const [name, command, expected] of [
+    ['fill the whole column', fillColumn, ['Lisboa 4', 'Lisboa 4', 'Lisboa 4', 'Lisboa 4']],
     ['fill down', editor => fillFromEdge(editor, 'row'), ['Lisboa 4', 'Lisboa 4', 'Lisboa 4', 'Lisboa 4']],
     [
       'go on',
@@ -52,6 +58,7 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
     const found: unknown[] = []
     for await (const { cells } of readRows(editor.book, editor.sheet, LIST)) found.push(cells[0]!.cell.value)
     expect(found, name).toEqual(expected)
+    expect(editor.book.usedArea(editor.sheet).endRow, name).toBe(LIST.endRow)
     editor.close()
   }
 })

@@ -33,6 +33,8 @@ interface SearchState {
 
 /** Typing goes on before the search begins. */
 const PATIENCE_MS = 200
+/** Formats that show no letters but that of powers of ten. */
+const PLAIN_NUMBER = /^(?:General|[#0?,.%() -]+)$/
 const WHOLE_SHEET: CellArea = { startRow: 0, startColumn: 0, endRow: LAST_ROW, endColumn: LAST_COLUMN }
 
 export class CellSearch implements Observed<SearchState> {
@@ -45,6 +47,8 @@ export class CellSearch implements Observed<SearchState> {
   readonly #endWatch: () => void
   #query: CellQuery | undefined
   #pattern: RegExp | undefined
+  /** Besides that of powers of ten. */
+  #hasLetters = false
   #places: ReadonlySet<string> = new Set()
   #run = 0
   #isSearching = false
@@ -81,6 +85,7 @@ export class CellSearch implements Observed<SearchState> {
   find(query: CellQuery): void {
     this.#query = query
     this.#pattern = query.text === '' ? undefined : patternOf(query)
+    this.#hasLetters = /\p{L}/u.test(query.text.replaceAll(/e/gi, ''))
     this.#searchSoon()
   }
 
@@ -219,6 +224,8 @@ export class CellSearch implements Observed<SearchState> {
   #holds(cell: Cell, sheet: Sheet, pattern: RegExp, rules: TypingRules): boolean {
     const { value, formula, style } = cell
     if (value === null && !formula) return false
+    // Most lists are numbers for the most part, which take longest to be written.
+    if (typeof value === 'number' && !formula && this.#hasLetters && PLAIN_NUMBER.test(style.numberFormat ?? 'General')) return false
     const { book, format } = this.#editor
     const isFound = (text: string): boolean => {
       pattern.lastIndex = 0
