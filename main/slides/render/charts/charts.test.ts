@@ -52,7 +52,7 @@ test('no more points are drawn than there are pixels, and the highest is among t
   const { polylines, labels } = draw({ kind: 'line', categories, series: series(values) })
   const points = polylines[0]!.points
   expect(points.length / 2).toBeLessThanOrEqual(500)
-  expect(labels.length).toBeLessThan(520)
+  expect(labels.length).toBeLessThan(30)
   const heights = points.filter((_, at) => at % 2 === 1)
   const highest = points[2 * heights.indexOf(Math.min(...heights))]!
   expect((highest - points[0]!) / (points.at(-2)! - points[0]!)).toBeCloseTo(0.778, 1)

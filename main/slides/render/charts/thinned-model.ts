@@ -4,6 +4,8 @@ import type { ChartSeriesModel, SlideChartModel } from '../../../pptx/model'
 
 /** Points between two axes of numbers fill an area and not a line. */
 const AREA = 16
+/** Names of so many categories have room beside each other. */
+const LABELS = 12
 
 type Values = readonly (number | null)[]
 
@@ -20,6 +22,7 @@ export function thinned(model: SlideChartModel, widthPx: number, heightPx: numbe
   const common = {
     ...model,
     categories: at(model.categories, places)!,
+    catAxis: { ...model.catAxis, tickLblSkip: Math.ceil(most / LABELS) },
     ...(categoryGroups && { categoryGroups: categoryGroups.map(group => ({ ...group, start: Math.floor((group.start * 2) / step) })) }),
   }
   // Their whole is what they are parts of.
