@@ -4,7 +4,7 @@ import type { Bytes } from '../bytes'
 import type { Box, Matrix } from '../matrix'
 
 /** Coordinates are short integers in place of floats. */
-export const SHORT = 0x4000
+const SHORT = 0x4000
 /** Each point is counted from the one before it. */
 const RELATIVE = 0x800
 

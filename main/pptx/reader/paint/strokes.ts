@@ -15,7 +15,7 @@ const JOINS = ['round', 'bevel', 'miter'] as const
 const COMPOUNDS = ['dbl', 'thickThin', 'thinThick', 'tri'] as const
 const ARROW_SIZES: readonly (string | undefined)[] = ['sm', 'med', 'lg']
 
-export const DEFAULT_LINE_WIDTH = 12_700
+const DEFAULT_LINE_WIDTH = 12_700
 
 /**
  * Null is a line that is switched off: no style may bring it back. Undefined says nothing. A line takes from the style whatever it

@@ -79,7 +79,7 @@ function extruded(node: ChartNode | undefined, { model }: ChartInput): ChartNode
   return { ...node, paths: [...faces, ...(node.paths ?? [])] }
 }
 
-export function closedPath(points: readonly number[]): string {
+function closedPath(points: readonly number[]): string {
   const corners = points.flatMap((x, at) => (at % 2 === 0 ? [`${at === 0 ? 'M' : 'L'} ${x} ${points[at + 1]!}`] : []))
   return `${corners.join(' ')} Z`
 }
