@@ -68,7 +68,9 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
   const look = { font, ...lookOf(style), ...(shown.color && { color: shown.color }) }
   const piece = (text: string): Omit<TextPiece, 'width'> => ({ text, ...look })
   if (typeof value !== 'string') {
-    const text = measure.width(font, shown.text) <= options.room ? shown.text : fittingNumber(value, shown.text, style, font, options)
+    // A truth value that is cut off, as "VERDADEIRO" is in a usual column, still tells which it is.
+    const fits = typeof value === 'boolean' || measure.width(font, shown.text) <= options.room
+    const text = fits ? shown.text : fittingNumber(value, shown.text, style, font, options)
     if (shown.fill && text === shown.text) {
       const { at, character } = shown.fill
       const whole = laidOut([piece(text.slice(at))], { ...options, isWrapped: false })
@@ -86,13 +88,13 @@ export function wholeWidth({ width, fill }: CellText): number {
 
 /** "General" gives up decimals for want of room; every other number is either shown whole or not at all. */
 function fittingNumber(
-  value: number | boolean,
+  value: number,
   text: string,
   { numberFormat }: CellStyle,
   font: string,
   { measure, room, format }: TextOptions,
 ): string {
-  if (typeof value === 'number' && (numberFormat ?? 'General') === 'General') {
+  if ((numberFormat ?? 'General') === 'General') {
     for (let decimals = 8; decimals >= 0; decimals--) {
       const shorter = showValue(Number(value.toFixed(decimals)), undefined, format).text
       if (shorter !== text && measure.width(font, shorter) <= room) return shorter
