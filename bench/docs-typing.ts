@@ -1,55 +1,84 @@
-// Typing in a document of 300 pages beside typing in one of a single page, in the real program: from a key to the frame that shows
-// it. And how soon after its page has begun a document shows its first page.
+// A document of 300 pages beside one of a single page, in the real program: how soon its tab shows the first page, and typing in it, from
+// a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages.
 
-import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { removeFolder, startProgram } from '../test/fakes/program'
-import { measureKeys, row } from '../tools/measure'
+import { removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
+import { measureKeys, median, row } from '../tools/measure'
 import { longDocument } from './docx'
 
 const PAGES = 300
+const OPENINGS = 3
+const TYPINGS = 2
 
-interface Times {
-  firstPage: number
-  key: number
-  pages: number
+interface Measured {
+  path: string
+  firstPage: number[]
+  key: number[]
 }
 
 export async function bench(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
   // Root starts the program as a user without rights.
   chmodSync(folder, 0o777)
-  const short = await typeIn(folder, 'Short.docx', 1)
-  const long = await typeIn(folder, 'Long.docx', PAGES)
+  const short = await written(join(folder, 'Short.docx'), 1)
+  const long = await written(join(folder, 'Long.docx'), PAGES)
+  const program = await startProgram({ userData: join(folder, 'user') })
+  // They take turns, so that whatever else the machine does slows both. The first time only warms up.
+  for (let turn = 0; turn <= OPENINGS; turn++) {
+    for (const { path, firstPage } of [short, long]) {
+      // A document that is open already would only come into sight.
+      const copy = path.replace('.docx', `-${turn}.docx`)
+      copyFileSync(path, copy)
+      const page = await program.open(copy)
+      const ms = await firstPageOf(page)
+      if (turn > 0) firstPage.push(ms)
+      await untilWhole(page)
+    }
+  }
+  for (let turn = 0; turn < TYPINGS; turn++) {
+    for (const { path, key } of [short, long]) key.push(await typeIn(program, path))
+  }
+  await program.stop()
   await removeFolder(folder)
-  row('a key in a document of one page', short.key)
-  row(`a key in a document of ${long.pages} pages`, long.key, short.key, 2)
-  row('the first page of the short document', short.firstPage)
-  row('the first page of the long document', long.firstPage)
+  row('the first page of a document of one page', median(short.firstPage))
+  row(`the first page of a document of ${PAGES} pages`, median(long.firstPage), median(short.firstPage), 1.5)
+  row('a key in a document of one page', median(short.key))
+  row(`a key in a document of ${PAGES} pages`, median(long.key), median(short.key), 2)
 }
 
-async function typeIn(folder: string, name: string, pages: number): Promise<Times> {
-  const file = join(folder, name)
-  writeFileSync(file, await longDocument(pages))
-  chmodSync(file, 0o666)
-  const program = await startProgram({ userData: join(folder, `user-${pages}`), arguments: [file] })
-  const page = await program.page('docs')
-  await page.locator('.text p').first().waitFor()
-  const firstPage = await page.evaluate(() => performance.now())
+async function written(path: string, pages: number): Promise<Measured> {
+  writeFileSync(path, await longDocument(pages))
+  chmodSync(path, 0o666)
+  return { path, firstPage: [], key: [] }
+}
+
+/** From the start of its page to the frame that shows text of the document. */
+function firstPageOf(page: Frame): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>(resolve =>
+        new PerformanceObserver(list => {
+          const shown = list.getEntries().find(entry => (entry as LargestContentfulPaint).element?.closest('.text'))
+          if (shown) resolve(shown.startTime)
+        }).observe({ type: 'largest-contentful-paint', buffered: true }),
+      ),
+  )
+}
+
+async function untilWhole(page: Frame): Promise<void> {
   await page.locator('.editor-status', { hasText: / of \d/ }).waitFor()
+}
+
+async function typeIn(program: StartedProgram, path: string): Promise<number> {
+  const page = await program.open(path)
+  await untilWhole(page)
   const canvas = page.locator('.docs-canvas')
   // In the middle, where blocks lie on both sides.
   await canvas.evaluate(element => element.scrollTo(0, element.scrollHeight / 2 - element.clientHeight))
   await page.waitForTimeout(200)
   await canvas.click()
-  const key = await measureKeys(program.window, page)
-  const count = await pageCount(page)
-  await program.stop()
-  return { firstPage, key, pages: count }
-}
-
-async function pageCount(page: Frame): Promise<number> {
-  return Number(/of (\d+)/.exec(await page.locator('.editor-status').innerText())?.[1])
+  return measureKeys(program.window, page)
 }
