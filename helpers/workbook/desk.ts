@@ -133,7 +133,7 @@ export class WorkbookDesk {
     const found = await findHarmful(this.#untried.get(fields.path), async untried => {
       const thread = new Thread('calculation', CALCULATION_LIMITS, this.#engine)
       try {
-        return Number(Buffer.from(await thread.run('try_formulas', { ...request, untried }, signal)).toString())
+        return Number(Buffer.from(await thread.run('try_formulas', { ...request, untried }, AbortSignal.any([signal]))).toString())
       } catch (error) {
         if (errorCode(error) !== 'too-large') throw error
         return undefined

@@ -12,6 +12,7 @@ import { Engine, type EngineValue } from './engine'
 import { withExactZero } from './exact-zero'
 import { isFixedReference } from './formula-names'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
+import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
 import { CALLS_SHEET, TextCalls } from './text-calls'
 import { readTypedTime } from './typed-time'
@@ -62,6 +63,8 @@ export class Calculation {
   /** For the workbook's own formulas: ten seconds. */
   readonly #patience = { left: 1_000_000 }
   readonly #untried: UntriedFormulas
+  /** How many of them say the same. */
+  readonly #harmful = new Map<string, number>()
   /** Those of the workbook, whether the engine has them or not. */
   formulaCount = 0
   /** The last row that inputs and results have filled. */
@@ -336,7 +339,7 @@ export class Calculation {
         if (around) around.results.push({ row, column, value })
         else if (cell.formula === undefined) {
           if (value !== null) this.#constants.add(sheet, row, column, value)
-        } else if (this.#isUntried(place!) || (value !== null && knownToFail.has(keyOf(sheet, row, column)))) {
+        } else if (this.#isUntried(place!, cell.formula, row, column) || (value !== null && knownToFail.has(keyOf(sheet, row, column)))) {
           this.#results.keepUntried(sheet, row, column, value ?? NO_RESULT)
         } else {
           const area = range === undefined ? undefined : readArea(range)
@@ -356,8 +359,15 @@ export class Calculation {
     }
   }
 
-  #isUntried(place: number): boolean {
-    return place >= this.#untried.from || this.#untried.some.includes(place)
+  /** Where two that say the same break the engine down, those below them are not tried either: there may be thousands. */
+  #isUntried(place: number, formula: string, row: number, column: number): boolean {
+    const { some, from } = this.#untried
+    if (place >= from || some.length === 0) return place >= from
+    const text = toRelativeFormula(formula, row, column) ?? formula
+    const alike = this.#harmful.get(text) ?? 0
+    if (!some.includes(place)) return alike > 1
+    this.#harmful.set(text, alike + 1)
+    return true
   }
 
   #prepare(formula: string, sheet: number, row: number, column: number, options?: Parameters<typeof prepareFormula>[5]): string {
