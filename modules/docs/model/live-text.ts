@@ -36,12 +36,17 @@ export function liveWords(paragraph: Node): string {
   return paragraph.children.map(node => (isDeleted(node) ? '' : (node.text ?? node.type.spec.leafText?.(node) ?? ''))).join('')
 }
 
-/** The whole text without headers and notes, a line for each paragraph. */
-export function documentText(doc: Node): string {
+/** One for each paragraph in a document or a note. */
+export function liveLines(part: Node): string[] {
   const lines: string[] = []
-  bodyOf(doc).descendants(block => {
+  part.descendants(block => {
     if (block.isTextblock) lines.push(liveWords(block))
     return !block.isTextblock
   })
-  return lines.join('\n')
+  return lines
+}
+
+/** The whole text without headers and notes. */
+export function documentText(doc: Node): string {
+  return liveLines(bodyOf(doc)).join('\n')
 }

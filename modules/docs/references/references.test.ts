@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { newParagraph } from '../editing/keys'
+import { insertNote } from '../editing/notes'
 import { bookmarkPlaces } from '../model/bookmarks'
 import { addBookmark, bookmarkName } from './bookmarks'
 import { crossReferences } from './reference-text'
@@ -60,6 +61,13 @@ test('a reference names its clause, follows it at once, and does both after the 
   expect(references(reopened.state)).toEqual(['3.1(a)'])
   reopened.run(insertBefore)
   expect(references(reopened.state)).toEqual(['4.1(a)'])
+})
+
+test('a note is found by its words', async () => {
+  const file = await openFile(await contract())
+  const type: Command = ({ tr }, dispatch) => (dispatch?.(tr.insertText('Annex 2 applies')), true)
+  file.run(behind('Nothing'), insertNote('footnote', file.editor.shown), type)
+  expect(target(file, 'annex')).toMatchObject({ kind: 'footnote', number: '1', words: 'Annex 2 applies' })
 })
 
 test('a reference goes on naming its clause when a line is begun above that, or when the clause joins another', async () => {

@@ -6,7 +6,7 @@ import type { ShownDocument } from '../engine/messages'
 import type { ClauseNumbers } from '../layout/clause-numbers'
 import { numberedNotes } from '../layout/note-numbers'
 import { bookmarkPlaces, unitText, type Bookmark } from '../model/bookmarks'
-import { liveWords } from '../model/live-text'
+import { liveLines, liveWords } from '../model/live-text'
 import { bodyOf, storyKind, storyOf } from '../model/stories'
 import { runsOf, type PieceFields } from '../model/runs'
 
@@ -122,7 +122,8 @@ export function pieceAt(paragraph: Node, from: number, to = from + 1): NonNullab
 }
 
 function wordsOf(node: Node): string {
-  return liveWords(node).trim().slice(0, MOST_LETTERS)
+  const words = node.isTextblock ? liveWords(node) : liveLines(node).join(' ')
+  return words.trim().slice(0, MOST_LETTERS)
 }
 
 /** Without accents, so that they need not be typed. */
