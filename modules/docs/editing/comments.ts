@@ -4,6 +4,7 @@ import { Fragment, Slice, type Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
+import { PIECE } from '../model/live-text'
 import { isInHeader } from '../model/stories'
 
 const MOST_INITIALS = 3
@@ -36,7 +37,7 @@ export function commentPlace({ selection }: EditorState): { from: number; to: nu
   if (!empty) return { from, to }
   const { parent, parentOffset } = $from
   if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined
-  const text = parent.textBetween(0, parent.content.size, undefined, '\ufffc')
+  const text = parent.textBetween(0, parent.content.size, undefined, PIECE)
   const start = $from.start()
   for (const { index, 0: word } of text.matchAll(/[\p{L}\p{M}\p{N}]+/gu)) {
     if (index <= parentOffset && index + word.length >= parentOffset) return { from: start + index, to: start + index + word.length }

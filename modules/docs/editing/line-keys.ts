@@ -5,6 +5,7 @@ import { Plugin, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { pageAt } from '../layout/page-places'
 import { pagesOf } from '../layout/pages'
+import { PIECE } from '../model/live-text'
 
 /** Two places stand on one line when they are this close. */
 const LINE_TOLERANCE_PX = 4
@@ -65,8 +66,8 @@ function moveCharacter(view: EditorView, { key, shiftKey, ctrlKey }: KeyboardEve
   const isRightToLeft = getComputedStyle(view.domAtPos(head).node.parentElement!).direction === 'rtl'
   const isBack = key === 'Backspace' || key === (isRightToLeft ? 'ArrowRight' : 'ArrowLeft')
   const text = isBack
-    ? $head.parent.textBetween(0, $head.parentOffset, undefined, '\uFFFC')
-    : $head.parent.textBetween($head.parentOffset, $head.parent.content.size, undefined, '\uFFFC')
+    ? $head.parent.textBetween(0, $head.parentOffset, undefined, PIECE)
+    : $head.parent.textBetween($head.parentOffset, $head.parent.content.size, undefined, PIECE)
   const unit = isBack ? (ctrlKey ? /\S*\s*$/u : /.$/su) : ctrlKey ? /^\s*\S*/u : /^./su
   const length = unit.exec(text)?.[0].length ?? 0
   const target = isBack ? head - length : head + length

@@ -7,9 +7,9 @@ import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { headerChoices, setEvenPages } from '../editing/headers'
 import { hasOwnHeaders, setOwnHeaders } from '../editing/sections'
-import { TWIPS_PER_CM } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
+import { LengthField } from './LengthField'
 
 const DISTANCES = { headerDist: 'headerFromTop', footerDist: 'footerFromBottom' } as const
 const NUMBERS = { decimal: '1, 2, 3', lowerRoman: 'i, ii, iii', upperRoman: 'I, II, III', lowerLetter: 'a, b, c', upperLetter: 'A, B, C' }
@@ -83,13 +83,11 @@ export function HeaderGroup({ desk }: GroupProps) {
       <PanelRow>
         {(['headerDist', 'footerDist'] as const).map(name => (
           <Field key={name} label={t(DISTANCES[name])}>
-            <NumberField
-              unit="cm"
-              step={0.1}
+            <LengthField
               least={0}
-              most={page.pageHeight / 3 / TWIPS_PER_CM}
-              value={(page[name] ?? 0) / TWIPS_PER_CM}
-              onApply={length => editor.setSectionHere({ settings: { ...page, [name]: Math.round(length * TWIPS_PER_CM) } })}
+              mostTwips={page.pageHeight / 3}
+              twips={page[name] ?? 0}
+              onApply={distance => editor.setSectionHere({ settings: { ...page, [name]: distance } })}
             />
           </Field>
         ))}

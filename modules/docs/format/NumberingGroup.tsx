@@ -7,10 +7,10 @@ import { CommandWord, useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs } from '../editing/paragraph-format'
 import { withLevelChange, withStyleChange } from '../editing/restyling'
-import { TWIPS_PER_CM } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
+import { LengthField } from './LengthField'
 import { firstMarker } from './StyleGroups'
 
 interface NumberFormat {
@@ -69,21 +69,10 @@ export function NumberingGroup({ desk: { editor, commands } }: GroupProps) {
       </PanelRow>
       <PanelRow>
         <Field label={t('numberAt')}>
-          <NumberField
-            unit="cm"
-            step={0.1}
-            value={numberAt / TWIPS_PER_CM}
-            onApply={cm => setPlaces(Math.round(cm * TWIPS_PER_CM), indentLeft)}
-          />
+          <LengthField twips={numberAt} onApply={place => setPlaces(place, indentLeft)} />
         </Field>
         <Field label={t('textAt')}>
-          <NumberField
-            unit="cm"
-            step={0.1}
-            least={0}
-            value={indentLeft / TWIPS_PER_CM}
-            onApply={cm => setPlaces(numberAt, Math.round(cm * TWIPS_PER_CM))}
-          />
+          <LengthField least={0} twips={indentLeft} onApply={place => setPlaces(numberAt, place)} />
         </Field>
       </PanelRow>
       {numFmt !== 'bullet' && <CommandWord command={commands['restart-numbers']} />}

@@ -2,11 +2,12 @@
 
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../../page/ui'
+import { Checkbox, Dropdown, Field, Option, PanelRow } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
 import { TWIPS_PER_CM } from '../look/lengths'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
+import { LengthField } from './LengthField'
 
 /** Upright, in twips. */
 const PAPERS: Record<string, [width: number, height: number]> = {
@@ -79,16 +80,11 @@ export function PageGroup({ desk }: GroupProps) {
         <PanelRow key={row[0]}>
           {row.map(name => (
             <Field key={name} label={t(name)}>
-              <NumberField
-                unit="cm"
-                step={0.1}
+              <LengthField
                 least={0}
-                most={
-                  ((name === 'marginTop' || name === 'marginBottom' ? pageHeight : pageWidth) - page[OPPOSITE[name]] - LEAST_TEXT) /
-                  TWIPS_PER_CM
-                }
-                value={page[name] / TWIPS_PER_CM}
-                onApply={length => set({ [name]: Math.round(length * TWIPS_PER_CM) })}
+                mostTwips={(name === 'marginTop' || name === 'marginBottom' ? pageHeight : pageWidth) - page[OPPOSITE[name]] - LEAST_TEXT}
+                twips={page[name]}
+                onApply={margin => set({ [name]: margin })}
               />
             </Field>
           ))}
@@ -121,13 +117,11 @@ export function PageGroup({ desk }: GroupProps) {
       {columns > 1 && !colWidths && (
         <PanelRow>
           <Field label={t('columnGap')}>
-            <NumberField
-              unit="cm"
-              step={0.1}
+            <LengthField
               least={0}
-              most={(pageWidth - page.marginLeft - page.marginRight) / 2 / columns / TWIPS_PER_CM}
-              value={colSpace / TWIPS_PER_CM}
-              onApply={length => set({ colSpace: Math.round(length * TWIPS_PER_CM) })}
+              mostTwips={(pageWidth - page.marginLeft - page.marginRight) / 2 / columns}
+              twips={colSpace}
+              onApply={gap => set({ colSpace: gap })}
             />
           </Field>
         </PanelRow>

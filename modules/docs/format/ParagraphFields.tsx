@@ -8,6 +8,7 @@ import type { ParagraphLook } from '../look/paragraph-look'
 import { PARAGRAPH_TOGGLES } from '../model/write-document'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
 import { lineSpacings } from '../view/choices'
+import { LengthField } from './LengthField'
 
 /** Lengths are twips. */
 export interface ParagraphValues {
@@ -85,11 +86,9 @@ export function ParagraphFields({ values, onChange, onClear }: ParagraphFieldsPr
       ))}
       <PanelRow>
         <Field label={t('firstLine')}>
-          <NumberField
-            unit="cm"
-            step={0.1}
-            value={values.firstLine / TWIPS_PER_CM}
-            onApply={length => onChange({ firstLine: Math.round(length * TWIPS_PER_CM) })}
+          <LengthField
+            twips={values.firstLine}
+            onApply={firstLine => onChange({ firstLine })}
             onClear={onClear && (() => onClear('firstLine'))}
           />
         </Field>

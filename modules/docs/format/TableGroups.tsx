@@ -2,7 +2,7 @@
 
 import { selectedRect } from 'prosemirror-tables'
 import { useStrings } from '../../../page/strings'
-import { Checkbox, ColourField, Dropdown, Field, FieldGroup, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import { Checkbox, ColourField, Dropdown, Field, FieldGroup, Option, PanelRow, Segments } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import {
@@ -16,11 +16,11 @@ import {
   tableAt,
   type CellLines,
 } from '../editing/tables'
-import { TWIPS_PER_CM } from '../look/lengths'
 import type { CellFields, TableFields } from '../look/table-css'
 import { DOCS_STRINGS } from '../strings'
 import { CELL_COLOURS } from '../view/choices'
 import type { GroupProps } from './group'
+import { LengthField } from './LengthField'
 import { placeOptions } from './ParagraphFields'
 
 const STEPS = [
@@ -42,7 +42,6 @@ export function isAtTable({ view }: DocsEditor): boolean {
 
 interface TableHere {
   align: 'left' | 'center' | 'right'
-  isHeader: boolean
   isWhole: boolean
   heightTwips: number | null
   widthTwips?: number
@@ -52,7 +51,7 @@ interface TableHere {
 }
 
 /** Asked once more after the cursor has left the table. */
-const NO_TABLE: TableHere = { align: 'left', isHeader: false, isWhole: false, heightTwips: null, fill: null, vAlign: 'top', lines: '' }
+const NO_TABLE: TableHere = { align: 'left', isWhole: false, heightTwips: null, fill: null, vAlign: 'top', lines: '' }
 
 /** Flat, so that the fields are drawn again only when one of them has changed. */
 function tableHere(editor: DocsEditor): TableHere {
@@ -64,7 +63,6 @@ function tableHere(editor: DocsEditor): TableHere {
   const { vAlign = 'top', borders = {} } = (cell?.attrs.model ?? {}) as CellFields
   return {
     align: (table.attrs.model as TableFields).align ?? 'left',
-    isHeader: table.child(0).attrs.isHeader,
     isWhole: row.attrs.cantSplit,
     heightTwips: row.attrs.heightTwips,
     widthTwips: (table.attrs.columns as number[])[left],
@@ -82,9 +80,10 @@ function linesOf(borders: NonNullable<CellFields['borders']>): CellLines | '' {
   return has.some(Boolean) ? '' : 'none'
 }
 
-export function TableGroup({ desk: { editor, commands } }: GroupProps) {
+export function TableGroup({ desk: { editor, commands, format } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
-  const { align, isHeader } = useStore(editor, () => tableHere(editor))
+  const { align } = useStore(editor, () => tableHere(editor))
+  const isHeaderRow = useStore(format, now => now.isHeaderRow)
   return (
     <>
       <span className="format-buttons">
@@ -96,7 +95,7 @@ export function TableGroup({ desk: { editor, commands } }: GroupProps) {
         <Segments label={t('tablePlace')} value={align} options={placeOptions(t)} onPick={place => editor.run(setTablePlace(place))} />
       </FieldGroup>
       <Option>
-        <Checkbox checked={isHeader} onChange={() => commands['header-row'].run()} />
+        <Checkbox checked={isHeaderRow} onChange={() => commands['header-row'].run()} />
         {t('headerRow')}
       </Option>
     </>
@@ -145,22 +144,14 @@ export function CellsGroup({ desk: { editor } }: GroupProps) {
       </FieldGroup>
       <PanelRow>
         <Field label={t('columnWidth')}>
-          <NumberField
-            unit="cm"
-            step={0.1}
-            least={0.2}
-            value={widthTwips && widthTwips / TWIPS_PER_CM}
-            onApply={cm => editor.run(setColumnWidth(Math.round(cm * TWIPS_PER_CM)))}
-          />
+          <LengthField least={0.2} twips={widthTwips} onApply={width => editor.run(setColumnWidth(width))} />
         </Field>
         <Field label={t('rowHeight')}>
-          <NumberField
-            unit="cm"
-            step={0.1}
+          <LengthField
             least={0}
-            value={heightTwips === null ? undefined : heightTwips / TWIPS_PER_CM}
+            twips={heightTwips ?? undefined}
             placeholder={t('automatic')}
-            onApply={cm => editor.run(setRows({ heightTwips: Math.round(cm * TWIPS_PER_CM) || null }))}
+            onApply={height => editor.run(setRows({ heightTwips: height || null }))}
             onClear={() => editor.run(setRows({ heightTwips: null }))}
           />
         </Field>

@@ -3,13 +3,13 @@
 import { Plus, X } from 'lucide-react'
 import type { TabStop } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Button, Dropdown, IconButton, NumberField } from '../../../page/ui'
+import { Button, Dropdown, IconButton } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
-import { TWIPS_PER_CM } from '../look/lengths'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
+import { LengthField } from './LengthField'
 
 const KINDS = { left: 'tabLeft', center: 'tabCentre', right: 'tabRight', decimal: 'tabDecimal' } as const
 const LEADERS = { '': 'none', dot: 'leaderDots', underscore: 'leaderLine' } as const
@@ -29,13 +29,7 @@ export function TabsGroup({ desk: { editor } }: GroupProps) {
     <>
       {stops.map(({ pos, val, leader = '' }, index) => (
         <div className="tab-stop" key={`${index}/${pos}`}>
-          <NumberField
-            aria-label={t('tabStopAt')}
-            unit="cm"
-            step={0.1}
-            value={pos / TWIPS_PER_CM}
-            onApply={cm => change(index, { pos: Math.round(cm * TWIPS_PER_CM) })}
-          />
+          <LengthField aria-label={t('tabStopAt')} twips={pos} onApply={place => change(index, { pos: place })} />
           <Dropdown
             ariaLabel={t('tabStopKind')}
             value={val}

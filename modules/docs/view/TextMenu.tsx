@@ -46,9 +46,9 @@ function Items({ desk }: { desk: DocsDesk }) {
     editor.focus()
     document.execCommand(name)
   }
-  const groups: (keyof DocsCommands)[][] = [
+  const groups: (readonly (keyof DocsCommands)[])[] = [
     isAtChange ? ['accept-change', 'reject-change'] : [],
-    isInTable ? [...TABLE] : [],
+    isInTable ? TABLE : [],
     list && list !== 'bullet' && !isInTable ? ['restart-numbers'] : [],
     isDrawing ? ['toggle-format'] : ['insert-comment', 'insert-link', 'insert-reference', 'font-dialog', 'paragraph-dialog'],
   ]
