@@ -66,6 +66,12 @@ test('places to sign stay side by side, below rules and below underscores', asyn
     const found = await shownPage(lines(50, 700, [PROSE, PROSE]) + line + names)
     expect(found.at(-1)!.replaceAll(/_+ ¶ |border top|center|[,:] /g, '')).toBe('tableThe seller | The buyer ¶ Ana Reis')
   }
+  const signed = (y: number, left: string, right: string): string =>
+    rule(50, y, 200, y) + rule(350, y, 500, y) + text(80, y - 10, left) + text(390, y - 10, right)
+  expect(await shownPage(signed(498, 'Seller', 'Buyer') + signed(478, 'Witness', 'Notary'))).toEqual([
+    'table: border top: Seller | border top: Buyer',
+    'table: border top: Witness | border top: Notary',
+  ])
 })
 
 test('a table in one column takes nothing from the other', async () => {

@@ -36,8 +36,13 @@ export function detectSignatures(
   const taken = new Set<TextUnit>()
   const consumedStrokes: ShapeStroke[] = []
   const tables: IrTable[] = []
-  for (const lines of [...strokes, ...linesOfUnderscores(rows)]) {
-    const names = namesBelow(lines, rows)
+  const groups = [...strokes, ...linesOfUnderscores(rows)]
+  const heights = groups.map(heightOf)
+  for (const [index, lines] of groups.entries()) {
+    // What stands below the next lines belongs to those.
+    const next = Math.max(...heights.filter(height => height < heights[index]!))
+    const aboveNext = rows.filter(row => row.baseline > next)
+    const names = namesBelow(lines, aboveNext)
     const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
     const box = rectUnionAll([...lines.map(line => line.box), ...own.map(unit => unit.box)])
     if (names.some(column => column.length === 0) || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
@@ -77,10 +82,14 @@ function areParted(lines: readonly Line[]): boolean {
   return lines.length > 1 && lines.slice(1).every((line, index) => line.box.x0 - lines[index]!.box.x1 >= LEAST_GAP_PT)
 }
 
+function heightOf(lines: readonly Line[]): number {
+  return Math.min(...lines.map(line => line.unit?.baseline ?? line.box.y0))
+}
+
 /** For each line what is written below it, row after row, as long as everything has its place there. */
 function namesBelow(lines: readonly Line[], rows: readonly UnitRow[]): TextUnit[][] {
   const names: TextUnit[][] = lines.map(() => [])
-  let last = Math.min(...lines.map(line => line.unit?.baseline ?? line.box.y0))
+  let last = heightOf(lines)
   for (const { units, baseline } of rows.filter(row => row.baseline < last).slice(0, MOST_ROWS)) {
     const columns = units.map(unit => lines.findIndex(line => isBelow(unit, line)))
     const isNear = last - baseline <= MOST_PITCH_EMS * Math.max(...units.map(unit => unit.fontSize))
