@@ -56,9 +56,11 @@ export class KeptWorker<Table extends Jobs<Table>> {
   #listenTo(thread: Worker): Worker {
     thread.on('message', ({ id, ...answer }: NumberedAnswer) => {
       const waiting = this.#waiting.get(id)
+      // The thread was closed while it answered.
+      if (!waiting) return
       this.#waiting.delete(id)
-      if ('value' in answer) waiting?.resolve(answer.value)
-      else waiting?.reject(failureOf(answer))
+      if ('value' in answer) waiting.resolve(answer.value)
+      else waiting.reject(failureOf(answer))
       if (this.#waiting.size === 0) this.#idle = setTimeout(() => this.close(), this.#idleMs).unref()
     })
     const ended = (error: Error): void => {

@@ -43,8 +43,8 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
   return answering(async () => {
     const paths = wanted.do === 'merge' ? await pickPdfs(context, 'dlgMerge', true) : []
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
-    const picked = await Promise.all(paths.map(async path => ({ name: nameOf({ path }), bytes: await readPlainFile(path) })))
-    const name = nameOf(view)
+    const picked = await Promise.all(paths.map(async path => ({ name: nameOf(path), bytes: await readPlainFile(path) })))
+    const name = nameOf(view.path)
     const { bytes } = await applyChanges(context, view, request)
     const made = await inEditWorker('make', { name, bytes }, wanted, picked)
     await writeGeneratedFile(context.shell, `${newName(name, wanted)}.pdf`, made)
@@ -72,7 +72,7 @@ export async function splitIntoFiles(
     const { bytes } = await applyChanges(context, view, request)
     const files = await inEditWorker('split', bytes, typeof parts === 'number' ? parts : parts.map(({ pages }) => pages))
     const titles = files.map((_, index) => (typeof parts === 'number' ? '' : parts[index]!.title))
-    const paths = await freePaths(folder, nameOf(view), titles)
+    const paths = await freePaths(folder, nameOf(view.path), titles)
     for (const [index, file] of files.entries()) await writeFileAtomic(paths[index]!, file)
     await context.shell.runtime.desktop.reveal(paths[0]!)
     return { ok: true }
@@ -86,7 +86,7 @@ export async function exportPictures(context: PdfContext, view: PdfView, request
     if (folder === undefined) return { ok: false }
     const { bytes } = await applyChanges(context, view, request)
     const pictures = await drawPdfPages(await inEditWorker('extract', bytes, pages), PICTURE_SCALE)
-    const paths = pages.map(page => join(folder, `${nameOf(view)}-p${page + 1}.png`))
+    const paths = pages.map(page => join(folder, `${nameOf(view.path)}-p${page + 1}.png`))
     for (const [index, picture] of pictures.entries()) await writeFileAtomic(paths[index]!, picture)
     await context.shell.runtime.desktop.reveal(paths[0]!)
     return { ok: true }
@@ -112,7 +112,7 @@ async function pickFolder({ shell }: PdfContext, title: 'dlgSplit' | 'dlgExportI
   return folder
 }
 
-function nameOf({ path }: Pick<PdfView, 'path'>): string {
+function nameOf(path: string): string {
   return basename(path, extname(path))
 }
 

@@ -9,6 +9,8 @@ export const FPDF_PAGEOBJ_FORM = 5
 export const FPDF_ANNOT_WIDGET = 20
 export const FPDF_FORMFIELD_CHECKBOX = 2
 export const FPDF_FORMFIELD_RADIOBUTTON = 3
+export const FPDF_FORMFIELD_COMBOBOX = 4
+export const FPDF_FORMFIELD_TEXTFIELD = 6
 
 export const FPDF_SEGMENT_BEZIERTO = 1
 export const FPDF_SEGMENT_MOVETO = 2

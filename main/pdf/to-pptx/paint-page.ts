@@ -2,7 +2,7 @@
 
 import type { Offset, OpenedDeck, Slide } from '../../pptx/model'
 import { addElement, addPicture, addRawElement, buildTableGridXml, type AddElementOptions } from '../../pptx/writer'
-import type { IrBorder, IrImageBlock, IrPage, IrTextBlock, PageRender, Rect, ShapeFill } from '../layout'
+import type { IrBorder, IrImageBlock, IrPage, IrTableCell, IrTextBlock, PageRender, Rect, ShapeFill } from '../layout'
 import { noteMarksOf, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { pageMapper, type PageTools } from './page-mapper'
 import { paragraphOf, textFrame } from './paragraphs'
@@ -44,17 +44,20 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
     if (block.kind === 'text') addText(block)
     else if (block.kind === 'table') {
       addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
-      for (const { box, blocks, ruleBelow } of block.rows.flat()) {
-        if (ruleBelow) addArea(ruleBelow, tools.mapper.rect({ ...box, y1: box.y0 + RULE_PT }))
-        for (const { border, box: text } of blocks) {
-          if (border) addArea(border.color, tools.mapper.rect(ruleBox({ ...text, x0: box.x0, x1: box.x1 }, border)))
-        }
-      }
+      for (const { color, box } of block.rows.flat().flatMap(rulesOf)) addArea(color, tools.mapper.rect(box))
     } else if (!isBehind(block)) addImage(block, tools.mapper.rect(block.box))
   }
   for (const { marker, blocks } of page.footnotes ?? []) {
     for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
   }
+}
+
+/** Below the cell, and above the names of those who sign. */
+function rulesOf({ box, blocks, ruleBelow }: IrTableCell): { color: string; box: Rect }[] {
+  const inside = blocks.flatMap(({ border, box: text }) =>
+    border ? { color: border.color, box: ruleBox({ ...text, x0: box.x0, x1: box.x1 }, border) } : [],
+  )
+  return [...(ruleBelow ? [{ color: ruleBelow, box: { ...box, y1: box.y0 + RULE_PT } }] : []), ...inside]
 }
 
 /** In paint order. */

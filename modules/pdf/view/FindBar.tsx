@@ -44,7 +44,8 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       const places = new Map(arrangedPages(desk).map(({ page }, place) => [page, place]))
       const place = ({ page }: TextRange): number => places.get(page) ?? 0
       // A scan that has been read may have had a few letters before.
-      const others = known.filter(({ page }) => found.every(range => range.page !== page))
+      const searched = new Set(found.map(({ page }) => page))
+      const others = known.filter(({ page }) => !searched.has(page))
       const all = [...others, ...found].toSorted((one, other) => place(one) - place(other))
       view.change({ hits: all, hit: all.indexOf(known[at]!) })
       if (view.snapshot.hit < 0) void show(all.indexOf(first))

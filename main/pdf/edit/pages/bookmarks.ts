@@ -12,15 +12,13 @@ export interface Bookmark {
   children: readonly Bookmark[]
 }
 
-const [FIRST, LAST, NEXT, PREV, PARENT, COUNT] = ['First', 'Last', 'Next', 'Prev', 'Parent', 'Count'].map(name => PDFName.of(name)) as [
-  PDFName,
-  PDFName,
-  PDFName,
-  PDFName,
-  PDFName,
-  PDFName,
-]
 const OUTLINES = PDFName.of('Outlines')
+const FIRST = PDFName.of('First')
+const LAST = PDFName.of('Last')
+const NEXT = PDFName.of('Next')
+const PREV = PDFName.of('Prev')
+const PARENT = PDFName.of('Parent')
+const COUNT = PDFName.of('Count')
 /** An outline may lead back to itself. */
 const MOST_LEVELS = 30
 
@@ -137,12 +135,8 @@ function outlineOf({ catalog, context }: PDFDocument): PDFRef {
 function write(doc: PDFDocument, { title, page, view, children }: Bookmark): PDFRef {
   const { context } = doc
   const entry = context.register(context.obj({ Title: pdfText(title), ...(page && { Dest: [page, ...view] }) }))
-  if (children.length > 0)
-    chain(
-      doc,
-      entry,
-      children.map(child => write(doc, child)),
-    )
+  const below = children.map(child => write(doc, child))
+  if (below.length > 0) chain(doc, entry, below)
   return entry
 }
 

@@ -1,9 +1,11 @@
-// Boxes and buttons of forms that can be ticked become characters, each beside the words it belongs to.
+// What was ticked and written in the fields of a form becomes characters, beside the words that it belongs to.
 
 import {
   FPDF_ANNOT_WIDGET,
   FPDF_FORMFIELD_CHECKBOX,
+  FPDF_FORMFIELD_COMBOBOX,
   FPDF_FORMFIELD_RADIOBUTTON,
+  FPDF_FORMFIELD_TEXTFIELD,
   readUtf16,
   withAlloc,
   withText,
@@ -21,8 +23,7 @@ const WIDGET_TEXT_GAP_PT = 2
 const MIN_FONT_SIZE = 6
 const MAX_FONT_SIZE = 14
 
-/** Text, and a choice of a list. */
-const WRITTEN_FIELDS = [4, 6]
+const WRITTEN_FIELDS = [FPDF_FORMFIELD_TEXTFIELD, FPDF_FORMFIELD_COMBOBOX]
 const FIELD_MARGIN_PT = 2
 const MAX_ROW_PT = 14
 const MAX_VALUE_SIZE = 11

@@ -1,6 +1,6 @@
 // Whether a page's text can be used, and whether it has any: scans are pictures, sometimes with recognised text hidden under them.
 
-import { intersectArea, isSlantOf, rectArea, rectHeight, type Rect } from '../measures'
+import { intersectArea, isSlantOf, rectArea, rectHeight, rectUnionAll, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedPage } from '../records'
 
 const OCR_OVERLAY_MIN_CHARS = 20
@@ -64,14 +64,17 @@ export function recoverOcrOverlay(chars: readonly ExtractedChar[], coveringImage
  */
 function spreadWords(chars: readonly ExtractedChar[]): void {
   const words = new Map<number | undefined, ExtractedChar[]>()
-  for (const char of chars) words.set(char.textObjId, [...(words.get(char.textObjId) ?? []), char])
+  for (const char of chars) {
+    const word = words.get(char.textObjId)
+    if (word) word.push(char)
+    else words.set(char.textObjId, [char])
+  }
   for (const word of words.values()) {
-    const letters = word.filter(char => !isWhitespaceCode(char.code))
-    const [x0, x1] = [Math.min(...word.map(char => char.box.x0)), Math.max(...word.map(char => char.box.x1))]
-    const width = (x1 - x0) / letters.length
+    const { x0, x1 } = rectUnionAll(word.map(char => char.box))
+    const width = (x1 - x0) / word.filter(char => !isWhitespaceCode(char.code)).length
+    let at = 0
     for (const char of word) {
-      const at = letters.indexOf(char)
-      const [left, right] = at < 0 ? [x1, x1] : [x0 + at * width, x0 + (at + 1) * width]
+      const [left, right] = isWhitespaceCode(char.code) ? [x1, x1] : [x0 + at * width, x0 + ++at * width]
       Object.assign(char.box, { x0: left, x1: right })
       Object.assign(char.looseBox, { x0: left, x1: right })
       Object.assign(char, { originX: left, hscale: 1, fontFamily: '' })

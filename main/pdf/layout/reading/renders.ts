@@ -19,6 +19,7 @@ const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
 /** Of the characters that PDFium counts, which has spaces of its own. */
 const LEAST_ON_TOP = 0.6
+const WORDS = /[\p{L}\p{N}]/u
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
   return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
@@ -80,8 +81,6 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
     if (object !== 0 && pdfium.FPDFPage_RemoveObject(page, object)) pdfium.FPDFPageObj_Destroy(object)
   }
 }
-
-const WORDS = /[\p{L}\p{N}]/u
 
 /** With what was filled in. Nothing when words stand deeper inside the page, where they cannot be taken out. */
 export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {

@@ -100,7 +100,8 @@ function SplitDialog({ desk, onClose }: DialogProps) {
   const [way, setWay] = useState<'count' | 'outline' | 'ranges'>(outline.length > 0 ? 'outline' : 'count')
   const [size, setSize] = useState(1)
   const [ranges, setRanges] = useState('')
-  const parts = { count: size, outline: partsByOutline(outline, pages), ranges: partsByRanges(ranges, pages.length) }[way]
+  const byOutline = partsByOutline(outline, pages)
+  const parts = { count: size, outline: byOutline, ranges: partsByRanges(ranges, pages.length) }[way]
   return (
     <FormDialog
       title={t('split')}
@@ -123,7 +124,7 @@ function SplitDialog({ desk, onClose }: DialogProps) {
         ]}
         onPick={value => setWay(value as typeof way)}
       />
-      {way === 'outline' && <p>{t('filesMade', { count: partsByOutline(outline, pages).length })}</p>}
+      {way === 'outline' && <p>{t('filesMade', { count: byOutline.length })}</p>}
       {way === 'count' && (
         <Field label={t('pagesPerFile')}>
           <NumberField value={size} least={1} most={pages.length} decimals={0} onApply={setSize} />
