@@ -2,6 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
+import { numberSeparators } from '../../../common'
 import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
@@ -18,7 +19,7 @@ import { exportPdf, print } from '../features/printing/print-sheet'
 import { SheetsSession } from '../saving/session'
 import { SHEETS_STRINGS } from '../strings'
 import { sheetsCommands, type SheetsCommands } from './commands'
-import { createDesk, separators, type Desk } from './desk'
+import { createDesk, type Desk } from './desk'
 import { FormulaBar } from './FormulaBar'
 import { MissingLine } from './MissingLine'
 import { SheetCanvas } from './SheetCanvas'
@@ -33,7 +34,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       new SheetsSession({
         api,
         format: ({ date1904 }) => ({
-          separators: separators(),
+          separators: numberSeparators(),
           truthWords: [localFunction('FALSE'), localFunction('TRUE')],
           ...(date1904 && { date1904 }),
         }),

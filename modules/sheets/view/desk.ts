@@ -1,6 +1,5 @@
 // The things on the page that belong to one open workbook, made together and handed to whoever needs them.
 
-import { getUiLang, htmlLang } from '../../../common'
 import type { Texts } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import type { Refusal } from '../editing/guard'
@@ -77,11 +76,4 @@ function typingRules({ file, format }: SheetsEditor): TypingRules {
   const { shortDateFormat: shortDate = DEFAULT_SHORT_DATE, date1904 = false } = file.record
   const dateOrder = [...new Set(shortDate.toLowerCase().replaceAll(/[^dmy]/g, ''))].join('')
   return { separators: format.separators!, dateOrder, shortDate, date1904, year: new Date().getFullYear() }
-}
-
-/** The separators of numbers in the page's language. */
-export function separators(): TypingRules['separators'] {
-  const parts = new Intl.NumberFormat(htmlLang(getUiLang()), { numberingSystem: 'latn', useGrouping: 'always' }).formatToParts(-1234567.8)
-  const part = (type: string, otherwise: string): string => parts.find(one => one.type === type)?.value ?? otherwise
-  return { decimal: part('decimal', '.'), group: part('group', ',') }
 }

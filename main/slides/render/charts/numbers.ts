@@ -1,12 +1,10 @@
 // Numbers as charts write them.
 
-import { getUiLang, htmlLang, type Lang } from '../../../../common'
+import { numberSeparators } from '../../../../common'
 import type { SlideChartModel } from '../../../pptx/model'
 import { round12 } from './ticks'
 
 const GROUPED = new Intl.NumberFormat('en-US')
-/** The signs of the language that the program speaks, as other programs show those of the system. */
-const localSigns = new Map<Lang, Readonly<Record<string, string>>>()
 const QUOTED = /"[^"]*"/g
 /** Whole digits, decimals, percent; sections for other numbers count for nothing. */
 const SIMPLE_FORMAT = /^([#,0]*0)(?:\.(0+))?(%)?(?:;[^]*)?$/
@@ -29,14 +27,8 @@ export function fmtDataLabel(value: number, code = ''): string {
 
 /** From the English writing. */
 function local(number: string): string {
-  const lang = getUiLang()
-  let signs = localSigns.get(lang)
-  if (!signs) {
-    const parts = new Intl.NumberFormat(htmlLang(lang), { numberingSystem: 'latn', useGrouping: 'always' }).formatToParts(-1234567.8)
-    const sign = (type: string): string => parts.find(part => part.type === type)!.value
-    localSigns.set(lang, (signs = { '.': sign('decimal'), ',': sign('group') }))
-  }
-  return number.replaceAll(/[.,]/g, found => signs[found]!)
+  const { decimal, group } = numberSeparators()
+  return number.replaceAll(/[.,]/g, sign => (sign === '.' ? decimal : group))
 }
 
 /** With the names of the series and the category, where the chart shows them. */

@@ -1,11 +1,11 @@
 // What the menus of a pivot table's fields ask for.
 
 import { useState } from 'react'
+import { numberSeparators } from '../../../../common'
 import { PivotFormulaError, parsePivotFormula } from '../../../../main/xlsx/features/pivots'
 import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import { separators } from '../../view/desk'
 import { SearchedList } from '../cell-lists/SearchedList'
 import type { AxisField, FieldFilter, PivotDesign } from './design'
 import { nameOfMeasure } from './field-menus'
@@ -184,7 +184,9 @@ export function CalculatedFieldDialog({
 
 /** Numbers are typed as the language writes them; names in quotes stay. */
 function withDecimalPoints(formula: string): string {
-  return separators().decimal === ',' ? formula.replaceAll(/'[^']*'|(?<=\d),(?=\d)/g, found => (found === ',' ? '.' : found)) : formula
+  return numberSeparators().decimal === ','
+    ? formula.replaceAll(/'[^']*'|(?<=\d),(?=\d)/g, found => (found === ',' ? '.' : found))
+    : formula
 }
 
 function canRead(formula: string, fieldNames: readonly string[]): boolean {
