@@ -5,7 +5,7 @@ import { majorGridColor, pointColor } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
 import { DEFAULT_GAP_PCT, groupOf } from './bar-slots'
 import { ChartPen, type ChartInput, type Rect } from './pen'
-import { addSeriesLegend, leftLegendWidth, legendColumnWidth, legendRowHeight } from './series-legend'
+import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
 import { ppTicks, shareOf } from './ticks'
 import { ValueTable } from './value-table'
 
@@ -113,14 +113,14 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
 }
 
 function plotRect({ model, box }: ChartInput, pen: ChartPen): Rect {
-  const { plotLayout: manual, legendPos, legendOverlay, catAxis, categories } = model
+  const { plotLayout: manual, legendPos, catAxis, categories } = model
   const { pad, labelSize } = pen
   const row = legendRowHeight(model, pen)
   const names = catAxis?.hidden || catAxis?.tickLblHidden ? 0 : pen.widest(categories, pen.catLabelSize)
-  const left = leftLegendWidth(model, pen)
+  const { left, right: beside } = legendColumn(model, pen)
   const x = pad + left + Math.min(names, box.w * 0.35) + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
-  const right = box.w - pad - labelSize * 0.7 - (legendOverlay || left > 0 ? 0 : legendColumnWidth(model, pen))
+  const right = box.w - pad - labelSize * 0.7 - beside
   const bottom = box.h - pad - labelSize * 2 - (legendPos === 'b' ? row : 0)
   const rect = manual
     ? { x: manual.x * box.w, y: manual.y * box.h, w: manual.w * box.w, h: manual.h * box.h }

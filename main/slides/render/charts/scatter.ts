@@ -5,7 +5,7 @@ import type { ChartNode } from './channels'
 import { seriesColor } from './looks'
 import { composeDataLabel, fmtNum } from './numbers'
 import { ChartPen, type ChartInput, type Rect } from './pen'
-import { addSeriesLegend, leftLegendWidth, legendColumnWidth, legendRowHeight } from './series-legend'
+import { addSeriesLegend, legendColumn, legendRowHeight } from './series-legend'
 import { least, most, ppTicks, round12, shareOf, type Ticks } from './ticks'
 
 interface Point {
@@ -93,12 +93,12 @@ function rangeOf(values: readonly number[], axis: ChartAxisModel | undefined, bu
 
 function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks): Rect {
   const { pad, labelSize } = pen
-  const { legendPos, legendOverlay } = model
+  const { legendPos } = model
   const row = legendRowHeight(model, pen)
-  const left = leftLegendWidth(model, pen)
+  const { left, right: beside } = legendColumn(model, pen)
   const x = pad + left + pen.widest(ticks.map(fmtNum), labelSize) + 10
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
-  const right = box.w - pad - labelSize * 0.7 - (legendOverlay || left > 0 ? 0 : legendColumnWidth(model, pen))
+  const right = box.w - pad - labelSize * 0.7 - beside
   const bottom = box.h - pad - labelSize * 1.5 - (legendPos === 'b' ? row : 0)
   return { x, y, w: Math.max(right - x, 10), h: Math.max(bottom - y, 10) }
 }

@@ -29,16 +29,14 @@ export function legendRowHeight({ legendPos }: SlideChartModel, { legend }: Char
   return isRowLegend(legendPos) ? legend.size * 1.6 : 0
 }
 
-/** What a legend beside the plot takes of the width. */
-export function legendColumnWidth(model: SlideChartModel, pen: ChartPen): number {
-  if (!isSideLegend(model.legendPos) || !hasNamedSeries(model)) return 0
+/** The width of a legend beside the plot, and what it takes from the plot on either side. */
+export function legendColumn(model: SlideChartModel, pen: ChartPen): { width: number; left: number; right: number } {
+  const { legendPos, legendOverlay } = model
+  if (!isSideLegend(legendPos) || !hasNamedSeries(model)) return { width: 0, left: 0, right: 0 }
   const { size } = pen.legend
-  return size * SWATCH + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
-}
-
-/** How far a legend on the left moves the plot. */
-export function leftLegendWidth(model: SlideChartModel, pen: ChartPen): number {
-  return model.legendPos === 'l' && !model.legendOverlay ? legendColumnWidth(model, pen) : 0
+  const width = size * SWATCH + BESIDE_SWATCH + pen.widest(seriesNames(model), size, pen.legend) + 8
+  const taken = legendOverlay ? 0 : width
+  return legendPos === 'l' ? { width, left: taken, right: 0 } : { width, left: 0, right: taken }
 }
 
 export interface LegendItem {
@@ -69,7 +67,7 @@ export function addSeriesLegend(pen: ChartPen, model: SlideChartModel, plot: Omi
   const items = isReversed ? seriesItems(model).toReversed() : seriesItems(model)
   if (!isRowLegend(legendPos)) {
     // Over the plot, the legend keeps to its edge.
-    const edge = Math.min(plot.x + plot.w + 8, box.w - pen.pad - legendColumnWidth(model, pen))
+    const edge = Math.min(plot.x + plot.w + 8, box.w - pen.pad - legendColumn(model, pen).width)
     const x = legendPos === 'l' ? pen.pad : edge
     for (const [row, item] of items.entries()) legendEntry(pen, x, plot.y + row * size * ROW, item)
     return

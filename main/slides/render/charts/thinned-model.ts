@@ -1,5 +1,6 @@
 // Charts with more points than there are pixels to show them: of many that would lie on one another, the lowest and the highest are drawn.
 
+import { present } from '../../../../common'
 import type { ChartSeriesModel, SlideChartModel } from '../../../pptx/model'
 
 /** Points between two axes of numbers fill an area and not a line. */
@@ -39,15 +40,15 @@ export function thinned(model: SlideChartModel, widthPx: number, heightPx: numbe
 
 function chosen(series: ChartSeriesModel, places: readonly number[]): ChartSeriesModel {
   const { values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct } = series
-  return {
+  return present({
     ...series,
     values: at(values, places)!,
-    ...(xValues && { xValues: at(xValues, places) }),
-    ...(bubbleSizes && { bubbleSizes: at(bubbleSizes, places) }),
-    ...(pointLabels && { pointLabels: at(pointLabels, places) }),
-    ...(pointColors && { pointColors: at(pointColors, places) }),
-    ...(pointExplosionPct && { pointExplosionPct: at(pointExplosionPct, places) }),
-  }
+    xValues: at(xValues, places),
+    bubbleSizes: at(bubbleSizes, places),
+    pointLabels: at(pointLabels, places),
+    pointColors: at(pointColors, places),
+    pointExplosionPct: at(pointExplosionPct, places),
+  })
 }
 
 function at<Value>(list: readonly Value[] | undefined, places: readonly number[]): Value[] | undefined {

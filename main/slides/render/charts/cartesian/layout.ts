@@ -3,7 +3,7 @@
 import type { ChartAxisModel, SlideChartModel } from '../../../../pptx/model'
 import { fmtDataLabel, fmtNum } from '../numbers'
 import type { ChartPen, Rect } from '../pen'
-import { leftLegendWidth, legendColumnWidth, legendRowHeight } from '../series-legend'
+import { legendColumn, legendRowHeight } from '../series-legend'
 import { clampTo, least, most, ppTicks, shareOf, type Ticks } from '../ticks'
 import { DEFAULT_GAP_PCT } from '../bar-slots'
 import { fitCategoryLabels, labelSkip, type CategoryLabels } from './category-labels'
@@ -59,17 +59,14 @@ export function layoutCartesian(model: SlideChartModel, pen: ChartPen, series: P
   const second = series.secondValues.length > 0 ? secondAxis(model, pen, series.secondValues, maxIntervals) : undefined
 
   const legendRow = legendOverlay ? 0 : legendRowHeight(model, pen)
-  const legend = {
-    below: legendPos === 'b' ? legendRow : 0,
-    column: legendColumnWidth(model, pen),
-  }
+  const column = legendColumn(model, pen)
+  const legend = { below: legendPos === 'b' ? legendRow : 0, column: column.width }
   const hasValueRoom = hasRoom(valAxis)
   const hasCategoryRoom = hasRoom(catAxis)
-  const leftLegend = leftLegendWidth(model, pen)
-  const left = pad + leftLegend + (first.title?.room ?? 0) + first.width + (hasValueRoom ? labelSize * GAP : 6)
+  const left = pad + column.left + (first.title?.room ?? 0) + first.width + (hasValueRoom ? labelSize * GAP : 6)
   const top = pad + (legendPos === 't' && legendRow > 0 ? legendRow + 4 : 0) + (hasValueRoom ? labelSize * 0.6 : 0)
   const beside = second ? second.width + (second.title?.room ?? 0) + 10 : labelSize * 0.7
-  const right = box.w - pad - beside - (legendOverlay || leftLegend > 0 ? 0 : legend.column)
+  const right = box.w - pad - beside - column.right
 
   const count = Math.max(model.categories.length, 1)
   const roomOf = (width: number): number => (Math.max(width, 10) / count) * labelSkip(model)
