@@ -13,12 +13,12 @@ export interface FoundNode {
   group?: RenderNode
 }
 
+/** Placeholders that come and go with the settings of the whole deck. */
+const FURNITURE = /^(?:ftr|dt|sldNum)$/
+
 export function nameOf({ durableId, sourceId }: RenderNode): string {
   return durableId ?? sourceId
 }
-
-/** Placeholders that come and go with the settings of the whole deck. */
-const FURNITURE = /^(?:ftr|dt|sldNum)$/
 
 /** What belongs to the slide itself, from back to front. */
 export function ownNodes({ nodes }: RenderSlide): RenderNode[] {

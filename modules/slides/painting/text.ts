@@ -1,14 +1,12 @@
 // Laid-out text. Every piece stands where it was measured, in the font that it was measured in.
 
-import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
+import { TURNED_ABOVE, type TextLayout, type TextLine, type TextRun } from '../../../main/slides/render/text/channels'
 import type { Definitions } from './definitions'
 import { withReflection } from './effects'
 import { linearPaint } from './fills'
 import { element, fontList, moved, short } from './markup'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 
-/** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
-export const TURNED_ABOVE = 0.8
 /** From the start of their text. Lines that stand further away are on no slide. */
 const FARTHEST_PX = 20_000
 /** How far letters reach below their baseline, in sizes. */

@@ -1,7 +1,6 @@
 // Text that runs down or up was laid out across and then turned. While it is written in, it counts as it was before.
 
-import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
-import { TURNED_ABOVE } from '../painting'
+import { TURNED_ABOVE, type TextLayout, type TextRun } from '../../../main/slides/render/text/channels'
 
 interface Size {
   w: number

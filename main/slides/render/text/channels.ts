@@ -39,6 +39,9 @@ export interface TextLine {
   indentPx?: number
 }
 
+/** Turned runs are drawn about the point that is so many sizes above the start of their baseline. */
+export const TURNED_ABOVE = 0.8
+
 /** A piece of text that is drawn at once. */
 export interface TextRun {
   text: string
@@ -83,7 +86,7 @@ export interface TextRun {
   /** The marker of a list: a sign or a number. */
   isBullet?: true
   isNumber?: true
-  /** Turned by so many degrees, clockwise, about the point that is 0.8 sizes above the start of the baseline. */
+  /** Turned by so many degrees, clockwise, about the point that `TURNED_ABOVE` tells. */
   rotate90?: true
   rotate270?: true
 }

@@ -1,11 +1,8 @@
 // Text that is turned as a whole: laid out in a turned box, and every piece turned back into place.
 
 import type { RenderSides } from '../paints/channels'
-import type { TextLayout, TextRun } from './channels'
+import { TURNED_ABOVE, type TextLayout, type TextRun } from './channels'
 import { contentSize, insetsEmu, insetsPx, type TextLayoutInput } from './text-input'
-
-/** Turned pieces are drawn about the point that is so many sizes above the start of their baseline. */
-export const TURNED_ABOVE = 0.8
 
 export function layoutTextRotated(
   input: TextLayoutInput,
