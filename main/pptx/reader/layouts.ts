@@ -85,8 +85,8 @@ export function placeholderHint(type: string): string {
 function layersOf(archive: PackageArchive, layoutPath: string): PlaceholderLayers {
   const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
   return {
-    layoutPlaceholders: parsePlaceholderMap(archive.readText(layoutPath) ?? ''),
-    masterPlaceholders: parsePlaceholderMap(archive.readText(masterPath) ?? ''),
+    layoutPlaceholders: archive.derive(layoutPath, parsePlaceholderMap),
+    masterPlaceholders: archive.derive(masterPath, parsePlaceholderMap),
   }
 }
 

@@ -2,7 +2,7 @@
 // would lose what the model does not know.
 
 import { CHART_WORKBOOK_REL_TYPE } from '../../../office-graphics/charts'
-import { editFirst, element, firstTagAttr, hasTag, rawAttr, readRoot, setAttrs, startTags } from '../../../office-graphics/markup'
+import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
 import { removeRelationshipsAndCollectOwnedTargets } from '../cleanup'
@@ -121,8 +121,7 @@ function writeChart(archive: PackageArchive, path: string, spec: ChartSpec): voi
 }
 
 function textPropertiesIn(chartXml: string): string {
-  const found = readRoot(chartXml)?.children.find(({ name }) => name === 'c:txPr')
-  return found ? chartXml.slice(found.from, found.to) : ''
+  return childTexts(chartXml).find(({ name }) => name === 'c:txPr')?.text ?? ''
 }
 
 /** A copied slide or chart shows the part of the original. */

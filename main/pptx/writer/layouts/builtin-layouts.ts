@@ -82,7 +82,7 @@ export function builtinLayoutInfos(size: SlideSize, existingNames: readonly stri
 }
 
 /** In the language of the user. */
-export interface LayoutPrompts {
+interface LayoutPrompts {
   title: string
   text: string
 }
