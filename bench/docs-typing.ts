@@ -1,11 +1,10 @@
 // A document of 300 pages beside one of a single page, in the real program: how soon its tab shows the first page, and typing in it, from
 // a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages.
 
-import { chmodSync, copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, copyFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
+import { createFolder, removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
 import { measureKeys, median, row } from '../tools/measure'
 import { longDocument } from './docx'
 
@@ -20,9 +19,7 @@ interface Measured {
 }
 
 export async function bench(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
-  // Root starts the program as a user without rights.
-  chmodSync(folder, 0o777)
+  const folder = createFolder()
   const short = await written(join(folder, 'Short.docx'), 1)
   const long = await written(join(folder, 'Long.docx'), PAGES)
   const program = await startProgram({ userData: join(folder, 'user') })

@@ -1,9 +1,8 @@
 // A key in a Markdown text of 5 MB, beside one in a short text: from the press to the painted frame, with the preview shown.
 
-import { chmodSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { removeFolder, startProgram } from '../test/fakes/program'
+import { createFolder, removeFolder, startProgram } from '../test/fakes/program'
 import { measureKeys, row } from '../tools/measure'
 
 const PARAGRAPH =
@@ -11,9 +10,7 @@ const PARAGRAPH =
 const LONG_TEXT_BYTES = 5_000_000
 
 export async function bench(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
-  // Root starts the program as a user without rights.
-  chmodSync(folder, 0o777)
+  const folder = createFolder()
   const short = await typeIn(folder, 'short', sections(3))
   const long = await typeIn(folder, 'long', sections(LONG_TEXT_BYTES / sections(1).length))
   await removeFolder(folder)

@@ -1,14 +1,13 @@
 // Reading a PDF of 1,000 pages in the real program: until its first page is there, until a page far away is there, and what a frame takes
 // while somebody scrolls; beside PDFium alone, as it starts, opens the document and draws one page of the same size.
 
-import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { startInstalledPdfium } from '../main/pdf/installed-pdfium'
 import { withPdfDocument, type Pdfium } from '../main/pdf/pdfium'
 import { lines, pdfBytes } from '../test/fakes/pdf'
-import { removeFolder, startProgram } from '../test/fakes/program'
+import { createFolder, removeFolder, startProgram } from '../test/fakes/program'
 import { measure, median, row } from '../tools/measure'
 
 const PAGES = 1_000
@@ -19,9 +18,7 @@ const WORDS = 'the seller shall deliver to the buyer all documents that relate t
 const SIZE_PX = [800, 1067] as const
 
 export async function bench(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-pdf-'))
-  // Root starts the program as a user without rights.
-  chmodSync(folder, 0o777)
+  const folder = createFolder()
   const file = join(folder, 'Long.pdf')
   const pdf = pdfBytes(Array.from({ length: PAGES }, (_, page) => lines(50, 740, Array<string>(48).fill(`${page + 1} ${WORDS}`), 9, 14)))
   writeFileSync(file, pdf)

@@ -1,11 +1,10 @@
 // A workbook of a million cells beside an empty one, in the real program: how soon its first cells are shown, how long a frame takes
 // while it scrolls, and a key until its letter is seen. The page's memory after scrolling past the first half, and past everything.
 
-import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
-import { removeFolder, startProgram } from '../test/fakes/program'
+import { createFolder, removeFolder, startProgram } from '../test/fakes/program'
 import { buildXlsx } from '../test/fakes/xlsx'
 import { measureKeys, row } from '../tools/measure'
 
@@ -25,9 +24,7 @@ interface Times {
 }
 
 export async function bench(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-sheets-'))
-  // Root starts the program as a user without rights.
-  chmodSync(folder, 0o777)
+  const folder = createFolder()
   const empty = await useSheet(folder, 'Empty', '<row r="1"><c r="A1"><v>1</v></c></row>')
   const full = await useSheet(folder, 'Million', Array.from({ length: ROWS }, (_, at) => rowOf(at)).join(''))
   await removeFolder(folder)

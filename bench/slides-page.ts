@@ -1,12 +1,11 @@
 // The page of the presentation editor in the real program: a letter on a slide of 100 shapes beside one on a slide with nothing else,
 // a shape that is dragged there, and the first slide of 200 beside that of a deck of one.
 
-import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
-import { removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
+import { createFolder, removeFolder, startProgram, type StartedProgram } from '../test/fakes/program'
 import { median, row } from '../tools/measure'
 
 const SLIDES = 200
@@ -20,9 +19,7 @@ declare global {
 }
 
 export async function bench(): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-slides-'))
-  // Root starts the program as a user without rights.
-  chmodSync(folder, 0o777)
+  const folder = createFolder()
   const empty = await inDeck(folder, 'one', [box(2, 100, 100)], async ({ window }, page, firstSlide) => ({
     firstSlide,
     letter: await typeLetters(window, page),

@@ -15,7 +15,7 @@ import {
 import type { AssistantApi } from '../../bridge'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
-import { copyWithoutLook, useStore } from '../shared'
+import { copyWithoutLook, useStore, whenNear } from '../shared'
 import { useAttachedFiles } from './attached-files'
 import { Composer } from './Composer'
 import { Conversation } from './conversation'
@@ -205,11 +205,6 @@ function MessageList({ isWriting, version, messages, beginning, children }: Mess
 function Earlier({ onNear }: { onNear: () => void }) {
   const place = useRef<HTMLDivElement>(null)
   const near = useEffectEvent(onNear)
-  useEffect(() => {
-    const list = place.current!.parentElement
-    const observer = new IntersectionObserver(entries => entries.at(-1)!.isIntersecting && near(), { root: list, rootMargin: '100%' })
-    observer.observe(place.current!)
-    return () => observer.disconnect()
-  }, [])
+  useEffect(() => whenNear(place.current!, () => near()), [])
   return <div ref={place} />
 }

@@ -64,7 +64,7 @@ export class History {
   async #said(messages: readonly ChatMessage[], index: number): Promise<Said | undefined> {
     const { role, text } = messages[index]!
     if (role === 'assistant') return text ? { role, text } : undefined
-    const isLast = !messages.slice(index + 1).some(later => later.role === 'user')
+    const isLast = index === messages.findLastIndex(other => other.role === 'user')
     return isLast || isAnswer(messages[index + 1]) ? this.#question(messages[index]!) : undefined
   }
 

@@ -64,23 +64,21 @@ test('what is typed is saved in its place, and what was not saved is there after
 test('a press beside or below the text puts the cursor into the nearest line', async () => {
   const page = await program.page('docs')
   const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => page.getByText(text).first().boundingBox()))
-  const { mouse, keyboard } = program.window
+  const { mouse } = program.window
   await mouse.click(lessor!.x - 40, lessor!.y + 5)
-  await keyboard.type('1 ')
+  await program.type('1 ')
   await mouse.click(rent!.x + 300, rent!.y + 200)
-  await keyboard.type(' due')
+  await program.type(' due')
   await page.getByText('1 The lessor').waitFor()
   await page.getByText('900 due').waitFor()
 })
 
 test('Home goes to the start of the first line also when the text has just been pressed', async () => {
   const page = await program.page('docs')
-  const { keyboard } = program.window
   await page.getByRole('combobox').first().focus()
   await page.getByText('The lessor').click()
-  await keyboard.press('End')
-  await keyboard.press('Home')
-  await keyboard.type('No. ')
+  await program.press('End', 'Home')
+  await program.type('No. ')
   await page.getByText('No. 1 The lessor').waitFor()
 })
 
@@ -89,57 +87,54 @@ test('a right click puts the cursor where its menu is to work', async () => {
   await page.getByText('The lessor').click()
   await page.getByText('The lessee').click({ button: 'right' })
   await page.getByRole('menu').waitFor()
-  await program.window.keyboard.press('Escape')
-  await program.window.keyboard.type('*')
+  await program.press('Escape')
+  await program.type('*')
   await expect.poll(() => page.locator('.text p', { hasText: '*' }).textContent()).toContain('lessee')
-  await program.window.keyboard.press('Control+z')
+  await program.press('Control+z')
 })
 
 test('a command is undone alone, however fast somebody writes before and after it', async () => {
   const page = await program.page('docs')
-  const { keyboard } = program.window
   const line = page.locator('.text p', { hasText: 'The lessee' })
   await line.click()
-  for (const key of ['End', 'Enter']) await keyboard.press(key)
-  await keyboard.type('Paid')
-  await keyboard.press('Control+e')
-  await keyboard.type(' monthly')
+  await program.press('End', 'Enter')
+  await program.type('Paid')
+  await program.press('Control+e')
+  await program.type(' monthly')
   const written = page.locator('.text p', { hasText: 'Paid' })
   const seen = (): Promise<string> => written.evaluate(element => `${element.textContent} ${getComputedStyle(element).textAlign}`)
   await expect.poll(seen).toBe('Paid monthly center')
   const undone: string[] = []
   for (let steps = 0; steps < 2; steps++) {
-    await keyboard.press('Control+z')
+    await program.press('Control+z')
     undone.push(await seen())
   }
   expect(undone).toEqual(['Paid center', 'Paid start'])
-  await keyboard.press('Control+z')
+  await program.press('Control+z')
   await expect.poll(() => written.count()).toBe(0)
 })
 
 test('letters that are composed, as with an accent, take the place of selected words while changes are tracked', async () => {
   const page = await program.page('docs')
-  const { keyboard } = program.window
   const browser = await program.window.context().newCDPSession(page)
   await page.locator('.text p', { hasText: 'The lessee' }).click()
-  for (const key of ['Control+Shift+e', 'Home', 'Control+Shift+ArrowRight']) await keyboard.press(key)
+  await program.press('Control+Shift+e', 'Home', 'Control+Shift+ArrowRight')
   // The browser tells of a selection a moment later.
   await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
   for (const text of ['´', '´´']) await browser.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
   await browser.send('Input.insertText', { text: 'É' })
-  await keyboard.type(' o')
+  await program.type(' o')
   await expect.poll(() => page.locator('.text .inserted').allTextContents()).toEqual(['É o'])
   expect(await page.locator('.text .deleted').allTextContents()).toEqual([expect.stringMatching(/^The ?$/)])
-  for (const key of ['Control+z', 'Control+z', 'Control+Shift+e']) await keyboard.press(key)
+  await program.press('Control+z', 'Control+z', 'Control+Shift+e')
   await expect.poll(() => page.locator('.text :is(.inserted, .deleted)').count()).toBe(0)
 })
 
 test('the view follows the cursor onto the next page', async () => {
   const page = await program.page('docs')
-  const { keyboard } = program.window
-  await keyboard.press('Control+End')
-  for (let line = 0; line < 60; line++) await keyboard.press('Enter')
-  await keyboard.type('Signed')
+  await program.press('Control+End')
+  for (let line = 0; line < 60; line++) await program.press('Enter')
+  await program.type('Signed')
   await page.getByText(/^Page \d of 2$/).waitFor()
   const canvas = (await page.locator('.docs-canvas').boundingBox())!
   const isSeen = async (): Promise<boolean> => (await page.getByText('Signed').boundingBox())!.y < canvas.y + canvas.height

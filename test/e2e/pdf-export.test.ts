@@ -32,11 +32,11 @@ test('people go on working on a PDF in Word format', async () => {
   const password = (await program.page('pdf-password')).getByLabel('Password', { exact: true })
   await password.waitFor()
   // Whoever is asked can type at once.
-  await window.keyboard.type('sesame')
-  await window.keyboard.press('Enter')
+  await program.type('sesame')
+  await program.press('Enter')
   await (await program.page('pdf-password')).getByText('Incorrect password. Please try again.').waitFor()
-  await window.keyboard.type('secret')
-  await window.keyboard.press('Enter')
+  await program.type('secret')
+  await program.press('Enter')
 
   await (await program.page('docs')).getByText('The tenant pays the rent').waitFor()
   await (await program.page('shell')).getByText('lease.docx').first().waitFor()

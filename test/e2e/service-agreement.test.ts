@@ -7,7 +7,6 @@ import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
-
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 

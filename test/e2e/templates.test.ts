@@ -9,12 +9,10 @@ afterAll(() => signedIn?.stop())
 
 test('a document becomes a template, which is edited and begins every new document', async () => {
   const { program, home } = signedIn!
-  const { window } = program
-
-  await window.keyboard.press('Control+n')
+  await program.press('Control+n')
   const first = await program.page('docs')
   await first.locator('.ProseMirror').click()
-  await window.keyboard.type('The tenant pays the rent.')
+  await program.type('The tenant pays the rent.')
 
   await program.choose('File', 'Save as Template…')
   await first.getByRole('textbox', { name: 'Name' }).fill('Our lease')
@@ -30,13 +28,13 @@ test('a document becomes a template, which is edited and begins every new docume
 
   const template = await program.page('docs', 2)
   await template.getByText('The tenant pays the rent.').click()
-  await window.keyboard.press('End')
-  await window.keyboard.type(' In advance.')
-  await window.keyboard.press('Control+s')
+  await program.press('End')
+  await program.type(' In advance.')
+  await program.press('Control+s')
   expect(await told).toBe('record')
   await home.getByRole('button', { name: 'Our lease.docx', exact: true }).first().waitFor()
 
-  await window.keyboard.press('Control+n')
+  await program.press('Control+n')
   await (await program.page('docs', 3)).getByText('The tenant pays the rent. In advance.').waitFor()
   await home.getByRole('button', { name: 'Untitled Document', exact: true }).first().waitFor()
   const recent = await first.evaluate(() => globalThis.desktopApi.recentFiles())

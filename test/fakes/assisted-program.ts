@@ -1,12 +1,11 @@
 // The real program with one document, and a model provider on this machine that answers its assistant.
 
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { BUILD_BRAND } from '../../common'
 import { startFakeProvider, type FakeProvider } from './ai-provider'
-import { removeFolder, startProgram, type StartedProgram } from './program'
+import { createFolder, removeFolder, startProgram, type StartedProgram } from './program'
 
 export interface AssistedProgram {
   provider: FakeProvider
@@ -17,7 +16,7 @@ export interface AssistedProgram {
 }
 
 export async function startAssisted(name: string, document: Uint8Array): Promise<AssistedProgram> {
-  const folder = mkdtempSync(join(tmpdir(), 'assisted-program-'))
+  const folder = createFolder()
   const provider = await startFakeProvider()
   const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
   mkdirSync(userData, { recursive: true })

@@ -2,7 +2,8 @@
 
 import { type ChildProcess, type StdioOptions, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page } from 'playwright-core'
 import { BUILD_BRAND } from '../../common'
@@ -138,6 +139,13 @@ function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProces
     env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', DOVETRAIL_LANG: 'en', ...env },
     ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
   })
+}
+
+/** For a user's data and documents. Root starts the program as a user without rights, who has to get into it. */
+export function createFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'program-'))
+  chmodSync(folder, 0o777)
+  return folder
 }
 
 /** The browser's last processes may still write for a moment. */

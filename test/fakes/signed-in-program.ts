@@ -1,10 +1,7 @@
 // The real program beside the played service, with the example firm's first user signed in.
 
-import { chmodSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { removeFolder, startProgram, type StartedProgram } from './program'
+import { createFolder, removeFolder, startProgram, type StartedProgram } from './program'
 import { startFakeLegalService, type FakeLegalService } from './service'
 import { fillExampleFirm } from './service/example-firm'
 
@@ -17,8 +14,7 @@ export interface SignedInProgram {
 }
 
 export async function startSignedIn(): Promise<SignedInProgram> {
-  const userData = mkdtempSync(join(tmpdir(), 'signed-in-'))
-  chmodSync(userData, 0o777)
+  const userData = createFolder()
   const service = await startFakeLegalService()
   await fillExampleFirm(service.firm)
   const env = { DOVETRAIL_DEVELOPMENT: '1', KESTRO_API_BASE_URL: service.server.url }

@@ -1,9 +1,8 @@
 // The program itself, run as a user would: what it makes of a document.
 
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { removeFolder, startProgram, type StartedProgram } from '../../test/fakes/program'
+import { createFolder, removeFolder, startProgram, type StartedProgram } from '../../test/fakes/program'
 import { untilThere } from '../../test/fakes/steered-browser'
 
 const PATIENCE_MS = 60_000
@@ -18,7 +17,7 @@ export class OwnProgram {
   }
 
   static async start(): Promise<OwnProgram> {
-    const folder = mkdtempSync(join(tmpdir(), 'own-program-'))
+    const folder = createFolder()
     return new OwnProgram(folder, await startProgram({ userData: folder }))
   }
 

@@ -1,9 +1,8 @@
 // Finds for a family and a style the one face that pages will draw with, under whatever name and in whatever place it is installed.
 
 import { sep } from 'node:path'
-import type { Platform } from '../../../common'
+import { fontNameKey, type Platform } from '../../../common'
 import { fontFiles, inFontFile, unlessUnreadable } from '../disk'
-import { fontNameKey } from '../../../common'
 import { styleTokens, wantedTokens } from '../style-words'
 import { SystemFonts, bestFaces, type FaceReference, type FontFolders } from '../system'
 import type { SubstScript } from '../text-metrics'

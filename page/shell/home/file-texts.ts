@@ -2,10 +2,12 @@
 
 import { COPIES_FOLDER } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
-import type { Texts } from '../../strings'
+import { perLocale, type Texts } from '../../strings'
 import type { ShellKey } from '../strings'
 
 const DAY_MS = 86_400_000
+const timeFormatter = perLocale(locale => new Intl.DateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }))
+const dayFormatter = perLocale(locale => new Intl.DateTimeFormat(locale, { month: 'short', day: 'numeric' }))
 
 /** The folder that holds the file, or the service whose document it is a copy of. */
 export function placeOf(path: string, service: string): string {
@@ -27,21 +29,10 @@ export function formatModified(mtimeMs: number, t: Texts<ShellKey>, locale: stri
   const modified = new Date(mtimeMs)
   // Rounded, because a day on which the clocks change has 23 or 25 hours.
   const days = Math.round((midnightOf(now) - midnightOf(modified)) / DAY_MS)
-  if (days <= 0) return `${t('today')} · ${formatterOf(locale, 'time').format(modified)}`
-  return days === 1 ? t('yesterday') : formatterOf(locale, 'day').format(modified)
+  if (days <= 0) return `${t('today')} · ${timeFormatter(locale).format(modified)}`
+  return days === 1 ? t('yesterday') : dayFormatter(locale).format(modified)
 }
 
 function midnightOf(date: Date): number {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()
-}
-
-const FORMATS = { time: { hour: '2-digit', minute: '2-digit' }, day: { month: 'short', day: 'numeric' } } as const
-const formatters = new Map<string, Intl.DateTimeFormat>()
-
-/** Making a formatter takes longer than a hundred uses of it. */
-function formatterOf(locale: string, format: keyof typeof FORMATS): Intl.DateTimeFormat {
-  const key = `${locale} ${format}`
-  const known = formatters.get(key) ?? new Intl.DateTimeFormat(locale, FORMATS[format])
-  formatters.set(key, known)
-  return known
 }

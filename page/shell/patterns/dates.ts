@@ -1,5 +1,9 @@
+import { perLocale } from '../../strings'
+
+const formatterOf = perLocale(locale => new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'short', day: 'numeric' }))
+
 /** Empty for no date. */
 export function formatDate(value: string | undefined, dateLocale: string): string {
   const date = new Date(value ?? '')
-  return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(dateLocale, { year: 'numeric', month: 'short', day: 'numeric' })
+  return Number.isNaN(date.getTime()) ? '' : formatterOf(dateLocale).format(date)
 }

@@ -1,7 +1,10 @@
+import { perLocale } from '../../strings'
+
 const MEGABYTE = 1024 * 1024
+const formatterOf = perLocale(locale => new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }))
 
 /** Of a file. */
 export function formatSize(bytes: number, locale: string): string {
   if (bytes < MEGABYTE) return `${Math.max(1, Math.round(bytes / 1024))} KB`
-  return `${(bytes / MEGABYTE).toLocaleString(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 })} MB`
+  return `${formatterOf(locale).format(bytes / MEGABYTE)} MB`
 }
