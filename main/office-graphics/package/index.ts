@@ -37,6 +37,6 @@ export {
   type NewRelationship,
   type Relationship,
 } from './relationships'
-export { DEFAULT_THEME_COLORS, THEME_CONTENT_TYPE, newThemeXml, type NewTheme } from './new-theme'
+export { DEFAULT_THEME_COLORS, THEME_CONTENT_TYPE, newThemeXml } from './new-theme'
 export { findUnusedParts, type Follow } from './unused-parts'
 export { applyPlan, archiveSource, memorySource } from './sources'

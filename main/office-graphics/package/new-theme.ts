@@ -24,7 +24,7 @@ const SYSTEM_COLORS = '<a:dk1><a:sysClr val="windowText" lastClr="000000"/></a:d
 
 export const THEME_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.theme+xml'
 
-export interface NewTheme {
+interface NewTheme {
   majorFont?: string
   minorFont?: string
   eastAsianFont?: string

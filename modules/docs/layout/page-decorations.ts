@@ -31,6 +31,7 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
   // Where no page is known to end, the next few blocks are more than fits on one.
   const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
   const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : Math.min(rest, doc.childCount) - 1
+  const nearStarts = starts.slice(Math.max(1, from), to)
   const decorations: Decoration[] = []
   let at = 0
   for (let index = 0; index <= last; index++) {
@@ -41,7 +42,10 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
       const uneven = hasColumns && sections.isUneven(doc, index) ? unevenParts(block, at, starts, page) : undefined
       decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
       if (uneven) decorations.push(...uneven.fences)
-      if (block.type.name === 'table') decorateRows(decorations, block, at, nearText)
+      if (block.type.name === 'table') {
+        decorateRows(decorations, block, at, nearText)
+        decorateMergedCells(decorations, block, at, nearStarts)
+      }
     }
     at += block.nodeSize
   }
@@ -49,7 +53,6 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
-  decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
   for (const { at, number, text } of numberedNotes(doc)) {
     const isNear = at >= nearText.from && at < nearText.to
     if (isNear && number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
@@ -167,34 +170,23 @@ function decorateRows(decorations: Decoration[], table: Node, start: number, { f
 }
 
 /** Merged cells reach over the gaps between pages, too. */
-function decorateMergedCells(
-  decorations: Decoration[],
-  doc: Node,
-  [first, last]: readonly [number, number],
-  starts: readonly PagePlace[],
-): void {
-  let at = 0
-  for (let index = 0; index <= last; index++) {
-    const table = doc.child(index)
-    if (index >= first && table.type.name === 'table') {
-      const gaps = new Map<number, number>()
-      for (const start of starts) {
-        const place = doc.resolve(start.at)
-        if (place.depth !== 1 || place.index(0) !== index) continue
-        for (const cell of cellsFromAbove(table, place.index(1))) gaps.set(cell.at, (gaps.get(cell.at) ?? 0) + 1)
-      }
-      table.forEach((row, rowAt) =>
-        row.forEach((cell, cellAt) => {
-          // All of them: the attribute of one that no gap parts any more would else be taken away.
-          const { rowspan } = cell.attrs
-          const inTable = rowAt + 1 + cellAt
-          const place = at + 1 + inTable
-          if (rowspan > 1) {
-            decorations.push(Decoration.node(place, place + cell.nodeSize, { rowspan: String(rowspan + (gaps.get(inTable) ?? 0)) }))
-          }
-        }),
-      )
-    }
-    at += table.nodeSize
+function decorateMergedCells(decorations: Decoration[], table: Node, start: number, starts: readonly PagePlace[]): void {
+  const gaps = new Map<number, number>()
+  for (const { at } of starts) {
+    if (at <= start || at >= start + table.nodeSize) continue
+    const place = table.resolve(at - start - 1)
+    if (place.depth > 0) continue
+    for (const cell of cellsFromAbove(table, place.index())) gaps.set(cell.at, (gaps.get(cell.at) ?? 0) + 1)
   }
+  table.forEach((row, rowAt) =>
+    row.forEach((cell, cellAt) => {
+      // All of them: the attribute of one that no gap parts any more would else be taken away.
+      const { rowspan } = cell.attrs
+      const inTable = rowAt + 1 + cellAt
+      const place = start + 1 + inTable
+      if (rowspan > 1) {
+        decorations.push(Decoration.node(place, place + cell.nodeSize, { rowspan: String(rowspan + (gaps.get(inTable) ?? 0)) }))
+      }
+    }),
+  )
 }

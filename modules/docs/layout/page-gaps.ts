@@ -116,9 +116,9 @@ function continueRows(gaps: readonly HTMLElement[], { element, pages, zoom }: Pa
 function hideBetweenPages(gaps: readonly HTMLElement[], { element, pages, zoom }: PagedText, origin: number): void {
   /** By table, for each page that begins in it, where the table's part on the page before ends. */
   const split = new Map<HTMLElement, Map<number, number>>()
-  for (const gap of gaps) {
-    const isInTable = gap.dataset.merged !== undefined || cellOf(gap) !== null
-    if (!isInTable || element.querySelector('td [data-over]')) continue
+  const inTables = gaps.filter(gap => gap.dataset.merged !== undefined || cellOf(gap) !== null)
+  const isLeft = inTables.length > 0 && element.querySelector('td [data-over]') !== null
+  for (const gap of isLeft ? [] : inTables) {
     const table = [...element.children].find(block => block.contains(gap)) as HTMLElement
     const page = pageOf(gap)
     // Below the last whole row a merged cell has nothing to show.

@@ -65,14 +65,14 @@ export class Sheet {
     // A few at once: each look at the layout costs as much as the elements before it.
     for (let at = start.block; at < end && !isFull();) {
       const fresh: HTMLElement[] = []
-      let rows = Infinity
-      for (let count = 0; count < BLOCKS_AT_ONCE && at < end && rows === Infinity; count++, at++) {
+      let length = Infinity
+      for (let count = 0; count < BLOCKS_AT_ONCE && at < end && length === Infinity; count++, at++) {
         const block = doc.child(at)
         const from = at === start.block ? start.offset : 0
-        if (block.type.name === 'table') rows = rowsOfPage(block, from)
-        else if (block.isTextblock) rows = LETTERS_AT_ONCE
-        if (from + rows >= lengthOf(block)) rows = Infinity
-        fresh.push(this.#blockElement(doc, at, start, rows))
+        if (block.type.name === 'table') length = rowsOfPage(block, from)
+        else if (block.isTextblock) length = LETTERS_AT_ONCE
+        if (from + length >= lengthOf(block)) length = Infinity
+        fresh.push(this.#blockElement(doc, at, start, length))
       }
       elements.push(...fresh)
       this.#element.append(...fresh)
@@ -81,9 +81,9 @@ export class Sheet {
       // since its last lines may keep others beside them.
       const [last, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
       const isEnough = (): boolean => isFull() && (!last.isTextblock || elements.at(-1)!.getClientRects().length > 2)
-      while (from + rows < lengthOf(last) && !isEnough()) {
-        rows *= 2
-        const longer = this.#blockElement(doc, at - 1, start, rows)
+      while (from + length < lengthOf(last) && !isEnough()) {
+        length *= 2
+        const longer = this.#blockElement(doc, at - 1, start, length)
         elements.pop()!.replaceWith(longer)
         elements.push(longer)
         if (last.isTextblock) layOutTabs(longer, this.#defaultTabTwips)
@@ -102,11 +102,11 @@ export class Sheet {
     this.#element.replaceChildren()
   }
 
-  #blockElement(doc: Node, index: number, start: PageStart, rows: number): HTMLElement {
-    if (index !== start.block) return this.#blocks.element(doc, index, 0, rows)
+  #blockElement(doc: Node, index: number, start: PageStart, length: number): HTMLElement {
+    if (index !== start.block) return this.#blocks.element(doc, index, 0, length)
     const isText = doc.child(index).isTextblock
     const from = isText || doc.child(index).type.name === 'table' ? start.offset : 0
-    const element = this.#blocks.element(doc, index, from, from + rows, start.cells)
+    const element = this.#blocks.element(doc, index, from, from + length, start.cells)
     prepareStart(element, start, isText)
     return element
   }

@@ -1,7 +1,7 @@
 // Pale letters behind the page, as large as in the file.
 
 import { watermarkSize } from '../../../main/office-graphics/geometry'
-import { svgElement } from './drawn-shape'
+import { svgElement } from './drawn-outline'
 
 /** How much of its size a capital letter fills. */
 const CAPITALS = 0.716

@@ -1,13 +1,12 @@
 // Lines and connectors as boxes that hold nothing but a line.
 
-import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, flagOf, integerOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocTextbox, type ThemeColors } from '../../model'
 import { rotationDeg, sizePx } from '../pictures/units'
 import { colorNodeHex } from './drawing-colors'
 
 /** Flatter lines are drawn as rules, and a box for them is as high as this. */
 const FLAT_LINE_PX = 12
-const ON_VALUES = ['1', 'true']
 
 export const LINE_PRSTS: ReadonlySet<string | undefined> = new Set([
   'line',
@@ -70,7 +69,7 @@ export function adjustOf(properties: XNode): DocTextbox['adjust'] {
 
 export function flipsOf(shape: XNode): { flipH: boolean; flipV: boolean } {
   const transform = attrsOf(findChild(findChild(shape, 'wps:spPr') ?? {}, 'a:xfrm') ?? {})
-  return { flipH: ON_VALUES.includes(transform['flipH'] ?? ''), flipV: ON_VALUES.includes(transform['flipV'] ?? '') }
+  return { flipH: flagOf(transform['flipH']) ?? false, flipV: flagOf(transform['flipV']) ?? false }
 }
 
 export function arrowsOf(shape: XNode): { head: boolean; tail: boolean } {

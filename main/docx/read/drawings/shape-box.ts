@@ -45,11 +45,14 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
   const contents = own.length > 0 ? own : externalContent(shape, context)
   const kind = contents.length === 0 ? kindWithoutText(shape, reading) : 'shape'
   if (!kind || (kind === 'rule' && !reading.withRules)) return undefined
-  const isRule = kind === 'rule' || undefined
+  const isRule = kind === 'rule'
 
   const properties = findChild(shape, 'wps:spPr') ?? {}
   const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
-  if (contents.length === 0 && LINE_PRSTS.has(preset)) return withRule(lineBoxOf(shape, context.themeColors), isRule)
+  if (contents.length === 0 && LINE_PRSTS.has(preset)) {
+    const line = lineBoxOf(shape, context.themeColors)
+    return line && isRule ? { ...line, isRule } : line
+  }
 
   const paras = contents.flatMap(content => txbxContentParas(content, context))
   const hasText = paras.some(({ runs }) => runs.length > 0)
@@ -74,15 +77,11 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
   if (!hasText && !box.fill && !box.borderColor && !box.fillImageDataUrl) return undefined
   // A shape that never had text centres what is typed into it.
   if (contents.length === 0 && shapeId !== undefined && attrsOf(body ?? {})['anchor'] === undefined) box.vAlign = 'center'
-  return withRule(isRule ? { ...box, heightPx: finePx(heightOf(properties)), ...NO_INSETS } : box, isRule)
+  return isRule ? { ...box, heightPx: finePx(heightOf(properties)), ...NO_INSETS, isRule } : box
 }
 
 function heightOf(properties: XNode): number {
   return integerOf(attrsOf(findChild(findChild(properties, 'a:xfrm') ?? {}, 'a:ext') ?? {})['cy']) ?? 0
-}
-
-function withRule(box: DocTextbox | undefined, isRule: true | undefined): DocTextbox | undefined {
-  return box && isRule ? { ...box, isRule } : box
 }
 
 function kindWithoutText(shape: XNode, { withShapes, hasLineShapes }: ShapeReading): 'shape' | 'rule' | undefined {

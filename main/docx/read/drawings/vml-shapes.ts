@@ -46,11 +46,9 @@ export function vmlShapesOf(top: readonly XNode[], context: BuildContext, sectio
       const anchor = section ? onMarginAreas(given, section) : given
       // Where there is an alignment, the offset is what was left behind.
       const aligned = { ...(anchor.alignH && { offsetXEmu: undefined }), ...(anchor.alignV && { offsetYEmu: undefined }) }
-      const placement = placeDrawing({ ...anchor, ...aligned, noWrap: true, behind: layer < 0 || undefined }, section)
-      for (const box of boxes) {
-        applyAnchor(box, placement, true)
-        if (layer > 0) box.layer = layer
-      }
+      const placed = placeDrawing({ ...anchor, ...aligned, noWrap: true, behind: layer < 0 || undefined }, section)
+      const placement = layer > 0 ? { ...placed, layer } : placed
+      for (const box of boxes) applyAnchor(box, placement, true)
       return boxes
     }),
   )

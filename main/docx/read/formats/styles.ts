@@ -1,7 +1,7 @@
 // The styles part: every style with what it inherits and what its linked style adds.
 
 import type { ZipArchive } from '../../../files/zip'
-import { attrsOf, findChild, findChildren, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, flagOf, xmlParser, type XNode } from '../../../office-graphics/xml'
 import {
   present,
   presentOrNone,
@@ -110,7 +110,7 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
     }),
     basedOn: valOf(style, 'w:basedOn'),
     link: valOf(style, 'w:link'),
-    isDeclaredDefault: attributes['w:default'] === '1' || attributes['w:default'] === 'true',
+    isDeclaredDefault: flagOf(attributes['w:default']) ?? false,
     isOutlineOff: level === 0,
     ownListLevel: intValOf(findChild(pPr, 'w:numPr') ?? {}, 'w:ilvl'),
   }

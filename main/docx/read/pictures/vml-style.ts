@@ -1,7 +1,7 @@
 // The style attribute of the older drawings (VML), with its lengths, and their colours.
 
 import { presetColorHex } from '../../../office-graphics/colors'
-import { EMU_PER_INCH, EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
+import { EMU_PER_CM, EMU_PER_INCH, EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { attrsOf, type XNode } from '../../../office-graphics/xml'
 import { present, type AnchorMeta } from '../../model'
 
@@ -13,7 +13,13 @@ export interface VmlScale {
   sy: number
 }
 
-const VML_UNIT_EMU: Partial<Record<string, number>> = { pt: EMU_PER_PT, in: EMU_PER_INCH, cm: 360_000, mm: 36_000, px: EMU_PER_PX }
+const VML_UNIT_EMU: Partial<Record<string, number>> = {
+  pt: EMU_PER_PT,
+  in: EMU_PER_INCH,
+  cm: EMU_PER_CM,
+  mm: EMU_PER_CM / 10,
+  px: EMU_PER_PX,
+}
 const LENGTH = /^([+-]?(?:\d+\.?\d*|\.\d+))(pt|in|cm|mm|px)?$/i
 
 /** The declarations of a style text, whose entities must be decoded. */

@@ -18,11 +18,11 @@ import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { elementContents } from '../text/element-text'
+import { isBlank } from '../text/visible-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
-import { isBlank } from '../text/visible-text'
 import { drawingsOf, hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {

@@ -52,10 +52,10 @@ export async function writeWatermark(
   watermark: string | null,
   hasEvenHeaders: boolean,
 ): Promise<string> {
-  const shown = startTags(mainXml, 'w:headerReference').map(tag => edit.relatedPart(readAttr(tag, 'r:id')))
+  const shown = startTags(mainXml, 'w:headerReference').flatMap(tag => edit.relatedPart(readAttr(tag, 'r:id')) ?? [])
   for (const path of new Set(shown)) {
-    const stored = path === undefined ? undefined : await edit.text(path)
-    if (stored !== undefined) edit.put(path!, patchWatermarkInPart(stored, watermark))
+    const stored = await edit.text(path)
+    if (stored !== undefined) edit.put(path, patchWatermarkInPart(stored, watermark))
   }
   if (!watermark) return mainXml
   const sectPr = firstElement(mainXml, 'w:sectPr') ?? ''

@@ -60,7 +60,7 @@ export class SaveMedia {
   /**
    * The relationship to the picture's file from the part that shows it. One file in a save is one part, however often it is shown.
    */
-  async embedImageMedia({ mime, base64 }: PictureFile, owner = this.#edit.mainPath): Promise<string> {
+  async embedImageMedia({ mime, base64 }: PictureFile, owner: string): Promise<string> {
     const extension = IMAGE_EXT[mime]
     if (!extension) throw new DocxSaveError('image-type', `pictures of type ${mime} cannot be saved`)
     const file = `${mime}:${base64}`
@@ -73,7 +73,7 @@ export class SaveMedia {
     return id
   }
 
-  async embedImage(image: SaveImage, owner?: string): Promise<string> {
+  async embedImage(image: SaveImage, owner: string): Promise<string> {
     return pictureParagraphXml(image, await this.embedImageMedia(image, owner), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
   }
 

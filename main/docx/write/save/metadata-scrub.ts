@@ -3,7 +3,7 @@
 
 import type { ZipArchive } from '../../../files/zip'
 import { W15_NS } from '../../../office-graphics/package'
-import { applySplices, type Splice } from '../../../office-graphics/xml'
+import { applySplices, cutOut, type Splice } from '../../../office-graphics/xml'
 import { TagCursor, findElements } from '../../../office-graphics/markup'
 import { tableOf } from '../../model'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'
@@ -65,17 +65,15 @@ function scrubWordprocessingMetadata(xml: string): string {
 }
 
 function clearQualifiedElements(xml: string, namespaces: readonly string[], name: string): string {
-  const splices = elementsOfNamespaces(xml, namespaces, name).map(({ contentFrom, contentTo }) => ({
-    from: contentFrom,
-    to: contentTo,
-    insert: '',
-  }))
-  return applySplices(xml, splices)
+  const elements = elementsOfNamespaces(xml, namespaces, name)
+  return cutOut(
+    xml,
+    elements.map(({ contentFrom, contentTo }) => ({ from: contentFrom, to: contentTo })),
+  )
 }
 
 function scrubPeopleMetadata(xml: string): string {
-  const splices = elementsOfNamespaces(xml, [W15_NS], 'person').map(({ from, to }) => ({ from, to, insert: '' }))
-  return applySplices(xml, splices)
+  return cutOut(xml, elementsOfNamespaces(xml, [W15_NS], 'person'))
 }
 
 function elementsOfNamespaces(xml: string, namespaces: readonly string[], name: string): ReturnType<typeof findElements> {

@@ -137,13 +137,6 @@ export class PackageEdit {
     return this.#addRelationship({ kind, target: relativeTarget(this.mainPath, path) })
   }
 
-  /** One relationship for each address; those that the package has are not used again. */
-  relateLink(href: string): string {
-    const id = this.#links.get(href) ?? this.#addRelationship({ kind: 'hyperlink', target: href, isExternal: true })
-    this.#links.set(href, id)
-    return id
-  }
-
   /** Of another part than the document, such as a header. */
   relationshipsOf(owner: string): Promise<Relationship[]> {
     return owner === this.mainPath ? Promise.resolve([...this.#stored]) : this.#editor.relationshipsOf(owner)
@@ -151,7 +144,7 @@ export class PackageEdit {
 
   /** Answers the id of a new relationship from any part of the document to a part, or to an outside address. */
   async relateFrom(owner: string, kind: string, target: string, isExternal = false): Promise<string> {
-    if (owner === this.mainPath) return isExternal ? this.relateLink(target) : this.relate(kind, target)
+    if (owner === this.mainPath) return isExternal ? this.#relateLink(target) : this.relate(kind, target)
     this.#extensions.rels = DEFAULT_TYPES.rels!
     if (!isExternal) return this.#editor.relate(owner, kind, target)
     const id = `rId${(await this.#editor.maxRelationshipId(owner)) + 1}`
@@ -168,6 +161,13 @@ export class PackageEdit {
   /** Changes the archive that the save began with, and adds the new parts behind the old ones. */
   applyTo(zip: ZipArchive, savedAt: Date): void {
     applyPlan(zip, this.#editor.toPlan(), savedAt, rankOf)
+  }
+
+  /** One relationship for each address; those that the package has are not used again. */
+  #relateLink(href: string): string {
+    const id = this.#links.get(href) ?? this.#addRelationship({ kind: 'hyperlink', target: href, isExternal: true })
+    this.#links.set(href, id)
+    return id
   }
 
   #addRelationship(relationship: NewRelationship): string {
