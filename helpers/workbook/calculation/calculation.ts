@@ -3,14 +3,14 @@
 import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
-import { allText, child, children, flagOf, indexOf } from '../package'
+import { flagOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
-import { OpenWorkbook, readTables } from '../workbook'
+import { OpenWorkbook } from '../workbook'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import { Constants } from './constants'
 import { Engine, type EngineValue } from './engine'
 import { withExactZero } from './exact-zero'
-import { isFixedReference } from './formula-names'
+import { readFormulaContext } from './formula-context'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { toRelativeFormula } from './relative-formula'
 import { StoredResults } from './stored-results'
@@ -30,10 +30,7 @@ interface TypedInput {
 
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
-const CONTENT = /<(?:v|f|is)[\s/>]/
 const MOST_INPUTS = 2_000_000
-/** What formulas with whole columns look at below the last filled row, so that a list can grow. */
-const ROOM_ROWS = 1000
 /** Of a formula that is not tried and has no result in the file. */
 const NO_RESULT = '#NUM!'
 
@@ -112,11 +109,8 @@ export class Calculation {
     { untried = { some: [], from: Infinity }, lastRow = 0 }: OpenOptions = {},
   ): Promise<Calculation> {
     const workbook = await OpenWorkbook.open(request)
-    const sheets = workbook.sheets.map(({ name }) => name)
-    const engine = new Engine([...sheets, TRIAL_SHEET, CALLS_SHEET])
-    const context = await sheetContext(workbook)
-    context.usedRows.count = Math.max(context.usedRows.count, lastRow + 1) + ROOM_ROWS
-    const formulas = { sheets, names: defineNames(workbook, engine), ...context }
+    const engine = new Engine([...workbook.sheets.map(({ name }) => name), TRIAL_SHEET, CALLS_SHEET])
+    const formulas = await readFormulaContext(workbook, engine, lastRow)
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale, untried)
     await calculation.#fill(request.keptResults ?? [])
     return calculation
@@ -386,36 +380,4 @@ function withFifteenDigits(text: string): string {
   return text.replace(/\d+\.\d{10,}/g, number =>
     number.replace(/^[0.]+|\./g, '').length > 15 ? String(Number(Number(number).toPrecision(15))) : number,
   )
-}
-
-function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {
-  return children(child(workbook.part, 'definedNames'), 'definedName').flatMap(element => {
-    const [name, formula] = [element.attributes['name'], allText(element)]
-    if (!name || !formula) return []
-    const sheet = indexOf(element.attributes['localSheetId'])
-    if (sheet === undefined && isFixedReference(formula) && engine.defineName(name, formula)) return []
-    const sheetName = sheet === undefined ? undefined : workbook.sheets[sheet]?.name
-    return [{ name, formula, ...(sheetName !== undefined && { sheet: sheetName }) }]
-  })
-}
-
-/** Its size, rows and tables, and the sheets on which a filter hides rows. */
-async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext, 'tables' | 'filteredSheets' | 'size' | 'usedRows'>> {
-  const tables: FormulaContext['tables'][number][] = []
-  const filteredSheets = new Set<string>()
-  let size = 0
-  let count = 0
-  for (const place of workbook.sheets) {
-    const { name: sheet, path } = place
-    const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet)
-    for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of found) {
-      if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
-    }
-    const { frame, xml, rows } = await workbook.worksheet(place)
-    size += xml.length
-    // Formatted rows often go on without end.
-    count = Math.max(count, (rows.findLast(({ element }) => CONTENT.test(xml.slice(element.contentFrom, element.to)))?.row ?? -1) + 1)
-    if (found.some(({ isFiltered }) => isFiltered) || child(frame, 'autoFilter', 'filterColumn')) filteredSheets.add(sheet)
-  }
-  return { tables, filteredSheets, size, usedRows: { count, isAsked: false } }
 }

@@ -112,9 +112,9 @@ const ANY_OF_THEM = new RegExp(
   'iu',
 )
 
-export function withoutGaps(formula: string, isFiltered: boolean, writeText: Surroundings['referToText']): string {
+export function withoutGaps(formula: string, isFiltered: boolean, referToText: Surroundings['referToText']): string {
   if (!ANY_OF_THEM.test(formula)) return formula
-  const around = { isFiltered, referToText: DECLARES_NAMES.test(formula) ? () => undefined : writeText }
+  const around = { isFiltered, referToText: DECLARES_NAMES.test(formula) ? () => undefined : referToText }
   return rewriteCalls(formula, NAMES, call => WRITINGS[call.name]!(call, around))
 }
 

@@ -1,6 +1,6 @@
 // What functions are given, told by its text alone.
 
-import { parseFormula } from '../../../main/xlsx/package'
+import { parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
 import { isMany } from './each-value'
 
 export const SEVERAL_RESULTS =
@@ -11,7 +11,7 @@ const NAME = /^\s*[\p{L}_][\p{L}\p{N}_.]*\s*$/u
 export const TEXT_LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 
 /** Cells, and nothing done to them. */
-export function readReference(text: string): ReturnType<typeof parseFormula>['references'][number] | undefined {
+export function readReference(text: string): ParsedFormula['references'][number] | undefined {
   const [reference, ...more] = parseFormula(text).references
   if (!reference || more.length > 0 || reference.to !== text.trimEnd().length) return undefined
   return /^\s*(?:[^()]*!)?$/.test(text.slice(0, reference.from)) ? reference : undefined

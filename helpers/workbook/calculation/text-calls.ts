@@ -7,6 +7,7 @@ import type { FormulaCell } from './cells'
 import { isMany } from './each-value'
 import type { Engine } from './engine'
 import { ERRORS } from './engine-cells'
+import { TEXT_LITERAL } from './given'
 import { textInFormat } from './local-format'
 import { withQualifiers } from './prepare-formula'
 
@@ -25,7 +26,6 @@ interface TextCall {
 /** The columns of what is given and of the result. */
 const [VALUE, CODE, RESULT] = [0, 1, 2]
 const REFERENCE = new RegExp(`'${CALLS_SHEET}'!\\$C\\$(\\d+)`, 'g')
-const LITERAL = /^\s*"((?:[^"]|"")*)"\s*$/
 /** What depends on the formula's place, and functions with many results. */
 const BOUND =
   /\b(?:ROW|COLUMN|CELL|SHEET|INDIRECT|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT)\(|[@#[]/i
@@ -55,7 +55,7 @@ export class TextCalls {
 
   /** The reference that takes the call's place. Undefined for one that must stay where it is. `sheet`: that of the formula. */
   refer(value: string, code: string, sheet: string): string | undefined {
-    const literal = LITERAL.exec(code)?.[1]?.replaceAll('""', '"')
+    const literal = TEXT_LITERAL.exec(code)?.[1]?.replaceAll('""', '"')
     const given = literal === undefined ? [value, code] : [value]
     if (given.some(text => BOUND.test(text) || isMany(text))) return undefined
     const formulas = given.map(text => withQualifiers(text, sheet))

@@ -2,7 +2,7 @@
 // Below the last one that is filled all are alike, so two of them stand for the rest.
 
 import { LAST_ROW } from '../../../main/xlsx/contract'
-import { columnToLetters, formulaWords, parseFormula } from '../../../main/xlsx/package'
+import { columnToLetters, formulaWords, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
 import { ONE_EACH } from './each-value'
 import { rewriteCalls } from './function-calls'
 import { readReference } from './given'
@@ -70,9 +70,9 @@ export function withUsedRows(formula: string, used: UsedRows): string {
 }
 
 /** The whole columns that are gone through row by row. None when something else is gone through with them. */
-function columnsInStep(text: string): ReturnType<typeof parseFormula>['references'] {
+function columnsInStep(text: string): ParsedFormula['references'] {
   const references = new Map(parseFormula(text).references.map(reference => [reference.from, reference]))
-  const columns: ReturnType<typeof parseFormula>['references'][number][] = []
+  const columns: ParsedFormula['references'][number][] = []
   const around: string[] = []
   let before = { from: 0, to: -1 }
   for (const { from, to, kind } of formulaWords(text)) {

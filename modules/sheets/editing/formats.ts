@@ -48,7 +48,7 @@ export function changeDecimals(editor: SheetsEditor, step: 1 | -1): Promise<void
   return applyStyle(editor, { numberFormat: withDecimals(styleHere(editor).numberFormat ?? '0', step) })
 }
 
-export function withDecimals(code: string, step: 1 | -1): string {
+function withDecimals(code: string, step: 1 | -1): string {
   return code
     .split(';')
     .map(section => {

@@ -94,7 +94,7 @@ const MOST_LEVELS = 7
 const MOST_GROUPED = 10_000
 
 /** Of its group; 0 outside of groups. */
-export function levelAt({ book, sheet }: SheetsEditor, lines: Lines, place: number): number {
+function levelAt({ book, sheet }: SheetsEditor, lines: Lines, place: number): number {
   const id = sheet[lines].idAt(place)
   const changed = lineLook(sheet, lines, id)?.level
   if (changed !== undefined) return changed

@@ -44,7 +44,7 @@ export function isListed(area: CellArea): boolean {
 }
 
 /** One cell stands for all that touch each other around it. Empty rows at the end do not count. */
-export async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Promise<CellArea> {
+async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Promise<CellArea> {
   const selected = lastRange(snapshot.selection)
   const used = book.usedArea(sheet)
   if (isOneCell(selected)) return dataBlock(snapshot.selection.active, used, filledCells(book, sheet))

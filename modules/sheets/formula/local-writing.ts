@@ -68,8 +68,7 @@ export function placeAsWritten(text: string, decimal: string, place: number): nu
 export function localWriting(text: string, decimal: string): string {
   if (decimal !== ',') return text
   const pieces = piecesOf(text)
-  const isPlain = (piece: Piece): boolean => !piece.isInArray
-  const hasSigns = pieces.some(piece => isPlain(piece) && (piece.kind === 'separator' || localName(piece) !== piece.text))
+  const hasSigns = pieces.some(piece => !piece.isInArray && (piece.kind === 'separator' || localName(piece) !== piece.text))
   const written = pieces.map(piece => {
     if (piece.isInArray) return piece.text
     if (piece.kind === 'separator') return ';'

@@ -1,7 +1,7 @@
 // What lies over the cells: the selection, and frames around cells that a formula, a chart or the clipboard names.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { cellArea, isOneCell, isSameArea, lastRange, type Selection } from '../selection/selection'
+import { cellArea, isSameArea, lastRange, type Selection } from '../selection/selection'
 import type { Box, Pane } from './layout'
 import { touches } from './paint-cells'
 import { withAlpha } from './palette'
@@ -96,9 +96,4 @@ function fillAround(context: CanvasRenderingContext2D, box: Box, hole: Box | und
   context.rect(box.x, box.y, box.width - 1, box.height - 1)
   if (hole) context.rect(hole.x, hole.y, hole.width - 1, hole.height - 1)
   context.fill('evenodd')
-}
-
-export function isOnlyActive({ ranges }: Selection, merged: readonly CellArea[]): boolean {
-  const [range] = ranges
-  return ranges.length === 1 && (isOneCell(range!) || merged.some(area => isSameArea(area, range!)))
 }

@@ -50,7 +50,7 @@ export function textAlignment({ value, style }: Cell): 'left' | 'center' | 'righ
   return RUNS_FROM_RIGHT.test(value ?? '') ? 'right' : 'left'
 }
 
-export function isErrorValue(value: Cell['value']): value is string {
+function isErrorValue(value: Cell['value']): value is string {
   return typeof value === 'string' && LOGICAL.has(value)
 }
 

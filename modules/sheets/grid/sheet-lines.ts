@@ -80,11 +80,11 @@ function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
   return new Lines(stretchesOf(sheet.columns, sizes, usualColumnPx(inFile, unit)))
 }
 
-export function pointsToPx(points: number): number {
+function pointsToPx(points: number): number {
   return Math.round((Math.min(points, MOST_POINTS) * 96) / 72)
 }
 
-export function charactersToPx(characters: number, { digitPx }: WidthUnit): number {
+function charactersToPx(characters: number, { digitPx }: WidthUnit): number {
   return Math.trunc(((256 * Math.min(characters, MOST_CHARACTERS) + Math.trunc(128 / digitPx)) / 256) * digitPx)
 }
 

@@ -47,7 +47,7 @@ function savedNames(names: readonly DefinedName[], sheets: readonly Sheet[]): Wo
   })
 }
 
-export function emptyRequest(sessionId: string): WorkbookSaveRequest {
+function emptyRequest(sessionId: string): WorkbookSaveRequest {
   return {
     sessionId,
     mode: 'save',

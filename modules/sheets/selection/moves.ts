@@ -71,7 +71,7 @@ export function walk(selection: Selection, direction: Direction, ground: Ground)
   return { active: { row: area.startRow, column: area.startColumn }, ranges: [...areas.slice(at + 1), ...areas.slice(0, at + 1)] }
 }
 
-export function isOnlyCell({ active, ranges }: Selection, { merged }: Ground): boolean {
+function isOnlyCell({ active, ranges }: Selection, { merged }: Ground): boolean {
   return ranges.length === 1 && isSameArea(ranges[0]!, cellArea(active, merged))
 }
 

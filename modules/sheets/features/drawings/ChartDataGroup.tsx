@@ -65,7 +65,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
                 color={series.color ?? accentColors(editor.book)[at % 6]!}
                 onPick={color => setSeries(at, one => ({ ...one, color, ...(one.lineColor && { lineColor: color }) }))}
               />
-              {chart.series.length > 1 && canRemove(chart) && (
+              {chart.series.length > 1 && kind !== 'combo' && (
                 <Button size="small" onClick={() => (setOpen(undefined), change(now => ({ ...now, series: now.series.toSpliced(at, 1) })))}>
                   {t('remove')}
                 </Button>
@@ -98,10 +98,6 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
 function renamed(series: ChartSeries, name: string): ChartSeries {
   const { nameRef: _, ...rest } = series
   return { ...rest, name }
-}
-
-function canRemove(chart: ChartInfo): boolean {
-  return kindOf(chart) !== 'combo'
 }
 
 interface DataRowProps {

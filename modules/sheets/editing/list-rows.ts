@@ -1,0 +1,93 @@
+// The rows of a list, which commands put into another order.
+
+import { LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import type { Cell } from '../book/book'
+import { readRows } from '../book/read-cells'
+import { styleEditOf } from '../book/styles'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { filteredOut } from '../features/filters/filters-now'
+import { editCells, type CellEdit } from '../model/edits/cells'
+import { contains } from '../selection/selection'
+import { copiedContent } from './fill'
+import { selectedList } from './selected-cells'
+
+interface ListRow {
+  row: number
+  /** By column. */
+  cells: readonly (Cell | undefined)[]
+}
+
+/** With where the user was when he asked: he may have gone elsewhere since. */
+interface List {
+  area: CellArea
+  rows: readonly ListRow[]
+  snapshot: SheetsEditor['snapshot']
+}
+
+/** Of the selected list, without its header. */
+export async function selectedRows(editor: SheetsEditor): Promise<CellArea> {
+  const area = await selectedList(editor)
+  return (await looksLikeHeader(editor, area)) ? { ...area, startRow: area.startRow + 1 } : area
+}
+
+/** Texts over a column of something else, or all of them bold over plain ones. The cells may be far from those that are shown. */
+export async function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): Promise<boolean> {
+  if (area.endRow <= area.startRow) return false
+  const width = area.endColumn - area.startColumn + 1
+  const found: Cell[][] = [[], []]
+  for await (const { row, cells } of readRows(book, sheet, { ...area, endRow: area.startRow + 1 })) {
+    found[row - area.startRow] = cells.map(({ cell }) => cell)
+  }
+  const [first, second] = found as [Cell[], Cell[]]
+  if (first.length < width || !first.every(({ value }) => typeof value === 'string')) return false
+  const areTexts = second.every(({ value }) => typeof value === 'string' || value === null)
+  return !areTexts || (first.every(({ style }) => style.bold) && !second.every(({ style }) => style.bold))
+}
+
+/** The results in `compared` must be right. */
+export async function readList(editor: SheetsEditor, area: CellArea, compared: readonly CellArea[]): Promise<List> {
+  const { book, snapshot, calculation } = editor
+  const { sheetId } = snapshot
+  for (;;) {
+    const { workbook } = book
+    const sheet = book.sheet(sheetId)
+    await calculation.settle(compared.map(one => ({ sheetId, area: one })))
+    // What a filter hides stays where it is: else other rows would be hidden.
+    const isHidden = filteredOut(book, sheet)
+    const rows: { row: number; cells: (Cell | undefined)[] }[] = []
+    for (let row = area.startRow; row <= Math.min(area.endRow, LAST_ROW); row++) if (!isHidden?.(row)) rows.push({ row, cells: [] })
+    const byPlace = new Map(rows.map(({ row, cells }) => [row, cells]))
+    for await (const { row, cells } of readRows(book, sheet, area)) {
+      const known = byPlace.get(row)
+      if (known) for (const { column, cell } of cells) known[column] = cell
+    }
+    // What somebody has entered meanwhile would be lost.
+    if (book.workbook === workbook) return { area, rows, snapshot }
+  }
+}
+
+/** What comes after the last of the new rows becomes empty. */
+export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, next: readonly ListRow[]): void {
+  if (rows.every(({ row }, at) => next[at]?.row === row)) return
+  const edits = function* (): Generator<CellEdit> {
+    for (const [at, { row: to, cells: before }] of rows.entries()) {
+      const { row: from, cells } = next[at] ?? { row: to, cells: [] }
+      if (next[at]?.row === to) continue
+      for (let column = area.startColumn; column <= area.endColumn; column++) {
+        const [cell, old] = [cells[column], before[column]]
+        if (!cell && !old) continue
+        const content = cell ? copiedContent(editor, cell, { row: from, column }, { row: to, column }) : { value: null }
+        // A formula mostly counts from its own row, and keeps its result.
+        if (cell?.formula) content.value = cell.value
+        // The columns of a list mostly have one format, which then stays as the file has it.
+        if (cell?.style === old?.style) yield { row: to, column, content }
+        else yield { row: to, column, content, isStyleReset: true, style: cell && styleEditOf(cell.style) }
+      }
+    }
+  }
+  const { active } = snapshot.selection
+  const filled = next.length < rows.length ? { ...area, endRow: rows[next.length - 1]!.row } : area
+  // Who sorts by the button of a header stays there.
+  const selection = contains(filled, active) ? { active, ranges: [filled] } : snapshot.selection
+  editor.edit(workbook => editCells(workbook, snapshot.sheetId, edits()), { selection })
+}
