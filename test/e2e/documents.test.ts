@@ -38,6 +38,7 @@ test('a file dropped on the home screen or on a document opens', async () => {
   await drop('notes.md', 'dragEnter', 'dragOver')
   await expect.poll(tabs).toEqual(['brief.docx', 'table.csv', '[notes.md]'])
   await (await program.page('shell')).evaluate(() => globalThis.ruVadazeTabs.activate('home'))
+  await expect.poll(() => program.window.locator('iframe[style*="visibility: visible"]').count()).toBe(1)
   // A quick hand lets go before the file has been over anything.
   await drop('table.csv', 'dragEnter')
   await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]', 'notes.md'])
