@@ -1,7 +1,7 @@
 // The language of the page: one provider at its root, read by every component through `useStrings` or `useI18n`.
 
 import { DirectionProvider } from '@base-ui/react/direction-provider'
-import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
+import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import {
   brandProductName,
   createI18n,
@@ -37,7 +37,13 @@ export function LocaleProvider({ initial, children }: LocaleProviderProps) {
     document.documentElement.lang = htmlLang(lang)
     document.documentElement.dir = direction
   }, [lang, direction])
-  const setLang = useCallback((next: Lang) => loadWords(next).then(() => showLang(next)), [])
+  const wanted = useRef(initial)
+  const setLang = useCallback(async (next: Lang) => {
+    wanted.current = next
+    await loadWords(next)
+    // The words of an earlier choice may come later.
+    if (wanted.current === next) showLang(next)
+  }, [])
   const locale = useMemo(() => ({ lang, setLang }), [lang, setLang])
   return (
     <LocaleContext value={locale}>
