@@ -1,3 +1,3 @@
-export { openPptx, parseSlideFromArchive, reparseDeck } from './reader'
-export { commitSaved, savePptx, slideIsDirty } from './writer'
-export { DeckError, type Deck, type DeckErrorCode, type OpenedDeck, type PackageArchive, type Slide, type SlideElement } from './model'
+export { openPptx, parseSlideFromArchive } from './reader'
+export { savePptx } from './writer'
+export type { Deck, OpenedDeck, Slide, SlideElement } from './model'

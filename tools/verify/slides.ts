@@ -9,6 +9,7 @@ import { SystemFonts, fontFolders } from '../../main/fonts/system'
 import { drawMetafile } from '../../main/office-graphics/metafile'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
 import { listEmbeddedFonts } from '../../main/pptx/reader'
+import { isSlideHidden } from '../../main/pptx/writer'
 import { buildRenderSlide, displayMime, emuToPx } from '../../main/slides/render'
 import { slideSvg } from '../../modules/slides/painting'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
@@ -65,9 +66,9 @@ async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFonts, pag
   }
   const pictures: Uint8Array[] = []
   for (const [at, slide] of deck.slides.entries()) {
+    if (isSlideHidden(slide)) continue
     const fitWidthPx = emuToPx(deck.size.cx, SCALE)
     const drawn = buildRenderSlide(slide, deck.size, { fitWidthPx, metrics: fonts.getFontMetrics(), media, slideNo: at + 1 })
-    if (drawn.hidden) continue
     await page.setViewportSize({ width: Math.round(drawn.widthPx), height: Math.round(drawn.heightPx) })
     const svg = await withDrawnMetafiles(slideSvg(drawn, 's'))
     await page.setContent(`<style>${fontFaces(fonts)} body { margin: 0 } svg { display: block }</style>${svg}`)

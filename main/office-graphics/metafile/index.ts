@@ -1,3 +1,3 @@
 export { drawMetafile, type DrawnSize } from './draw-metafile'
-export type { Canvas, Context, DrawingTools } from './surface'
+export type { Canvas, DrawingTools } from './surface'
 export { drawTiff } from './tiff/draw-tiff'

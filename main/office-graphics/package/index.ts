@@ -1,7 +1,6 @@
 export {
   A_NS,
   CHART_NS,
-  CONTENT_TYPES_NS,
   MATH_NS,
   MC_NS,
   OFFICE_NS,
@@ -9,7 +8,6 @@ export {
   P14_NS,
   PIC_NS,
   P_NS,
-  RELATIONSHIPS_NS,
   R_NS,
   SHEET_NS,
   VML_NS,

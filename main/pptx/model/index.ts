@@ -1,22 +1,12 @@
-export { DeckError, type DeckErrorCode } from './errors'
-export {
-  LAYOUTS_FOLDER,
-  MASTERS_FOLDER,
-  PRESENTATION_PATH,
-  PackageArchive,
-  type PresentationInfo,
-  type SlideChain,
-  type SlideSize,
-} from './package-archive'
+export { DeckError } from './errors'
+export { LAYOUTS_FOLDER, MASTERS_FOLDER, PRESENTATION_PATH, PackageArchive, type SlideChain, type SlideSize } from './package-archive'
 export type { Deck, OpenedDeck, Slide } from './deck'
 export type {
   ChartElement,
   ConnectionRef,
   EditMarks,
   ElementAnchor,
-  ElementBase,
   GroupElement,
-  ParagraphMarks,
   PassthroughElement,
   PictureElement,
   ShapeElement,
@@ -24,21 +14,8 @@ export type {
   TableElement,
 } from './elements'
 export type { AdjustValues, ElementTransform, Offset, Sides } from './geometry'
-export type {
-  ArrowEnd,
-  ArrowSize,
-  Fill,
-  GradientFill,
-  GradientStop,
-  ImageFill,
-  NoFill,
-  PatternFill,
-  PictureAdjustments,
-  PictureTile,
-  SolidFill,
-  Stroke,
-} from './paint'
-export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow, ShapeEffects } from './effects'
+export type { ArrowEnd, ArrowSize, Fill, GradientFill, GradientStop, ImageFill, PictureAdjustments, SolidFill, Stroke } from './paint'
+export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow } from './effects'
 export type { ParagraphProperties, ParagraphProperty, ParagraphSource, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
 export type {
   Bullet,
@@ -56,7 +33,6 @@ export {
   TABLE_FLAGS,
   type CellBorders,
   type TableCell,
-  type TableContent,
   type TableFlags,
   type TableStyleDef,
   type TableStylePart,

@@ -6,7 +6,7 @@ import type { ElementAnchor, Fill, Slide, SlideElement } from '../model'
 import { at, intAttr, rootOf } from './nodes'
 import { parseFill, resolveColorNode } from './paint/fills'
 import type { ParseContext } from './parse-context'
-import { scanSlide, type ShapeSpan, type SlideScan } from './scan-slide'
+import type { ShapeSpan, SlideScan } from './scan-slide'
 import { parseElement } from './shapes/elements'
 import { graphicFramePassthrough, passthrough } from './shapes/frames'
 import { isHiddenElement } from './shapes/non-visual'
@@ -14,20 +14,6 @@ import { parsePicture } from './shapes/pictures'
 import { parseSpShape } from './shapes/shapes'
 import { referencedFill } from './shapes/styled'
 import { resolveSchemeColor } from './theme/colors'
-
-export interface SlideSource {
-  slideXml: string
-  path: string
-  layoutPath?: string
-  masterPath?: string
-  ctx: ParseContext
-}
-
-/** Fails for a text that cannot be cut into elements. */
-export function parseSlide({ slideXml, path, layoutPath, masterPath, ctx }: SlideSource): Slide {
-  const scan = scanSlide(slideXml)
-  return { ...slideFrame(slideXml, scan, { path, layoutPath, masterPath }), ...parseSlideContent(slideXml, scan, ctx) }
-}
 
 /** What is known of a slide before any of its elements is read. */
 export function slideFrame(
@@ -76,7 +62,7 @@ export function parseShapeFragment({ name }: Pick<ShapeSpan, 'name'>, xml: strin
 }
 
 /** The fill of the first `p:bg` in the text. Nothing where there is none, or none that can be told. */
-export function parseBackground(xml: string, ctx: ParseContext): Fill | undefined {
+function parseBackground(xml: string, ctx: ParseContext): Fill | undefined {
   const text = firstElement(xml, 'p:bg')
   const background = text === undefined ? {} : rootOf(text)
   const properties = findChild(background, 'p:bgPr')

@@ -1,6 +1,6 @@
 export { elementSpid, getSlideAnimations, pruneTimingForSpids, setSlideAnimations } from './animations/animations'
-export { ANIM_EFFECTS, type AnimationEffect } from './animations/effects'
-export { ANIM_TRIGGERS, type AnimationItem, type AnimationTrigger } from './animations/sequence'
+export { ANIM_EFFECTS } from './animations/effects'
+export { ANIM_TRIGGERS, type AnimationItem } from './animations/sequence'
 export { createBlankPptx } from './blank-deck'
 export { collectPart, importClipboardParts, type PartBundle } from './bundles/part-bundles'
 export {
@@ -14,16 +14,8 @@ export {
 export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
 export { addChart, editChartElement, getChartElementData, isChartEditable, markChartEditable, type ChartElementData } from './charts/charts'
-export { cleanupSupersededSlideResources, removePartWithOwnedResources, type CleanupStats } from './cleanup'
-export {
-  addSlideComment,
-  deleteSlideComment,
-  getSlideComments,
-  type AddCommentOptions,
-  type CommentRef,
-  type SlideComment,
-} from './comments'
-export { creationIdExtXml, creationIdXml } from './creation-id'
+export { cleanupSupersededSlideResources, removePartWithOwnedResources } from './cleanup'
+export { addSlideComment, deleteSlideComment, getSlideComments, type SlideComment } from './comments'
 export {
   elementCNvPrId,
   elementDurableId,
@@ -37,10 +29,8 @@ export { applyHeaderFooter, readHeaderFooter, type HeaderFooterState } from './h
 export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, ensureBuiltinLayout, shouldOfferBuiltinLayouts } from './layouts/builtin-layouts'
 export {
   SLIDE_JUMP,
-  decodeRunLink,
   encodeRunLink,
   ensureRunLinkRels,
-  getElementLink,
   getRunLinks,
   getSlideLinks,
   setElementLink,
@@ -51,39 +41,41 @@ export {
 export { addRawElement, appendRawElements, materializeSlide } from './materialize'
 export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
-export { addMedia, addModel3d, type AddMediaOptions, type AddModel3dOptions } from './new-elements/media'
-export { addImageMediaAndRel, addPicture, type AddPictureOptions } from './new-elements/pictures'
-export { LINE_KINDS, addElement, type AddElementOptions, type BodyPrSpec, type StrokeSpec } from './new-elements/shapes'
-export { addSmartArt, type SmartArtOptions } from './new-elements/smartart'
+export { addMedia, addModel3d } from './new-elements/media'
+export { addImageMediaAndRel, addPicture } from './new-elements/pictures'
+export { LINE_KINDS, addElement, type AddElementOptions, type BodyPrSpec } from './new-elements/shapes'
+export { addSmartArt } from './new-elements/smartart'
 export { newGuid } from './guid'
 export { getSlideNotes, setSlideNotes } from './notes'
 export { patchedElementXml } from './patched-element'
-export { nextSlidePath, readSlideEntries, registerSlide, unregisterSlide, withoutSlideRefs, type SlideEntry } from './presentation'
-export { addNumberedPart, addRelationship, declareTypes, dropRelationships, relatePart } from './parts'
-export { packageRelationshipGraph, type RelationshipGraph } from './relationship-graph'
+export { nextSlidePath, readSlideEntries, registerSlide, unregisterSlide, withoutSlideRefs } from './presentation'
+export { addNumberedPart, addRelationship, dropRelationships, relatePart } from './parts'
+export { packageRelationshipGraph } from './relationship-graph'
 export { commitSaved, patchSlideXml, savePptx, slideIsDirty } from './save-pptx'
 export { addSection, getSections, moveSection, moveSlide, removeSection, renameSection, setSections, type SectionInfo } from './sections'
 export { nextCNvPrId } from './shape-ids'
 export { hex6, srgbClrXml } from './shapes/colors'
-export { buildFillXml, patchElementFill, type FillPatch, type GradientPatch } from './shapes/fills'
+export { patchElementFill, type FillPatch, type GradientPatch } from './shapes/fills'
 export { patchPictureSrcRect } from './shapes/pictures'
 export { editShapePart, editShapeProperty, isConnectorXml } from './shapes/shape-parts'
 export { thousandths, thousandthsOfAll } from './shapes/thousandths'
-export { modelStrokeToPatch, patchElementStroke, type StrokePatch } from './shapes/strokes'
-export { patchElementXfrm, xfrmXml } from './shapes/transforms'
+export { patchElementStroke, type StrokePatch } from './shapes/strokes'
+export { patchElementXfrm } from './shapes/transforms'
 export {
+  coversPage,
+  hasWords,
   isBackgroundLikeElement,
   patchSlideBackgroundXml,
   pictureFillXml,
   promoteSlideBackground,
   removeSlideBackgroundXml,
-  type BackgroundPatch,
 } from './slides/backgrounds'
 export { prepareInsertSlideWithLayout } from './slides/insert-slide'
 export { BLANK_SLIDE_XML, placeholderSpXml } from './slides/new-slides'
 export {
   TRANSITION_KINDS,
   getSlideTransition,
+  isSlideHidden,
   patchSlideShowMasterSpXml,
   readSlideAdvanceTimeXml,
   setSlideAdvanceTime,
@@ -91,19 +83,10 @@ export {
   setSlideTransition,
   type TransitionKind,
 } from './slides/slide-settings'
-export {
-  addTable,
-  buildTableGridXml,
-  type AddTableOptions,
-  type TableCellSpec,
-  type TableGridBorder,
-  type TableGridOptions,
-} from './tables/new-tables'
+export { addTable, buildTableGridXml, type TableCellSpec, type TableGridBorder, type TableGridOptions } from './tables/new-tables'
 export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
 export { ensureTableStyle } from './tables/style-list'
 export { CELL_ORDER, editTableStyle, type TableStyleEdit } from './tables/table-styles'
-export { generateParagraphXml } from './text/paragraphs'
-export { isSoftBreakRun } from './text/runs'
 export { withLevelStyles } from './text/level-styles'
 export { BODY_ORDER, patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'
 export { applyThemeToArchive, remapDeckColors, type ThemeSpec } from './themes'

@@ -49,7 +49,7 @@ export function encodeRunLink(target: LinkTarget): string {
   return target.kind === 'url' ? target.url : `slide:${target.slideIndex}`
 }
 
-export function decodeRunLink(link: string): LinkTarget | null {
+function decodeRunLink(link: string): LinkTarget | null {
   const slideIndex = /^slide:(\d+)$/.exec(link)?.[1]
   if (slideIndex !== undefined) return { kind: 'slide', slideIndex: Number(slideIndex) }
   return link === '' ? null : { kind: 'url', url: link }

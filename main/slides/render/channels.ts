@@ -16,8 +16,6 @@ export interface RenderSlide extends Viewport {
   bgGraphicsHidden?: true
   /** From back to front. */
   nodes: RenderNode[]
-  /** The slide is left out of the show. */
-  hidden?: true
 }
 
 export type RenderNode = ShapeNode | PictureNode | GroupNode | TableNode | ChartNode | ChipNode

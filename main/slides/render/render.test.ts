@@ -14,9 +14,9 @@ const shape = (spPr: string, text?: string, id = 2): string => shapeXml({ id, sp
 const solid = (color: string): string => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`
 const words = (text: string): string => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`
 
-test('a slide tells its size, its background and whether the show has it', async () => {
+test('a slide tells its size and its background', async () => {
   const background = `<p:bg><p:bgPr>${solid('112233')}</p:bgPr></p:bg>`
-  const deck: TestDeck = { slides: [{ background, attributes: 'show="0" showMasterSp="0"' }, ''] }
+  const deck: TestDeck = { slides: [{ background, attributes: 'showMasterSp="0"' }, ''] }
   expect(await renderedSlide(deck)).toEqual({
     widthPx: 1280,
     heightPx: 720,
@@ -24,7 +24,6 @@ test('a slide tells its size, its background and whether the show has it', async
     background: { kind: 'solid', color: '#112233' },
     bgOwn: true,
     bgGraphicsHidden: true,
-    hidden: true,
     nodes: [],
   })
   expect(await renderedSlide(deck, { fitWidthPx: 640 }, 1)).toEqual({

@@ -38,7 +38,7 @@ export function lineBetween(start: Point, end: Point, rot = 0): ElementTransform
 }
 
 /** Where something is glued to an element: the middles of its sides, from the top against the clock, else its centre. They turn with it. */
-export function connectionPoint({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform, idx: number): Point {
+function connectionPoint({ offset: { x, y, cx, cy }, rot, flipH, flipV }: ElementTransform, idx: number): Point {
   const middle = { x: x + cx / 2, y: y + cy / 2 }
   const [across, down] = [flipH ? -cx / 2 : cx / 2, flipV ? -cy / 2 : cy / 2]
   const sites = [

@@ -145,7 +145,7 @@ export function takeBytes(op: EditOp, file: Fields, field: string): Uint8Array {
 }
 
 /** The extension of the file in a data URL. */
-export function dataUrlExt(value: unknown): string | undefined {
+function dataUrlExt(value: unknown): string | undefined {
   const type = typeof value === 'string' ? /^data:([^;,]*)[;,]/.exec(value)?.[1] : undefined
   return DATA_URL_EXT.get(type ?? '')
 }

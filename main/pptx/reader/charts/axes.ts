@@ -40,7 +40,7 @@ export function readAxes(plotArea: XNode, kind: SlideChartKind, secondary: XNode
 }
 
 /** Nothing for an axis that says nothing. */
-export function parseAxis(axis: XNode | undefined, theme: Theme | undefined): ChartAxisModel | undefined {
+function parseAxis(axis: XNode | undefined, theme: Theme | undefined): ChartAxisModel | undefined {
   if (!axis) return undefined
   const color = (holder: XNode): string | undefined => resolveColorNodeWithTheme(findChild(holder, 'a:solidFill'), theme)
   const labels = defaultRunProperties(axis)

@@ -53,7 +53,7 @@ export function readDiagramTree(dataXml: string, ctx: ColorContext): DiagramNode
 }
 
 /** One text for each paragraph that has any. */
-export function collectDgmTexts(point: XNode): string[] {
+function collectDgmTexts(point: XNode): string[] {
   const paragraphs = findChildren(at(point, 'dgm:t'), 'a:p')
   const texts = paragraphs.map(paragraph =>
     findChildren(paragraph, 'a:r')

@@ -27,7 +27,7 @@ export function parseClrMap(masterXml?: string | null, layoutXml?: string | null
   return masterXml ? clrMapFromTag(firstTag(masterXml, 'p:clrMap')) : undefined
 }
 
-export function clrMapFromTag(tag: string | undefined): ColorMap | undefined {
+function clrMapFromTag(tag: string | undefined): ColorMap | undefined {
   const slots = CLR_MAP_NAMES.flatMap(name => {
     const slot = rawAttr(tag, name)
     return slot ? [[name, slot] as const] : []

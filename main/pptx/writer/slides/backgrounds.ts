@@ -2,7 +2,7 @@
 
 import { element, findElements, firstTag, tagAt, type Attributes } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
-import type { ElementTransform, ShapeElement, Slide, SlideElement, SlideSize, Stroke } from '../../model'
+import type { ElementTransform, ShapeElement, Slide, SlideElement, SlideSize, Stroke, TextBody } from '../../model'
 import { elementSpid } from '../animations/animations'
 import { buildFillXml, type FillPatch } from '../shapes/fills'
 
@@ -46,7 +46,7 @@ export function promoteSlideBackground(slide: Slide, size: SlideSize): boolean {
 /** Also pictures and other fills, which are drawn like a background but stay elements. */
 export function isBackgroundLikeElement(candidate: SlideElement, size: SlideSize): boolean {
   if (('placeholder' in candidate && candidate.placeholder) || candidate.transform.rot !== 0) return false
-  if (!coversPage(candidate.transform, size, 1.5)) return false
+  if (!fillsPage(candidate.transform, size, 1.5)) return false
   if (candidate.type === 'picture') return !candidate.media && strokeInvisible(candidate.stroke)
   if (candidate.type !== 'shape' && candidate.type !== 'text') return false
   return ['solid', 'gradient', 'image'].includes(candidate.fill?.type ?? '') && isBareRectangle(candidate)
@@ -59,18 +59,26 @@ function isPromotableBackgroundShape(candidate: SlideElement, size: SlideSize): 
   const { fill, shadow, glow, transform } = candidate
   const isUpright = transform.rot === 0 && !transform.flipH && !transform.flipV
   const isOpaque = fill?.type === 'solid' && /^#?[0-9a-f]{6}(?:ff)?$/i.test(fill.color)
-  return isOpaque && isUpright && !shadow && !glow && isBareRectangle(candidate) && coversPage(transform, size, 1.05)
+  return isOpaque && isUpright && !shadow && !glow && isBareRectangle(candidate) && fillsPage(transform, size, 1.05)
 }
 
 function isBareRectangle({ presetGeometry = 'rect', customGeometry, stroke, text }: ShapeElement): boolean {
-  const hasText = text?.paragraphs.some(({ runs }) => runs.some(run => run.text.trim() !== ''))
-  return presetGeometry === 'rect' && !customGeometry && strokeInvisible(stroke) && !hasText
+  return presetGeometry === 'rect' && !customGeometry && strokeInvisible(stroke) && !hasWords(text)
 }
 
 /** What reaches far beyond the page is not meant as its background. */
-function coversPage({ offset: { x, y, cx, cy } }: ElementTransform, size: SlideSize, mostArea: number): boolean {
-  const reaches = x <= COVER_TOL && y <= COVER_TOL && x + cx >= size.cx - COVER_TOL && y + cy >= size.cy - COVER_TOL
-  return reaches && cx * cy <= size.cx * size.cy * mostArea
+function fillsPage(transform: ElementTransform, size: SlideSize, mostArea: number): boolean {
+  const { cx, cy } = transform.offset
+  return coversPage(transform, size, { cx: COVER_TOL, cy: COVER_TOL }) && cx * cy <= size.cx * size.cy * mostArea
+}
+
+/** `gap` is how far from the edges it may end. */
+export function coversPage({ offset: { x, y, cx, cy } }: ElementTransform, size: SlideSize, gap: SlideSize): boolean {
+  return x <= gap.cx && y <= gap.cy && x + cx >= size.cx - gap.cx && y + cy >= size.cy - gap.cy
+}
+
+export function hasWords(text: TextBody | undefined): boolean {
+  return text?.paragraphs.some(({ runs }) => runs.some(run => run.text.trim() !== '')) === true
 }
 
 function strokeInvisible(stroke: Stroke | undefined): boolean {

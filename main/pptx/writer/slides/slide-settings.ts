@@ -4,6 +4,7 @@ import {
   element,
   elementsOf,
   firstTag,
+  flagAttr,
   hasTag,
   intAttr,
   rawAttr,
@@ -47,6 +48,10 @@ export function patchSlideShowMasterSpXml(bodyPrefix: string, isHidden: boolean)
 }
 
 /** A hidden slide is passed over in a show. */
+export function isSlideHidden({ bodyPrefix }: Pick<Slide, 'bodyPrefix'>): boolean {
+  return !flagAttr(firstTag(bodyPrefix, 'p:sld'), 'show', true)
+}
+
 export function setSlideHidden(slide: Slide, isHidden: boolean): void {
   slide.bodyPrefix = setTagAttrs(slide.bodyPrefix, 'p:sld', { show: isHidden ? 0 : null })
   slide.structureDirty = true

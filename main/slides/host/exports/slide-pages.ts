@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../../../modules/slides/painting'
 import { bytes, list } from '../../../../common'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
-import { getSlideNotes, slideDurableId } from '../../../pptx/writer'
+import { getSlideNotes, isSlideHidden, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
@@ -28,6 +28,7 @@ export async function slidePages(
 ): Promise<SlidePages> {
   const drawn: PaperSlide[] = []
   for (const [index, slide] of [...deck.slides].entries()) {
+    if (isSlideHidden(slide)) continue
     // The program goes on between the slides.
     await nextTurn()
     const media = (path: string): string | undefined => dataUrl(archive, path, slide.path)
@@ -37,7 +38,7 @@ export async function slidePages(
       media,
       slideNo: index + 1,
     })
-    if (!rendered.hidden) drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
+    drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
   }
   const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
   const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))

@@ -2,9 +2,8 @@
 
 import { basename } from 'node:path'
 import type { TextMetrics } from '../../../fonts/text-metrics'
-import { firstTag, flagAttr } from '../../../office-graphics/markup'
 import type { OpenedDeck, Slide } from '../../../pptx/model'
-import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
+import { getSections, getSlideComments, isSlideHidden, slideDurableId } from '../../../pptx/writer'
 import type { AppWindow, Page } from '../../../../runtime/types'
 import type { KnownFile } from '../../../hosts/shared'
 import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
@@ -146,7 +145,7 @@ export class DeckSession {
     return {
       id,
       version: this.#drawings.versionOf(id),
-      ...(!flagAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show', true) && { isHidden: true }),
+      ...(isSlideHidden(slide) && { isHidden: true }),
       ...(commentCount > 0 && { commentCount }),
     }
   }

@@ -111,7 +111,7 @@ export class ChartPen {
   }
 }
 
-export function emptyChartNode(id: string, sourceId: string, box: RenderBox, fontFamily: string): ChartNode {
+function emptyChartNode(id: string, sourceId: string, box: RenderBox, fontFamily: string): ChartNode {
   const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] }
   return { id, type: 'chart', box, sourceId, fontFamily, ...lists }
 }

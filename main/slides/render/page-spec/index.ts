@@ -1,2 +1,2 @@
-export { buildPagePptx, type FetchedImage, type PageBuildDeps, type PageBuildResult } from './build-page'
-export { parsePageSpec, type PageSpec, type PageSpecResult } from './page-spec'
+export { buildPagePptx } from './build-page'
+export { parsePageSpec, type PageSpec } from './page-spec'

@@ -1,1 +1,1 @@
-export { emuToPx, makeViewport, placeTransform, ptToPx, rectToPx, rotToDeg, type ParentOffset } from './units'
+export { emuToPx, makeViewport, placeTransform, ptToPx, rotToDeg, type ParentOffset } from './units'

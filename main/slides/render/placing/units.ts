@@ -31,7 +31,7 @@ export function makeViewport(size: SlideSize, fitWidthPx: number): Viewport {
   return { widthPx: fitWidthPx, heightPx: emuToPx(size.cy, scale), scale }
 }
 
-export function rectToPx({ x, y, cx, cy }: Offset, { scale }: Viewport): { x: number; y: number; w: number; h: number } {
+function rectToPx({ x, y, cx, cy }: Offset, { scale }: Viewport): { x: number; y: number; w: number; h: number } {
   return { x: emuToPx(x, scale), y: emuToPx(y, scale), w: emuToPx(cx, scale), h: emuToPx(cy, scale) }
 }
 

@@ -59,7 +59,7 @@ export class ListCounter {
   }
 }
 
-export function formatAutoNum(value: number, scheme = DEFAULT_SCHEME): string {
+function formatAutoNum(value: number, scheme = DEFAULT_SCHEME): string {
   if (scheme.startsWith('circleNum')) return circled(value, scheme === 'circleNumWdBlackPlain')
   const body = NUMBER_BODIES.find(([start]) => scheme.startsWith(start))?.[1](value) ?? String(value)
   if (scheme.endsWith('ParenBoth')) return `(${body})`

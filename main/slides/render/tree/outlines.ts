@@ -60,7 +60,7 @@ export function connectorLine(preset: string, { adjust, stroke }: ShapeElement, 
 }
 
 /** From fractions of the box to pixels: the numbers of a path are x and y in turn. */
-export function scaleUnitPath(path: string, w: number, h: number): string {
+function scaleUnitPath(path: string, w: number, h: number): string {
   let isX = false
   const scaled = (token: string): string => {
     const number = Number(token)

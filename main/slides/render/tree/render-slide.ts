@@ -1,7 +1,6 @@
 // A whole slide, with what its layout and master show under it.
 
 import { HeuristicMetrics, type TextMetrics } from '../../../fonts/text-metrics'
-import { firstTag, flagAttr } from '../../../office-graphics/markup'
 import type { Fill, Slide, SlideElement, SlideSize } from '../../../pptx/model'
 import { isBackgroundLikeElement } from '../../../pptx/writer'
 import type { RenderNode, RenderSlide } from '../channels'
@@ -53,7 +52,6 @@ export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderS
     ...(slide.bgOwn && { bgOwn: true }),
     ...(slide.masterSpHidden && { bgGraphicsHidden: true }),
     nodes: [...decorations, ...nodes],
-    ...(!flagAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show', true) && { hidden: true }),
   }
 }
 
