@@ -10,7 +10,10 @@ import {
   safeExternalUrl,
   setApiBaseUrlOverride,
   WEB_AND_MAIL,
+  makeTables,
+  type Lang,
   type StringTables,
+  type Text,
 } from '.'
 
 afterEach(() => setApiBaseUrlOverride(null))
@@ -60,6 +63,25 @@ test('texts name the brand, and a value of the caller wins over it', () => {
   expect(text('ja', 'hello', { count: 2 })).toBe('Tarvon Office (beta): 2 of {total}')
   expect(text('en', 'hello', { brand: 'X', count: 0, total: 1 })).toBe('X: 0 of 1')
   expect(moduleTitle(activeBrand(), 'docs', 'de')).toBe('Tarvon Office (beta) Docs')
+})
+
+test('what is counted is said in the form of its number, as each language has them', () => {
+  const forms: Partial<Record<Lang, Text>> = {
+    ru: { one: '{count} файл', few: '{count} файла', other: '{count} файлов' },
+    ar: { one: 'ملف واحد', two: 'ملفان', few: '{count} ملفات', other: '{count} ملف' },
+    ja: '{count} 個',
+  }
+  const tables = makeTables(lang => ({ files: forms[lang] ?? { one: '{count} file', other: '{count} files' } }))
+  const text = createI18n(tables)
+  for (const [lang, counts, texts] of [
+    ['en', [0, 1, 2, 21], ['0 files', '1 file', '2 files', '21 files']],
+    ['pt', [0, 1, 1_000_000], ['0 files', '1 file', '1000000 files']],
+    ['fr', [0, 1, 2], ['0 file', '1 file', '2 files']],
+    ['ru', [1, 3, 5, 11, 21], ['1 файл', '3 файла', '5 файлов', '11 файлов', '21 файл']],
+    ['ar', [1, 2, 3, 11], ['ملف واحد', 'ملفان', '3 ملفات', '11 ملف']],
+    ['ja', [1, 2], ['1 個', '2 個']],
+  ] as const)
+    expect(counts.map(count => text(lang, 'files', { count }))).toEqual(texts)
 })
 
 test('an address that the user set replaces both addresses of the service', () => {

@@ -24,7 +24,9 @@ export {
   makeTables,
   setUiLang,
   type StringTables,
+  type Text,
   type TextParams,
+  type Translation,
   type Translator,
 } from './i18n'
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf } from './ai-providers'
@@ -34,6 +36,7 @@ export { fileNameOf } from './file-names'
 export { fontNameKey } from './font-names'
 export { imageTypeOf, pictureTypeOf } from './image-types'
 export { decodeWindows1252, encodeWindows1252 } from './windows-1252'
+export { perLocale } from './per-locale'
 export { numberSeparators } from './number-separators'
 export { DAYS_TO_1904, chartTimeOfSerial, serialOfDay, serialOfTime, timeOfSerial } from './serial-dates'
 export { PAGE_MARK, TOTAL_PAGES_MARK } from './page-marks'

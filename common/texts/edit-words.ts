@@ -30,7 +30,7 @@ const EN = {
 export type EditWord = keyof typeof EN
 
 /** As menus write them. */
-export const EDIT_WORDS: StringTables<EditWord> = {
+export const EDIT_WORDS: Record<Lang, Record<EditWord, string>> = {
   en: EN,
   zh: {
     saveAs: '另存为',

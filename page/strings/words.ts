@@ -1,9 +1,9 @@
 // The words of a page. The build puts those of one language into the page's document, and another document for each other language
 // beside it. Where pages run without it, as in tests, the tables have all languages.
 
-import { isLang, makeTables, setUiLang, type Lang, type StringTables } from '../../common'
+import { isLang, makeTables, setUiLang, type Lang, type StringTables, type Text } from '../../common'
 
-type Words<Key extends string> = Record<Key, string>
+type Words<Key extends string> = Record<Key, Text>
 
 /** By language, then by the folder of the table. Empty where the tables have all themselves. */
 const loaded = new Map<Lang, Record<string, Words<string>>>()

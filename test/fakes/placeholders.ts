@@ -1,11 +1,21 @@
-import { LANGS, type StringTables } from '../../common'
+import { LANGS, type StringTables, type Text } from '../../common'
 
-/** The translations that lack a placeholder of the English text, or have another. */
+/** The translations that lack a placeholder of the English text, or have another. Only a form for one or two may do without the number. */
 export function wrongPlaceholders(tables: StringTables<string>): string[] {
-  const placeholders = (text: string): string => [...new Set(text.match(/\{\w+\}/g))].toSorted().join()
   return LANGS.flatMap(lang =>
     Object.entries(tables.en)
-      .filter(([key, text]) => placeholders(tables[lang][key]!) !== placeholders(text))
+      .filter(([key, text]) => !hasPlaceholders(tables[lang][key]!, placeholdersOf(typeof text === 'string' ? text : text.other)))
       .map(([key]) => `${lang} ${key}`),
   )
+}
+
+function hasPlaceholders(text: Text, expected: string): boolean {
+  if (typeof text === 'string') return placeholdersOf(text) === expected
+  return Object.entries(text).every(
+    ([form, words]) => placeholdersOf(/^(?:one|two)$/.test(form) && !words.includes('{count}') ? `{count}${words}` : words) === expected,
+  )
+}
+
+function placeholdersOf(text: string): string {
+  return [...new Set(text.match(/\{\w+\}/g))].toSorted().join()
 }

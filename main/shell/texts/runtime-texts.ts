@@ -1,6 +1,6 @@
 // What the runtime shows by itself, in every language. The shell and the editors use the same words in their menus and dialogs.
 
-import { directionOf, htmlLang, type Lang, type StringTables } from '../../../common'
+import { directionOf, htmlLang, type Lang } from '../../../common'
 import { ENGLISH, type RuntimeTexts } from '../../../runtime/texts'
 
 export type RuntimeTextKey = Exclude<keyof RuntimeTexts, 'language' | 'direction'>
@@ -9,7 +9,7 @@ export function runtimeTexts(lang: Lang): RuntimeTexts {
   return { ...RUNTIME_TEXTS[lang], language: htmlLang(lang), direction: directionOf(lang) }
 }
 
-export const RUNTIME_TEXTS: StringTables<RuntimeTextKey> = {
+export const RUNTIME_TEXTS: Record<Lang, Record<RuntimeTextKey, string>> = {
   zh: {
     ok: '确定',
     cancel: '取消',

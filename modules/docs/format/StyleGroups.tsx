@@ -178,7 +178,7 @@ function ParagraphCount({ editor, styleId, defaultId }: { editor: DocsEditor; st
   const t = useStrings(DOCS_STRINGS)
   const doc = useDeferredValue(useStore(editor, ({ state }) => state.doc))
   const count = useMemo(() => countOf(doc, styleId, defaultId), [doc, styleId, defaultId])
-  return <span>{count === 1 ? t('oneParagraph') : t('paragraphCount', { count })}</span>
+  return <span>{t('paragraphCount', { count })}</span>
 }
 
 /** Text without a style has the default one, which may also be named. */

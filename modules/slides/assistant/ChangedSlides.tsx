@@ -34,7 +34,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
   }
   return (
     <section className="changed-slides">
-      <h3>{count === 1 ? t('changedSlide') : t('changedSlides', { count })}</h3>
+      <h3>{t('changedSlides', { count })}</h3>
       <div>
         {slideIds.slice(0, MOST_PICTURES).map(id => (
           <SlidePicture key={id} editor={editor} slideId={id} />

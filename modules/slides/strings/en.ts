@@ -1,3 +1,5 @@
+import type { Translation } from '../../../common'
+
 export const WORDS = {
   newSlide: 'New slide',
   slide: 'Slide',
@@ -353,8 +355,7 @@ export const WORDS = {
   assistantChanges: 'The assistant is changing the deck',
   makingSlide: 'Making a slide…',
   savingStyle: 'Keeping the style…',
-  changedSlide: 'Changed 1 slide',
-  changedSlides: 'Changed {count} slides',
+  changedSlides: { one: 'Changed {count} slide', other: 'Changed {count} slides' },
   undoAnswer: 'Undo this answer',
   answerUndone: 'This answer is undone.',
   answerForgotten: 'This answer lies too far back to be undone.',
@@ -376,4 +377,4 @@ export const WORDS = {
   refused: 'Not possible: {reason}',
 }
 
-export type SlidesStrings = Record<keyof typeof WORDS, string>
+export type SlidesStrings = Translation<typeof WORDS>

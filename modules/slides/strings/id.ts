@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: 'Asisten sedang mengubah presentasi',
   makingSlide: 'Membuat slide…',
   savingStyle: 'Menyimpan gaya…',
-  changedSlide: '1 slide diubah',
   changedSlides: '{count} slide diubah',
   undoAnswer: 'Urungkan jawaban ini',
   answerUndone: 'Jawaban ini telah diurungkan.',

@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: 'アシスタントがプレゼンテーションを変更しています',
   makingSlide: 'スライドを作成しています…',
   savingStyle: 'スタイルを保存しています…',
-  changedSlide: '1 枚のスライドを変更',
   changedSlides: '{count} 枚のスライドを変更',
   undoAnswer: 'この回答を元に戻す',
   answerUndone: 'この回答を元に戻しました。',

@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: '도우미가 프레젠테이션을 변경하고 있습니다',
   makingSlide: '슬라이드를 만드는 중…',
   savingStyle: '스타일을 저장하는 중…',
-  changedSlide: '슬라이드 1개 변경됨',
   changedSlides: '슬라이드 {count}개 변경됨',
   undoAnswer: '이 답변 실행 취소',
   answerUndone: '이 답변을 실행 취소했습니다.',

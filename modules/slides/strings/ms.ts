@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: 'Pembantu sedang mengubah persembahan',
   makingSlide: 'Membuat slaid…',
   savingStyle: 'Menyimpan gaya…',
-  changedSlide: '1 slaid diubah',
   changedSlides: '{count} slaid diubah',
   undoAnswer: 'Buat asal jawapan ini',
   answerUndone: 'Jawapan ini telah dibuat asal.',

@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: 'ผู้ช่วยกำลังเปลี่ยนงานนำเสนอ',
   makingSlide: 'กำลังสร้างสไลด์…',
   savingStyle: 'กำลังเก็บสไตล์…',
-  changedSlide: 'เปลี่ยน 1 สไลด์แล้ว',
   changedSlides: 'เปลี่ยน {count} สไลด์แล้ว',
   undoAnswer: 'เลิกทำคำตอบนี้',
   answerUndone: 'เลิกทำคำตอบนี้แล้ว',

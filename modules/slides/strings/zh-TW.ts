@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: '助理正在變更簡報',
   makingSlide: '正在製作投影片…',
   savingStyle: '正在儲存樣式…',
-  changedSlide: '已變更 1 張投影片',
   changedSlides: '已變更 {count} 張投影片',
   undoAnswer: '復原此回答',
   answerUndone: '此回答已復原。',

@@ -355,7 +355,6 @@ export const WORDS: SlidesStrings = {
   assistantChanges: '助手正在更改演示文稿',
   makingSlide: '正在制作幻灯片…',
   savingStyle: '正在保存样式…',
-  changedSlide: '已更改 1 张幻灯片',
   changedSlides: '已更改 {count} 张幻灯片',
   undoAnswer: '撤销此回答',
   answerUndone: '此回答已撤销。',

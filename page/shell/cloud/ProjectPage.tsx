@@ -149,7 +149,7 @@ function ProjectDocumentRow({ document, isBusy, onOpen }: { document: ServicePro
       details={[
         t(roleKey(document)),
         formatDate(textOf(updatedAt), dateLocale),
-        typeof pageCount === 'number' && pageCount > 0 && t(pageCount === 1 ? 'ktProjectPagesOne' : 'ktProjectPages', { n: pageCount }),
+        typeof pageCount === 'number' && pageCount > 0 && t('ktProjectPages', { count: pageCount }),
         hasText !== true && t('ktProjectNoText'),
       ]}
       summary={textOf(summary)}

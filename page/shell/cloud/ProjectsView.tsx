@@ -93,8 +93,8 @@ function detailsOf(
 ) {
   return [
     cmNumber,
-    t(filesCount === 1 ? 'ktProjectFilesOne' : 'ktProjectFiles', { n: filesCount }),
-    t(chatsCount === 1 ? 'ktProjectChatsOne' : 'ktProjectChats', { n: chatsCount }),
+    t('ktProjectFiles', { count: filesCount }),
+    t('ktProjectChats', { count: chatsCount }),
     formatDate(updatedAt, dateLocale),
     ownerName && t('ktProjectOwner', { name: ownerName }),
   ]

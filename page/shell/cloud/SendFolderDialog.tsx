@@ -84,7 +84,7 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
               </Button>
             ) : (
               <Button look="primary" disabled={!chosen || !files?.length} onClick={() => void send()}>
-                {t('ktSendFolderSend', { n: files?.length ?? 0 })}
+                {t('ktSendFolderSend', { count: files?.length ?? 0 })}
               </Button>
             )}
           </>
@@ -113,7 +113,7 @@ function Picking({ files, chosen, onChoose }: { files?: readonly string[]; chose
         <Notice tone="info">{t('ktSendFolderEmpty')}</Notice>
       ) : (
         <p>
-          {t('ktSendFolderFiles', { n: files?.length ?? 0 })}
+          {t('ktSendFolderFiles', { count: files?.length ?? 0 })}
           {names && ` · ${names}${files!.length > NAMES_SHOWN ? '…' : ''}`}
         </p>
       )}
@@ -214,9 +214,7 @@ export function visibleProjects(projects: readonly ServiceProjectEntry[], query:
 }
 
 function detailsOf({ cmNumber, filesCount, isOwn, ownerName }: ServiceProjectEntry, t: Texts<ShellKey>): string {
-  return [cmNumber, t(filesCount === 1 ? 'ktProjectFilesOne' : 'ktProjectFiles', { n: filesCount }), !isOwn && ownerName]
-    .filter(Boolean)
-    .join(' · ')
+  return [cmNumber, t('ktProjectFiles', { count: filesCount }), !isOwn && ownerName].filter(Boolean).join(' · ')
 }
 
 function nameOf(path: string): string {

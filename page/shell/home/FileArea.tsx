@@ -5,7 +5,6 @@ import type { ReactNode } from 'react'
 import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { EmptyBlock } from '../patterns'
-import { fileCount } from './file-texts'
 import { FileTable, type FileTableProps } from './FileTable'
 import './file-area.css'
 
@@ -25,7 +24,7 @@ export function FileArea({ title, entries, total, tools, empty, ...table }: File
     <section className="file-area" aria-label={title}>
       <div className="file-tools">
         <h2 className="home-heading">
-          {title} {entries && <span>{fileCount(t, total)}</span>}
+          {title} {entries && <span>{t('fileCount', { count: total })}</span>}
         </h2>
         {tools}
       </div>

@@ -1,8 +1,9 @@
 // What a row says of its file.
 
+import { perLocale } from '../../../common'
 import { COPIES_FOLDER } from '../../../main/service/records/cloud-documents'
 import type { RecentEntry } from '../../../main/shell/channels'
-import { perLocale, type Texts } from '../../strings'
+import type { Texts } from '../../strings'
 import type { ShellKey } from '../strings'
 
 const DAY_MS = 86_400_000
@@ -18,10 +19,6 @@ export function placeOf(path: string, service: string): string {
 /** The name that the user may change; the extension stays. */
 export function baseName({ name, ext }: Pick<RecentEntry, 'name' | 'ext'>): string {
   return ext ? name.slice(0, -(ext.length + 1)) : name
-}
-
-export function fileCount(t: Texts<ShellKey>, n: number): string {
-  return t(n === 1 ? 'fileCountOne' : 'fileCount', { n })
 }
 
 /** Today with its time, yesterday as a word, every other day by month and day. */

@@ -1,4 +1,4 @@
-import { perLocale } from '../../strings'
+import { perLocale } from '../../../common'
 
 const formatterOf = perLocale(locale => new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'short', day: 'numeric' }))
 

@@ -1,4 +1,4 @@
-import { perLocale } from '../../strings'
+import { perLocale } from '../../../common'
 
 const MEGABYTE = 1024 * 1024
 const formatterOf = perLocale(locale => new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }))

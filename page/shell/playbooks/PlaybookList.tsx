@@ -134,7 +134,7 @@ const PlaybookTile = memo(function PlaybookTile({ item, isOpening, onOpen }: Pla
   const { id, title, description, contractType, scope, sideLabel, rulesCount, source } = item
   const facts = [
     sideLabel && t('ktPbCardSide', { side: sideLabel }),
-    t(rulesCount === 1 ? 'ktPbRulesCountOne' : 'ktPbRulesCount', { count: rulesCount }),
+    t('ktPbRulesCount', { count: rulesCount }),
     source && t('ktPbBasedOn', { title: source.title, version: source.version }),
   ].filter(Boolean)
   return (

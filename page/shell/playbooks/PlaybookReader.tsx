@@ -51,7 +51,7 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
     >
       <div className="playbook-origin">
         <Badge tone="muted">{t(scopeKeys(scope).long)}</Badge>
-        <Badge tone="muted">{t(rules.length === 1 ? 'ktPbRulesCountOne' : 'ktPbRulesCount', { count: rules.length })}</Badge>
+        <Badge tone="muted">{t('ktPbRulesCount', { count: rules.length })}</Badge>
         <Badge tone="muted">{t('ktPbVersion', { version })}</Badge>
         {source && <span>{t('ktPbBasedOn', { title: source.title, version: source.version })}</span>}
       </div>

@@ -46,14 +46,6 @@ export function registryNumber(value: number | null | undefined, lang: RegistryL
   return isNumber(value) ? value.toLocaleString(LOCALES[lang].locale).replace(/\s/g, NBSP) : MISSING
 }
 
-/** `forms` are "flag|flags", or three forms for languages that count so; `lang` is that of the forms. */
-export function pluralWord(forms: string, count: number, lang: string): string {
-  const [one = '', few = one, many = few] = forms.split('|')
-  const category = new Intl.PluralRules(lang).select(count)
-  if (category === 'one') return one
-  return category === 'few' ? few : many
-}
-
 function isNumber(value: number | null | undefined): value is number {
   return typeof value === 'number' && Number.isFinite(value)
 }

@@ -4,8 +4,7 @@ import { wrongPlaceholders } from '../../../test/fakes/placeholders'
 import { SHELL_STRINGS, type ShellKey } from '.'
 
 test('a translation has the placeholders of the English text and no other', () => {
-  // One file is written as a word there.
-  expect(wrongPlaceholders(SHELL_STRINGS)).toEqual(['ar fileCountOne', 'he fileCountOne'])
+  expect(wrongPlaceholders(SHELL_STRINGS)).toEqual([])
 })
 
 test('the shell shows its own words in every language, and the service in those of the brand', () => {

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'نمط جديد من التحديد',
   styleName: 'الاسم',
   makeStyle: 'إنشاء النمط',
-  paragraphCount: 'عدد الفقرات: {count}',
-  oneParagraph: 'فقرة واحدة',
+  paragraphCount: { one: 'فقرة واحدة', two: 'فقرتان', few: '{count} فقرات', other: '{count} فقرة' },
 
   numbering: 'الترقيم',
   numberFormat: 'الرقم',

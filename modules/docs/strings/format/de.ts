@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Neue Vorlage aus der Auswahl',
   styleName: 'Name',
   makeStyle: 'Vorlage anlegen',
-  paragraphCount: '{count} Absätze',
-  oneParagraph: '1 Absatz',
+  paragraphCount: { one: '{count} Absatz', other: '{count} Absätze' },
 
   numbering: 'Nummerierung',
   numberFormat: 'Nummer',

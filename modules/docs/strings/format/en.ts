@@ -1,3 +1,5 @@
+import type { Translation } from '../../../../common'
+
 export const WORDS = {
   format: 'Format',
   selection: 'Selection',
@@ -21,8 +23,7 @@ export const WORDS = {
   newStyle: 'New style from selection',
   styleName: 'Name',
   makeStyle: 'Make style',
-  paragraphCount: '{count} paragraphs',
-  oneParagraph: '1 paragraph',
+  paragraphCount: { one: '{count} paragraph', other: '{count} paragraphs' },
 
   numbering: 'Numbering',
   numberFormat: 'Number',
@@ -181,4 +182,4 @@ export const WORDS = {
   contextualSpacing: 'No space between paragraphs of this style',
 }
 
-export type FormatStrings = Record<keyof typeof WORDS, string>
+export type FormatStrings = Translation<typeof WORDS>

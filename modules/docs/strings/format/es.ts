@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Nuevo estilo a partir de la selección',
   styleName: 'Nombre',
   makeStyle: 'Crear estilo',
-  paragraphCount: '{count} párrafos',
-  oneParagraph: '1 párrafo',
+  paragraphCount: { one: '{count} párrafo', other: '{count} párrafos' },
 
   numbering: 'Numeración',
   numberFormat: 'Número',

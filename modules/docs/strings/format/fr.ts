@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Nouveau style à partir de la sélection',
   styleName: 'Nom',
   makeStyle: 'Créer le style',
-  paragraphCount: '{count} paragraphes',
-  oneParagraph: '1 paragraphe',
+  paragraphCount: { one: '{count} paragraphe', other: '{count} paragraphes' },
 
   numbering: 'Numérotation',
   numberFormat: 'Numéro',

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'סגנון חדש מהבחירה',
   styleName: 'שם',
   makeStyle: 'יצירת סגנון',
-  paragraphCount: '{count} פסקאות',
-  oneParagraph: 'פסקה אחת',
+  paragraphCount: { one: 'פסקה אחת', two: 'שתי פסקאות', other: '{count} פסקאות' },
 
   numbering: 'מספור',
   numberFormat: 'מספר',

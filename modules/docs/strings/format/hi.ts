@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: 'नाम',
   makeStyle: 'शैली बनाएँ',
   paragraphCount: '{count} अनुच्छेद',
-  oneParagraph: '1 अनुच्छेद',
 
   numbering: 'क्रमांकन',
   numberFormat: 'संख्या',

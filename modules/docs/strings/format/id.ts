@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: 'Nama',
   makeStyle: 'Buat gaya',
   paragraphCount: '{count} paragraf',
-  oneParagraph: '1 paragraf',
 
   numbering: 'Penomoran',
   numberFormat: 'Nomor',

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Nuovo stile dalla selezione',
   styleName: 'Nome',
   makeStyle: 'Crea stile',
-  paragraphCount: '{count} paragrafi',
-  oneParagraph: '1 paragrafo',
+  paragraphCount: { one: '{count} paragrafo', other: '{count} paragrafi' },
 
   numbering: 'Numerazione',
   numberFormat: 'Numero',

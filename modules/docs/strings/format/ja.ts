@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: '名前',
   makeStyle: 'スタイルを作成',
   paragraphCount: '{count} 段落',
-  oneParagraph: '1 段落',
 
   numbering: '番号',
   numberFormat: '番号の形式',

@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: '이름',
   makeStyle: '스타일 만들기',
   paragraphCount: '단락 {count}개',
-  oneParagraph: '단락 1개',
 
   numbering: '번호 매기기',
   numberFormat: '번호',

@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: 'Nama',
   makeStyle: 'Cipta gaya',
   paragraphCount: '{count} perenggan',
-  oneParagraph: '1 perenggan',
 
   numbering: 'Penomboran',
   numberFormat: 'Nombor',

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Nieuwe stijl uit selectie',
   styleName: 'Naam',
   makeStyle: 'Stijl maken',
-  paragraphCount: '{count} alinea’s',
-  oneParagraph: '1 alinea',
+  paragraphCount: { one: '{count} alinea', other: '{count} alinea’s' },
 
   numbering: 'Nummering',
   numberFormat: 'Nummer',

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Nowy styl z zaznaczenia',
   styleName: 'Nazwa',
   makeStyle: 'Utwórz styl',
-  paragraphCount: 'Akapity: {count}',
-  oneParagraph: '1 akapit',
+  paragraphCount: { one: '{count} akapit', few: '{count} akapity', other: '{count} akapitów' },
 
   numbering: 'Numeracja',
   numberFormat: 'Numer',

@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Novo estilo a partir da seleção',
   styleName: 'Nome',
   makeStyle: 'Criar estilo',
-  paragraphCount: '{count} parágrafos',
-  oneParagraph: '1 parágrafo',
+  paragraphCount: { one: '{count} parágrafo', other: '{count} parágrafos' },
 
   numbering: 'Numeração',
   numberFormat: 'Número',

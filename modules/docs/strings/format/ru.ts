@@ -23,8 +23,7 @@ export const WORDS: FormatStrings = {
   newStyle: 'Новый стиль из выделения',
   styleName: 'Название',
   makeStyle: 'Создать стиль',
-  paragraphCount: 'Абзацев: {count}',
-  oneParagraph: '1 абзац',
+  paragraphCount: { one: '{count} абзац', few: '{count} абзаца', other: '{count} абзацев' },
 
   numbering: 'Нумерация',
   numberFormat: 'Номер',

@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: 'ชื่อ',
   makeStyle: 'สร้างสไตล์',
   paragraphCount: '{count} ย่อหน้า',
-  oneParagraph: '1 ย่อหน้า',
 
   numbering: 'การใส่หมายเลข',
   numberFormat: 'หมายเลข',

@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: '名稱',
   makeStyle: '建立樣式',
   paragraphCount: '{count} 個段落',
-  oneParagraph: '1 個段落',
 
   numbering: '編號',
   numberFormat: '編號格式',

@@ -24,7 +24,6 @@ export const WORDS: FormatStrings = {
   styleName: '名称',
   makeStyle: '创建样式',
   paragraphCount: '{count} 个段落',
-  oneParagraph: '1 个段落',
 
   numbering: '编号',
   numberFormat: '编号格式',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'التصفية حسب النوع',
 
-  fileCount: 'عدد الملفات: {n}',
-  fileCountOne: 'ملف واحد',
+  fileCount: { one: 'ملف واحد', two: 'ملفان', few: '{count} ملفات', many: '{count} ملفًا', other: '{count} ملف' },
   selectedCount: 'عدد المحدد: {n}',
   selectAll: 'تحديد الكل',
   selectFile: 'تحديد {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Nach Typ filtern',
 
-  fileCount: '{n} Dateien',
-  fileCountOne: '{n} Datei',
+  fileCount: { one: '{count} Datei', other: '{count} Dateien' },
   selectedCount: '{n} ausgewählt',
   selectAll: 'Alle auswählen',
   selectFile: '{name} auswählen',

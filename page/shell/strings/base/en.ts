@@ -1,5 +1,7 @@
 // The shell page's own texts. English defines the keys: a key that another language lacks does not compile.
 
+import type { Translation } from '../../../../common'
+
 export const WORDS = {
   // Sidebar, list headings, columns
   navRecent: 'Recent',
@@ -42,9 +44,8 @@ export const WORDS = {
   filterMd: 'Markdown',
   filterAria: 'Filter by type',
 
-  // File list. The form for one is used for exactly 1; the other must read right for every other number, 0 included.
-  fileCount: '{n} files',
-  fileCountOne: '{n} file',
+  // File list
+  fileCount: { one: '{count} file', other: '{count} files' },
   selectedCount: '{n} selected',
   selectAll: 'Select all',
   selectFile: 'Select {name}',
@@ -126,4 +127,4 @@ export const WORDS = {
 }
 
 export type BaseKey = keyof typeof WORDS
-export type BaseStrings = Record<BaseKey, string>
+export type BaseStrings = Translation<typeof WORDS>

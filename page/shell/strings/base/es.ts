@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrar por tipo',
 
-  fileCount: '{n} archivos',
-  fileCountOne: '{n} archivo',
+  fileCount: { one: '{count} archivo', other: '{count} archivos' },
   selectedCount: 'Seleccionados: {n}',
   selectAll: 'Seleccionar todo',
   selectFile: 'Seleccionar {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrer par type',
 
-  fileCount: 'Fichiers : {n}',
-  fileCountOne: '{n} fichier',
+  fileCount: { one: '{count} fichier', other: '{count} fichiers' },
   selectedCount: 'Sélection : {n}',
   selectAll: 'Tout sélectionner',
   selectFile: 'Sélectionner {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'סינון לפי סוג',
 
-  fileCount: '{n} קבצים',
-  fileCountOne: 'קובץ אחד',
+  fileCount: { one: 'קובץ אחד', two: 'שני קבצים', other: '{count} קבצים' },
   selectedCount: '{n} נבחרו',
   selectAll: 'בחירת הכול',
   selectFile: 'בחירת {name}',

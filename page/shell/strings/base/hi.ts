@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'प्रकार के अनुसार फ़िल्टर करें',
 
-  fileCount: '{n} फ़ाइलें',
-  fileCountOne: '{n} फ़ाइल',
+  fileCount: { one: '{count} फ़ाइल', other: '{count} फ़ाइलें' },
   selectedCount: '{n} चयनित',
   selectAll: 'सभी चुनें',
   selectFile: '{name} चुनें',

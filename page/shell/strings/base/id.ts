@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filter menurut jenis',
 
-  fileCount: '{n} file',
-  fileCountOne: '{n} file',
+  fileCount: '{count} file',
   selectedCount: '{n} dipilih',
   selectAll: 'Pilih semua',
   selectFile: 'Pilih {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtra per tipo',
 
-  fileCount: 'File: {n}',
-  fileCountOne: '{n} file',
+  fileCount: '{count} file',
   selectedCount: 'Selezionati: {n}',
   selectAll: 'Seleziona tutto',
   selectFile: 'Seleziona {name}',

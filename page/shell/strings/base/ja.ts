@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '種類で絞り込む',
 
-  fileCount: '{n} 個のファイル',
-  fileCountOne: '{n} 個のファイル',
+  fileCount: '{count} 個のファイル',
   selectedCount: '{n} 個を選択中',
   selectAll: 'すべて選択',
   selectFile: '{name} を選択',

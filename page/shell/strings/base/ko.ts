@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '유형별 필터',
 
-  fileCount: '파일 {n}개',
-  fileCountOne: '파일 {n}개',
+  fileCount: '파일 {count}개',
   selectedCount: '{n}개 선택됨',
   selectAll: '모두 선택',
   selectFile: '{name} 선택',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Tapis mengikut jenis',
 
-  fileCount: '{n} fail',
-  fileCountOne: '{n} fail',
+  fileCount: '{count} fail',
   selectedCount: '{n} dipilih',
   selectAll: 'Pilih semua',
   selectFile: 'Pilih {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filteren op type',
 
-  fileCount: '{n} bestanden',
-  fileCountOne: '{n} bestand',
+  fileCount: { one: '{count} bestand', other: '{count} bestanden' },
   selectedCount: '{n} geselecteerd',
   selectAll: 'Alles selecteren',
   selectFile: '{name} selecteren',

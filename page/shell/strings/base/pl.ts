@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtruj według typu',
 
-  fileCount: 'Liczba plików: {n}',
-  fileCountOne: '{n} plik',
+  fileCount: { one: '{count} plik', few: '{count} pliki', other: '{count} plików' },
   selectedCount: 'Zaznaczono: {n}',
   selectAll: 'Zaznacz wszystko',
   selectFile: 'Zaznacz {name}',

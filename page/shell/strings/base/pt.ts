@@ -39,8 +39,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrar por tipo',
 
-  fileCount: '{n} ficheiros',
-  fileCountOne: '{n} ficheiro',
+  fileCount: { one: '{count} ficheiro', other: '{count} ficheiros' },
   selectedCount: 'Selecionados: {n}',
   selectAll: 'Selecionar tudo',
   selectFile: 'Selecionar {name}',

@@ -39,8 +39,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Фильтр по типу',
 
-  fileCount: 'Файлов: {n}',
-  fileCountOne: '{n} файл',
+  fileCount: { one: '{count} файл', few: '{count} файла', other: '{count} файлов' },
   selectedCount: 'Выбрано: {n}',
   selectAll: 'Выбрать все',
   selectFile: 'Выбрать {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'กรองตามประเภท',
 
-  fileCount: '{n} ไฟล์',
-  fileCountOne: '{n} ไฟล์',
+  fileCount: '{count} ไฟล์',
   selectedCount: 'เลือกแล้ว {n} รายการ',
   selectAll: 'เลือกทั้งหมด',
   selectFile: 'เลือก {name}',

@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '依類型篩選',
 
-  fileCount: '{n} 個檔案',
-  fileCountOne: '{n} 個檔案',
+  fileCount: '{count} 個檔案',
   selectedCount: '已選取 {n} 個',
   selectAll: '全選',
   selectFile: '選取 {name}',

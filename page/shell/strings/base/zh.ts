@@ -38,8 +38,7 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '按类型筛选',
 
-  fileCount: '{n} 个文件',
-  fileCountOne: '{n} 个文件',
+  fileCount: '{count} 个文件',
   selectedCount: '已选择 {n} 项',
   selectAll: '全选',
   selectFile: '选择 {name}',

@@ -1,6 +1,8 @@
 // Texts of the counterparty screens. English defines the keys. The registers' own words are no texts of the page: they stand with the
 // screens (`shell/registry/words.ts`).
 
+import type { Translation } from '../../../../common'
+
 export const WORDS = {
   // The screen's head, and how many checks are left
   ktRgSubtitleRu: 'Companies, sole traders and persons — in the official registries',
@@ -96,7 +98,7 @@ export const WORDS = {
   ktRgProgress: '{answered} of {total} answered',
   ktRgUnavailable: 'Some sources did not answer — retried {when}. This is not a clean result.',
   ktRgUnavailableNoTime: 'Some sources did not answer and will be retried. This is not a clean result.',
-  ktRgHiddenFlags: 'Not in the dossier: {n} {flags}.',
+  ktRgHiddenFlags: { one: 'Not in the dossier: {count} flag.', other: 'Not in the dossier: {count} flags.' },
   ktRgFlags: 'Flags',
   ktRgNoFlags: 'The sources that answered raised no flags.',
   ktRgFlagsPending: 'Flags appear as the sources answer.',
@@ -189,7 +191,10 @@ export const WORDS = {
   ktRgSections: 'Registry records',
   ktRgSectionsPending: 'The sections appear when the checks finish.',
   ktRgSectionsEmpty: 'The sources returned no records.',
-  ktRgSectionTotal: 'The source holds {total} {records}; {count} received',
+  ktRgSectionTotal: {
+    one: 'The source holds {count} record; {received} received',
+    other: 'The source holds {count} records; {received} received',
+  },
   ktRgSectionShown: 'Showing {shown} of {count}',
   ktRgLoading: 'Loading…',
   ktRgOfficialSite: 'Verify on the official site',
@@ -208,9 +213,6 @@ export const WORDS = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Dismissed by the lawyer as false positives ({n})',
   ktRgFailedNote: 'Some checks ended in an error: {checks}. The result is incomplete.',
-  // The forms of a noun, as `pluralWord` reads them.
-  ktRgWordFlags: 'flag|flags',
-  ktRgWordRecords: 'record|records',
   ktRgInn: 'INN',
   ktRgLegalForm: 'Legal form',
   ktRgShareCapital: 'Share capital',
@@ -234,3 +236,4 @@ export const WORDS = {
 }
 
 export type RegistryKey = keyof typeof WORDS
+export type RegistryStrings = Translation<typeof WORDS>

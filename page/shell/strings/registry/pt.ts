@@ -1,6 +1,6 @@
-import type { RegistryKey } from './en'
+import type { RegistryStrings } from './en'
 
-export const WORDS: Record<RegistryKey, string> = {
+export const WORDS: RegistryStrings = {
   // The screen's head, and how many checks are left
   ktRgSubtitleRu: 'Empresas, empresários e pessoas — nos registos oficiais russos',
   ktRgSubtitlePt: 'Empresas portuguesas por NIF / NIPC — nas fontes oficiais',
@@ -95,7 +95,7 @@ export const WORDS: Record<RegistryKey, string> = {
   ktRgProgress: 'Responderam {answered} de {total}',
   ktRgUnavailable: 'Algumas fontes não responderam — nova tentativa em {when}. Não é um resultado «limpo».',
   ktRgUnavailableNoTime: 'Algumas fontes não responderam; haverá nova tentativa. Não é um resultado «limpo».',
-  ktRgHiddenFlags: 'Não constam do dossiê: {n} {flags}.',
+  ktRgHiddenFlags: { one: 'Não consta do dossiê {count} alerta.', other: 'Não constam do dossiê {count} alertas.' },
   ktRgFlags: 'Alertas',
   ktRgNoFlags: 'As fontes que responderam não deram origem a alertas.',
   ktRgFlagsPending: 'Os alertas aparecem à medida que as fontes respondem.',
@@ -188,7 +188,10 @@ export const WORDS: Record<RegistryKey, string> = {
   ktRgSections: 'Dados dos registos',
   ktRgSectionsPending: 'As secções aparecem quando as verificações terminarem.',
   ktRgSectionsEmpty: 'As fontes não devolveram registos.',
-  ktRgSectionTotal: 'A fonte tem {total} {records}, dos quais foram recebidos {count}',
+  ktRgSectionTotal: {
+    one: 'A fonte tem {count} registo; recebidos: {received}',
+    other: 'A fonte tem {count} registos; recebidos: {received}',
+  },
   ktRgSectionShown: 'Mostrados {shown} de {count}',
   ktRgLoading: 'A carregar…',
   ktRgOfficialSite: 'Confirmar no sítio oficial',
@@ -207,9 +210,6 @@ export const WORDS: Record<RegistryKey, string> = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Rejeitados pelo jurista como falsos positivos ({n})',
   ktRgFailedNote: 'Algumas verificações terminaram com erro: {checks}. O resultado está incompleto.',
-  // The forms of a noun, as `pluralWord` reads them.
-  ktRgWordFlags: 'alerta|alertas',
-  ktRgWordRecords: 'registo|registos',
   ktRgInn: 'INN',
   ktRgLegalForm: 'Forma jurídica',
   ktRgShareCapital: 'Capital social',

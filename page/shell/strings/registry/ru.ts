@@ -1,6 +1,6 @@
-import type { RegistryKey } from './en'
+import type { RegistryStrings } from './en'
 
-export const WORDS: Record<RegistryKey, string> = {
+export const WORDS: RegistryStrings = {
   // The screen's head, and how many checks are left
   ktRgSubtitleRu: 'Организации, ИП и физлица — по государственным реестрам',
   ktRgSubtitlePt: 'Португальские компании по NIF / NIPC — по официальным источникам',
@@ -95,7 +95,11 @@ export const WORDS: Record<RegistryKey, string> = {
   ktRgProgress: 'Ответили {answered} из {total}',
   ktRgUnavailable: 'Часть источников не ответила — повторим {when}. Это не «чистый» результат.',
   ktRgUnavailableNoTime: 'Часть источников не ответила, запрос повторится. Это не «чистый» результат.',
-  ktRgHiddenFlags: 'Не вошло в досье: {n} {flags}.',
+  ktRgHiddenFlags: {
+    one: 'Не вошло в досье: {count} замечание.',
+    few: 'Не вошло в досье: {count} замечания.',
+    other: 'Не вошло в досье: {count} замечаний.',
+  },
   ktRgFlags: 'Замечания',
   ktRgNoFlags: 'У ответивших источников замечаний нет.',
   ktRgFlagsPending: 'Замечания появляются по мере ответов источников.',
@@ -188,7 +192,11 @@ export const WORDS: Record<RegistryKey, string> = {
   ktRgSections: 'Сведения из реестров',
   ktRgSectionsPending: 'Разделы появятся, когда проверки завершатся.',
   ktRgSectionsEmpty: 'Источники не вернули записей.',
-  ktRgSectionTotal: 'В источнике {total} {records}, получено {count}',
+  ktRgSectionTotal: {
+    one: 'В источнике {count} запись, получено {received}',
+    few: 'В источнике {count} записи, получено {received}',
+    other: 'В источнике {count} записей, получено {received}',
+  },
   ktRgSectionShown: 'Показано {shown} из {count}',
   ktRgLoading: 'Загружаем…',
   ktRgOfficialSite: 'Проверить на официальном сайте',
@@ -207,9 +215,6 @@ export const WORDS: Record<RegistryKey, string> = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Отклонены юристом как ложные совпадения ({n})',
   ktRgFailedNote: 'Часть проверок завершилась с ошибкой: {checks}. Результат неполный.',
-  // The forms of a noun, as `pluralWord` reads them.
-  ktRgWordFlags: 'замечание|замечания|замечаний',
-  ktRgWordRecords: 'запись|записи|записей',
   ktRgInn: 'ИНН',
   ktRgLegalForm: 'Организационно-правовая форма',
   ktRgShareCapital: 'Уставный капитал',

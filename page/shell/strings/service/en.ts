@@ -1,5 +1,6 @@
 // Texts around the legal service. English defines the keys; Russian and Portuguese hold them all, other languages show English.
-// Counts take no plural forms: a translation places the number so that one form serves every number.
+
+import type { Translation } from '../../../../common'
 
 export const WORDS = {
   // Account
@@ -89,10 +90,8 @@ export const WORDS = {
   ktProjectsOffline: 'Showing the last synced list; {service} is unreachable.',
   ktProjectsRefresh: 'Refresh',
   ktProjectsBack: 'All projects',
-  ktProjectFiles: '{n} files',
-  ktProjectFilesOne: '{n} file',
-  ktProjectChats: '{n} chats',
-  ktProjectChatsOne: '{n} chat',
+  ktProjectFiles: { one: '{count} file', other: '{count} files' },
+  ktProjectChats: { one: '{count} chat', other: '{count} chats' },
   ktProjectOwner: 'Project of {name}',
   ktProjectProfile: 'Case profile',
   ktProjectGoal: 'Goal',
@@ -110,8 +109,7 @@ export const WORDS = {
   ktProjectRoleTemplate: 'Exemplar',
   ktProjectRoleResearch: 'Research',
   ktProjectNoText: 'No text extracted',
-  ktProjectPages: '{n} pages',
-  ktProjectPagesOne: '{n} page',
+  ktProjectPages: { one: '{count} page', other: '{count} pages' },
   ktProjectTruncated: 'The project has more documents than shown here; search reaches them all.',
   ktProjectError: 'Could not load the project. Try again.',
   ktProjectOpenError: 'Could not open the document. Try again.',
@@ -132,11 +130,11 @@ export const WORDS = {
   ktSendFolderPick: 'Which matter do the files belong to?',
   ktSendFolderNote:
     "The files become the matter's materials: {service} extracts their text, and the assistant works with them in the context of the case. Files the project already has are skipped.",
-  ktSendFolderFiles: '{n} file(s) in the folder',
+  ktSendFolderFiles: { one: '{count} file in the folder', other: '{count} files in the folder' },
   ktSendFolderEmpty: 'The folder has no files.',
   ktSendFolderNoProjects: 'No projects yet — create one in {service} first.',
   ktSendFolderSearch: 'Find a project',
-  ktSendFolderSend: 'Send {n} file(s)',
+  ktSendFolderSend: { one: 'Send {count} file', other: 'Send {count} files' },
   ktSendFolderSending: 'Sending {done} of {total}…',
   ktSendFolderDone: 'Done',
   ktSendFolderSummary: '{uploaded} uploaded · {already} already there · {failed} failed',
@@ -391,8 +389,7 @@ export const WORDS = {
   ktPbDelete: 'Remove',
   ktPbSave: 'Save',
   ktPbCancel: 'Cancel',
-  ktPbRulesCount: '{count} rules',
-  ktPbRulesCountOne: '{count} rule',
+  ktPbRulesCount: { one: '{count} rule', other: '{count} rules' },
   ktPbVersion: 'version {version}',
   ktPbReviews: 'Recent reviews',
   ktPbScore: '{redline} red lines · {deviation} deviations · {ok} matching',
@@ -583,4 +580,4 @@ export const WORDS = {
 }
 
 export type ServiceKey = keyof typeof WORDS
-export type ServiceStrings = Record<ServiceKey, string>
+export type ServiceStrings = Translation<typeof WORDS>
