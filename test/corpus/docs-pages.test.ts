@@ -129,6 +129,24 @@ test('lines end alike on the screen, in print and in the PDF', { timeout: 240_00
   })
 })
 
+test('what is drawn only to be measured is gone before anybody could meet its words, also while a long text is laid out', async () => {
+  const base64 = Buffer.from(await withLongNotes()).toString('base64')
+  const found = await inDocsPage(page =>
+    page.evaluate(async given => {
+      const { editor } = await globalThis.showDocument(given)
+      const left = new Set<string>()
+      let isWhole = false
+      void editor.paged.whole().then(() => (isWhole = true))
+      for (;;) {
+        left.add(document.querySelector('.sheet-room')!.textContent)
+        if (isWhole) return [...left]
+        await new Promise(resolve => setTimeout(resolve))
+      }
+    }, base64),
+  )
+  expect(found).toEqual([''])
+})
+
 test('a page ends where the document breaks it, also inside formatted text', async () => {
   const p = (content: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r>${content}</w:r></w:p>`
   const end = '<w:br w:type="page"/>'

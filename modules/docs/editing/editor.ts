@@ -275,7 +275,7 @@ export class DocsEditor {
 
   get printSource(): PrintSource {
     const { view, paged, blocks, look } = this
-    return { view, paged, blocks, look, room: this.#book.probe }
+    return { view, paged, blocks, look, hidden: this.#book.probe.parentElement! }
   }
 
   subscribe(listener: () => void): () => void {

@@ -6,6 +6,7 @@ import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import type { StoryKey } from '../../../main/docx'
 import { storyKind } from '../model/stories'
+import { measured } from './measured'
 import { numberCss, numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
@@ -64,7 +65,8 @@ export class Notes {
     const content = notes.map(note => this.#stories.node(note.key))
     const known = this.#heights.get(key)
     if (known?.content.every((node, index) => node === content[index])) return known.height
-    const { height } = this.#measured(page, widthPx).getBoundingClientRect()
+    const element = this.element(page)!
+    const { height } = measured(this.#probe, widthPx, element, () => element.getBoundingClientRect())
     this.#heights.set(key, { content, height })
     return height
   }
@@ -73,22 +75,8 @@ export class Notes {
   fit(page: PageNotes, widthPx: number, mostPx: number): FittedNotes {
     const height = this.heightOf(page, widthPx)
     if (height <= mostPx) return { heightPx: height }
-    const element = this.#measured(this.#firstOf(page, widthPx), widthPx)
-    const { top } = element.getBoundingClientRect()
-    const copies = [...element.querySelectorAll('.story-copy')]
-    const range = document.createRange()
-    const ends = copies.flatMap(copy => {
-      range.selectNodeContents(copy)
-      return Array.from(range.getClientRects(), rect => rect.bottom - top).filter(bottom => bottom > 0)
-    })
-    const fitting = ends.filter(end => end <= mostPx)
-    const separator = element.firstElementChild!.getBoundingClientRect().bottom - top
-    // One line at least, however little room there is.
-    const cut = Math.max(...fitting, Math.min(...ends.filter(end => end > separator + 1)))
-    const at = copies.findIndex(copy => copy.getBoundingClientRect().bottom - top > cut + 0.5)
-    if (at < 0) return { heightPx: height }
-    const skipPx = Math.max(0, cut - (copies[at]!.getBoundingClientRect().top - top))
-    return { heightPx: cut, rest: { keys: page.notes.slice(at).map(({ key }) => key), skipPx, leftPx: height - cut } }
+    const element = this.element(this.#firstOf(page, widthPx))!
+    return measured(this.#probe, widthPx, element, () => fitting(page, element, height, mostPx))
   }
 
   /** Those that go on from the page before, and those whose marks stand between two places; at the document's end also the endnotes. */
@@ -136,11 +124,23 @@ export class Notes {
     const first = { ...page, notes: page.notes.slice(0, MANY_NOTES) }
     return this.heightOf(first, widthPx) > HIGHEST_PX ? first : page
   }
+}
 
-  #measured(page: PageNotes, widthPx: number): HTMLElement {
-    const element = this.element(page)!
-    this.#probe.style.cssText = `width:${widthPx}px`
-    this.#probe.replaceChildren(element)
-    return element
-  }
+/** Of notes that are laid out and higher than `mostPx`: those that have room, and what is left of them. */
+function fitting(page: PageNotes, element: HTMLElement, height: number, mostPx: number): FittedNotes {
+  const { top } = element.getBoundingClientRect()
+  const copies = [...element.querySelectorAll('.story-copy')]
+  const range = document.createRange()
+  const ends = copies.flatMap(copy => {
+    range.selectNodeContents(copy)
+    return Array.from(range.getClientRects(), rect => rect.bottom - top).filter(bottom => bottom > 0)
+  })
+  const whole = ends.filter(end => end <= mostPx)
+  const separator = element.firstElementChild!.getBoundingClientRect().bottom - top
+  // One line at least, however little room there is.
+  const cut = Math.max(...whole, Math.min(...ends.filter(end => end > separator + 1)))
+  const at = copies.findIndex(copy => copy.getBoundingClientRect().bottom - top > cut + 0.5)
+  if (at < 0) return { heightPx: height }
+  const skipPx = Math.max(0, cut - (copies[at]!.getBoundingClientRect().top - top))
+  return { heightPx: cut, rest: { keys: page.notes.slice(at).map(({ key }) => key), skipPx, leftPx: height - cut } }
 }

@@ -11,6 +11,7 @@ import { type CellFields, topLineCss } from '../look/table-css'
 import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
+import { measured } from './measured'
 import type { Notes, PageNotes } from './notes'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
@@ -93,10 +94,10 @@ export class PageFrames {
       const known = heights.get(width)
       if (known !== undefined) return known
       const element = this.#headerElement(key, box, { page: '1', pages: '1' })
-      this.#probe.style.cssText = `width:${width}px`
-      this.#probe.replaceChildren(element)
-      this.finish(this.#probe, 1)
-      const height = isEmpty(element) ? 0 : element.getBoundingClientRect().height
+      const height = measured(this.#probe, width, element, () => {
+        this.finish(this.#probe, 1)
+        return isEmpty(element) ? 0 : element.getBoundingClientRect().height
+      })
       heights.set(width, height)
       return height
     }

@@ -26,6 +26,7 @@ export class PageLayout {
   goOn(doc: Node, old: readonly PagePlace[], isEnough: () => boolean): { starts: readonly PagePlace[]; isDone: boolean } {
     const starts = [...old]
     let frame: PageFrame | undefined
+    let isDone = true
     for (let page = 0; page < starts.length; page++) {
       const start = starts[page]!
       frame = this.#frames.next(frame, doc, starts, page)
@@ -33,7 +34,10 @@ export class PageLayout {
       const beside = frame.column > 0 ? before?.usedPx : undefined
       const room = this.#roomOf(frame, before?.notes.rest, beside)
       if (start.laidOut?.room === room) continue
-      if (isEnough()) return { starts, isDone: false }
+      if (isEnough()) {
+        isDone = false
+        break
+      }
       const { next, reach, notes, usedPx, rowPx } = this.#endOfPage(doc, frame, startOfPlace(doc, start), before?.notes.rest)
       const used = usedPx === undefined ? undefined : Math.max(usedPx, beside ?? 0)
       starts[page] = { ...start, laidOut: { reach, room, notes, ...(used !== undefined && { usedPx: used }), ...(rowPx && { rowPx }) } }
@@ -45,8 +49,9 @@ export class PageLayout {
         starts.splice(page + 1, (rest < 0 ? starts.length : rest) - page - 1, ...(isKnown ? [] : [place]))
       }
     }
+    // Also between two slices: nobody may meet a word there that stands in the text.
     this.#sheet.clear()
-    return { starts, isDone: true }
+    return { starts, isDone }
   }
 
   #endOfPage(doc: Node, frame: PageFrame, start: PageStart, carried: NotesRest | undefined): LaidOutPage {

@@ -41,10 +41,22 @@ export interface PrintSource {
   blocks: BlockDom
   look: DocumentLook
   /** In the page, but out of sight. */
-  room: HTMLElement
+  hidden: HTMLElement
 }
 
-export async function printablePages({ view, paged, blocks, look, room }: PrintSource, title: string): Promise<string> {
+export async function printablePages(source: PrintSource, title: string): Promise<string> {
+  // Of its own: the user may write on meanwhile, and what he writes is measured.
+  const room = document.createElement('div')
+  room.className = 'paper'
+  source.hidden.append(room)
+  try {
+    return await drawnPages(source, room, title)
+  } finally {
+    room.remove()
+  }
+}
+
+async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTMLElement, title: string): Promise<string> {
   const { starts, frames, feet } = await paged.whole()
   const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
@@ -89,7 +101,6 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     }
     if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))
   }
-  room.replaceChildren()
   const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
   return `${DOCTYPE}<html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${await shippedFontsCss()}${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }

@@ -3,6 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
+import { measured } from './measured'
 import { headerRows } from './table-rows'
 import { isInCells, type PagePlace } from './page-places'
 
@@ -43,10 +44,9 @@ export class RowHeadings {
     const drawn = this.#blocks.element(doc, place.index(0), 0, rows.length)
     drawn.style.marginTop = '0'
     element.append(drawn)
-    this.#probe.style.cssText = `width:${widthPx}px`
     element.style.width = `${widthPx}px`
-    this.#probe.replaceChildren(element)
-    const heading = { element, heightPx: drawn.getBoundingClientRect().height, rows, attrs: table.attrs, widthPx }
+    const heightPx = measured(this.#probe, widthPx, element, () => drawn.getBoundingClientRect().height)
+    const heading = { element, heightPx, rows, attrs: table.attrs, widthPx }
     this.#known.set(rows[0], heading)
     return heading
   }
