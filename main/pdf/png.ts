@@ -5,8 +5,25 @@ import { crc32, deflateSync } from 'node:zlib'
 const SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10]
 const TRUECOLOUR_WITH_ALPHA = 6
 
-/** `rgba` holds the rows from the top, four bytes a pixel. */
-export function encodeRgbaPng(rgba: Uint8Array, width: number, height: number): Uint8Array {
+interface Pixels {
+  /** The rows from the top, four bytes a pixel. */
+  rgba: Uint8Array
+  width: number
+  height: number
+}
+
+interface Png {
+  data: Uint8Array
+  mime: 'image/png'
+  pixelWidth: number
+  pixelHeight: number
+}
+
+export function pngOf({ rgba, width, height }: Pixels): Png {
+  return { data: encode(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height }
+}
+
+function encode(rgba: Uint8Array, width: number, height: number): Uint8Array {
   const rowLength = width * 4
   if (rgba.length !== rowLength * height) throw new RangeError(`rgba buffer is ${rgba.length} bytes, expected ${rowLength * height}`)
   const header = Buffer.alloc(13)

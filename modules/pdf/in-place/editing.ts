@@ -5,8 +5,8 @@ import type { TextSelection } from '../reading/selected-text'
 import type { PdfDesk } from '../view/desk'
 import type { EditablePicture, Editing, PictureChange } from './content-changes'
 import { keepText, openText, rewritten } from './edit-text'
-import { shownText } from './shown-texts'
-import { textAt, textBlocks } from './text-blocks'
+import { shownTexts } from './shown-texts'
+import { textAt } from './text-blocks'
 
 export function changePicture({ marking, view }: PdfDesk, change: PictureChange, step?: string): void {
   const { pictures } = marking.changes
@@ -24,10 +24,9 @@ export async function editSelected(desk: PdfDesk, { anchor: { page, at } }: Text
   const text = await desk.texts.read(page)
   if (text.isScan) return desk.view.change({ failure: { text: 'textNotEdited', reason: 'scanNotEdited' } })
   const [left = 0, top = 0, right = 0, bottom = 0] = text.boxes.subarray(at * 4, at * 4 + 4)
-  const original = await desk.texts.readOriginal(page)
-  const all = textBlocks(original).map(block => shownText(page, block, desk.marking.changes.texts))
-  const found = textAt(all, (left + right) / 2, (top + bottom) / 2)
-  if (found) await openText(desk, page, original, found.block)
+  const shown = shownTexts(page, await desk.blocks.read(page), desk.marking.changes.texts)
+  const found = textAt(shown.all, (left + right) / 2, (top + bottom) / 2)
+  if (found) await openText(desk, page, shown.text, found.block)
 }
 
 export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {

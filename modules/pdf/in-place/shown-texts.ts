@@ -8,7 +8,8 @@ import type { PdfDesk } from '../view/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from './content-changes'
 import { isBelow, isOver, roomBelow } from './make-room'
 import { looksOf, textId } from './edit-text'
-import { textBlocks, type TextBlock } from './text-blocks'
+import type { DividedPage } from './page-blocks'
+import type { TextBlock } from './text-blocks'
 import { joinLines, shownLine } from './wrap-text'
 
 /** Of the white space that the document has there. */
@@ -30,22 +31,25 @@ export interface ShownTexts {
   all: readonly ShownText[]
 }
 
-export function useShownTexts({ marking, texts }: PdfDesk, page: number): ShownTexts | undefined {
-  const [text, setText] = useState<PageText>()
+export function useShownTexts({ blocks, marking }: PdfDesk, page: number): ShownTexts | undefined {
+  const [divided, setDivided] = useState<DividedPage>()
   const changes = useStore(marking.store, state => state.changes.texts)
   useEffect(() => {
     let isWanted = true
-    texts.readOriginal(page).then(
-      found => isWanted && setText(found),
+    blocks.read(page).then(
+      found => isWanted && setDivided(found),
       error => console.error(`The text of page ${page + 1} could not be read.`, error),
     )
     return () => void (isWanted = false)
-  }, [page, texts])
-  const blocks = useMemo(() => text && textBlocks(text), [text])
-  return useMemo(() => text && blocks && { text, all: blocks.map(block => shownText(page, block, changes)) }, [blocks, changes, page, text])
+  }, [blocks, page])
+  return useMemo(() => divided && shownTexts(page, divided, changes), [changes, divided, page])
 }
 
-export function shownText(page: number, block: TextBlock, changes: readonly TextChange[]): ShownText {
+export function shownTexts(page: number, { text, blocks }: DividedPage, changes: readonly TextChange[]): ShownTexts {
+  return { text, all: blocks.map(block => shownText(page, block, changes)) }
+}
+
+function shownText(page: number, block: TextBlock, changes: readonly TextChange[]): ShownText {
   const id = textId(page, block)
   const change = changes.find(found => found.id === id)
   if (!change) return { id, block, box: block.box, lines: block.lines.map(({ box }) => box), change }

@@ -1,12 +1,20 @@
 // Everything in which the user wants the document to differ from the one that the page has read, and how a save asks for it.
 
-import type { PdfAnnotDelete, PdfFormValue, PdfMetadata, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
+import type {
+  PdfAnnotDelete,
+  PdfFormValue,
+  PdfMetadata,
+  PdfPoint,
+  PdfSaveRequest,
+  PdfStaticFormFill,
+} from '../../../main/pdf/edit/channels'
 import type { PageShape, SavedNote } from '../engine/messages'
 import { imageEditOf, textEditsOf, type PictureChange, type TextChange } from '../in-place/content-changes'
 import type { WantedPage } from '../reading/page-places'
+import { answersTo, type Reply } from './answers'
 import { drawingRequests, type Drawing } from './drawings'
 import { formFillsOf } from './form-fills'
-import { markupOf, noteOf, type Mark } from './marks'
+import { markupOf, notesOf, type Mark } from './marks'
 
 export interface Changes {
   marks: readonly Mark[]
@@ -32,13 +40,6 @@ export interface NoteChange {
   contents?: string
   isDeleted?: boolean
   replies: readonly Reply[]
-}
-
-export interface Reply {
-  id: string
-  text: string
-  author: string
-  createdMs: number
 }
 
 export const NO_CHANGES: Changes = { marks: [], drawings: [], fields: {}, notes: {}, texts: [], pictures: [] }
@@ -78,11 +79,7 @@ export function saveRequestOf(
     textEdits: changes.texts.flatMap(textEditsOf),
     imageEdits: changes.pictures.map(imageEditOf),
     ...more,
-    drawings: [
-      ...drawings,
-      ...marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, shapes[mark.page]!.width)),
-      ...known.flatMap(repliesOf),
-    ],
+    drawings: [...drawings, ...marks.flatMap(mark => notesOf(mark, shapes[mark.page]!.width)), ...known.flatMap(repliesOf)],
     noteEdits: known.flatMap(({ note, contents }) => {
       const { page, rect, objNum, contents: oldContents } = note
       return contents === undefined ? [] : { pageIndex: page, rect, objNum, oldContents, contents }
@@ -104,16 +101,8 @@ export function deletionsOf(notes: Changes['notes']): PdfAnnotDelete[] {
 /** Replies are written before texts change, so they find the old one. */
 function repliesOf({ note, replies }: NoteChange): NonNullable<PdfSaveRequest['drawings']> {
   const { page, rect, objNum, contents, color = [1, 0.87, 0.45] } = note
-  return replies.map(({ text, author, createdMs }) => ({
-    kind: 'note',
-    pageIndex: page,
-    color: [...color],
-    at: [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])],
-    contents: text,
-    createdMs,
-    ...(author && { author }),
-    replyToSaved: { objNum, rect, contents },
-  }))
+  const at: PdfPoint = [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])]
+  return answersTo({ pageIndex: page, color: [...color], at, replyToSaved: { objNum, rect, contents } }, replies)
 }
 
 function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveRequest, 'rotations' | 'deletedPages' | 'pageOrder'> {

@@ -4,6 +4,7 @@ import type { PdfColor, PdfPoint, PdfSaveRequest } from '../../../main/pdf/edit/
 import type { Box, Matrix } from '../engine/messages'
 import { inverse, mapBox, mapPoint } from '../engine/places'
 import { bytesOf } from '../in-place/content-changes'
+import { answersTo, type Reply } from './answers'
 
 interface Pen {
   color: PdfColor
@@ -21,7 +22,7 @@ export type DrawingLook =
   /** A part of the page from the save on. */
   | { kind: 'picture'; picture: string; opacity: number }
   | { kind: 'text'; text: string; sizePt: number; color: PdfColor }
-  | { kind: 'note'; text: string; color: PdfColor; author: string; createdMs: number }
+  | { kind: 'note'; text: string; color: PdfColor; author: string; createdMs: number; replies?: readonly Reply[] }
 
 export type Drawing = DrawingLook & {
   id: string
@@ -154,8 +155,12 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
         break
       }
       case 'note': {
-        const { text, color, author, createdMs } = drawing
-        request.drawings.push({ kind: 'note', pageIndex, color, at: place(0, 0), contents: text, createdMs, ...(author && { author }) })
+        const { id, text, color, author, createdMs, replies } = drawing
+        const note = { pageIndex, color, at: place(0, 0) }
+        request.drawings.push(
+          { kind: 'note', ...note, contents: text, createdMs, localId: id, ...(author && { author }) },
+          ...answersTo({ ...note, replyToLocalId: id }, replies),
+        )
       }
     }
   }

@@ -127,6 +127,22 @@ test('a note is about the words with its colour and height, and answers stand be
   ])
 })
 
+test('the user answers a note of his own before it is saved', () => {
+  const said = { color: [1, 1, 0] as [number, number, number], author: 'Ana', createdMs: 1 }
+  const replies = [{ id: 'r', text: 'Yes', author: 'Rui', createdMs: 2 }]
+  const marked = { kind: 'highlight', page: 0, boxes: [[10, 20, 90, 30]], toView: UPRIGHT, excerpt: 'rent' } as const
+  const written = (changes: Partial<Changes>): unknown => saveRequestOf('/a.pdf', { ...NO_CHANGES, ...changes }, SHAPES).drawings
+  for (const changes of [
+    { marks: [{ ...marked, ...said, id: 'a', note: 'Who?', replies }] },
+    { drawings: [drawing({ kind: 'note', text: 'Who?', ...said, replies })] },
+  ]) {
+    expect(written(changes)).toMatchObject([
+      { contents: 'Who?', author: 'Ana', localId: 'a' },
+      { contents: 'Yes', author: 'Rui', replyToLocalId: 'a' },
+    ])
+  }
+})
+
 test('an answer finds the note with its old text, and a deleted one asks for nothing more', () => {
   const marking = new Marking()
   const reply = { id: 'r', text: 'Yes', author: '', createdMs: 1 }

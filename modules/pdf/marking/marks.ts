@@ -1,9 +1,10 @@
 // Words that the user has marked, maybe with a note about them.
 
-import type { PdfColor, PdfDrawing, PdfMarkup } from '../../../main/pdf/edit/channels'
+import type { PdfColor, PdfMarkup, PdfNote } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
 import { boxesOf, cleanText } from '../reading/selected-text'
+import { answersTo, type Reply } from './answers'
 
 export type MarkKind = PdfMarkup['type']
 
@@ -19,6 +20,7 @@ export interface Mark {
   excerpt: string
   /** Empty for a mark without a note. */
   note: string
+  replies?: readonly Reply[]
   author: string
   createdMs: number
 }
@@ -48,11 +50,15 @@ export function markupOf({ kind, page, color, boxes, toView }: Mark): PdfMarkup 
   return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)) }
 }
 
-/** Readers know a mark's note by its colour and its height. */
-export function noteOf(mark: Mark, pageWidth: number): PdfDrawing {
-  const { id, page, color, note, author, createdMs, toView } = mark
-  const at = mapPoint(inverse(toView), notePlace(mark, pageWidth))
-  return { kind: 'note', pageIndex: page, color, at, contents: note, createdMs, localId: id, ...(author && { author }) }
+/** Readers know a mark's note by its colour and its height. Its answers come after it. */
+export function notesOf(mark: Mark, pageWidth: number): PdfNote[] {
+  const { id, page, color, note, replies, author, createdMs, toView } = mark
+  if (note === '') return []
+  const place = { pageIndex: page, color, at: mapPoint(inverse(toView), notePlace(mark, pageWidth)) }
+  return [
+    { kind: 'note', ...place, contents: note, createdMs, localId: id, ...(author && { author }) },
+    ...answersTo({ ...place, replyToLocalId: id }, replies),
+  ]
 }
 
 function quadOf(toPage: Matrix, [left, top, right, bottom]: Box): number[] {

@@ -3,13 +3,12 @@
 import type { PlacedText } from '../../../main/pdf/pdfium'
 import type { PageText } from '../engine/messages'
 import type { PdfReader, Urgency } from '../engine/reader'
+import { LatestPages } from './latest-pages'
 
 const KEPT_PAGES = 60
 
 export class PageTexts {
-  /** The last used at the end. */
-  readonly #texts = new Map<number, PageText>()
-
+  readonly #texts = new LatestPages<PageText>(KEPT_PAGES)
   /** Pages whose words the user has changed. */
   readonly #changed = new Set<number>()
 
@@ -24,11 +23,6 @@ export class PageTexts {
     return this.keep(page, this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency)))
   }
 
-  /** As the document has it, whatever the user has changed. */
-  readOriginal(page: number): Promise<PageText> {
-    return this.reader.ask<'readText'>({ do: 'readText', page, isOriginal: true })
-  }
-
   /** What is found and selected on the page from now on. */
   async keepChanged(page: number, text: PlacedText): Promise<PageText> {
     this.#changed.add(page)
@@ -40,7 +34,7 @@ export class PageTexts {
     for (const page of this.#changed) {
       if (changed.has(page)) continue
       this.#changed.delete(page)
-      this.#texts.delete(page)
+      this.#texts.drop(page)
       this.reader
         .ask<'keepChanged'>({ do: 'keepChanged', page })
         .catch(error => console.error(`The text of page ${page + 1} could not be read again.`, error))
@@ -48,10 +42,6 @@ export class PageTexts {
   }
 
   keep(page: number, text: PageText): PageText {
-    this.#texts.delete(page)
-    this.#texts.set(page, text)
-    const [oldest] = this.#texts.keys()
-    if (this.#texts.size > KEPT_PAGES) this.#texts.delete(oldest!)
-    return text
+    return this.#texts.keep(page, text)
   }
 }

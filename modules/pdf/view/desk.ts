@@ -5,6 +5,7 @@ import type { PageChange, PdfResult } from '../../../main/pdf/host/channels'
 import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
 import type { Editing } from '../in-place/content-changes'
+import type { PageBlocks } from '../in-place/page-blocks'
 import type { FormField, ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { Changes } from '../marking/changes'
@@ -21,6 +22,7 @@ export interface PdfDesk {
   readonly api: PdfApi
   readonly reader: PdfReader
   readonly texts: PageTexts
+  readonly blocks: PageBlocks
   readonly scans: ScannedPages
   readonly pdf: ShownPdf
   /** Counts the documents that the page has shown: each is shown from the beginning. */

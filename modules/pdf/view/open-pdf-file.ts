@@ -6,6 +6,7 @@ import { DocumentWork } from '../../shared'
 import type { Beginning } from '../engine/begin-opening'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, type PdfReader } from '../engine/reader'
+import { PageBlocks } from '../in-place/page-blocks'
 import { reasonText } from '../in-place/reasons'
 import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
@@ -137,9 +138,9 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
   return desk
 }
 
-function textsOf(api: PdfApi, reader: PdfReader): Pick<PdfDesk, 'texts' | 'scans'> {
+function textsOf(api: PdfApi, reader: PdfReader): Pick<PdfDesk, 'texts' | 'scans' | 'blocks'> {
   const texts = new PageTexts(reader)
-  return { texts, scans: new ScannedPages(api, reader, texts) }
+  return { texts, scans: new ScannedPages(api, reader, texts), blocks: new PageBlocks(reader) }
 }
 
 function firstWords({ drawings }: Changes): string {

@@ -1,7 +1,7 @@
 // What the page shows while pictures are edited: a picture by itself, and what lies behind it.
 
-import { bitmapToRgba, drawPage, objectBounds, type PageDrawing, type Pdfium, type RgbaImage } from '../../pdfium'
-import { encodeRgbaPng } from '../../png'
+import { bitmapToRgba, drawPage, objectBounds, type PageDrawing, type Pdfium } from '../../pdfium'
+import { pngOf } from '../../png'
 import type { PageImageRequest, PagePreviewRequest } from '../channels'
 import { removeAnnotations } from '../delete-annotations'
 import { removeObjects, visitPages, type OpenDocument } from '../page-content'
@@ -26,7 +26,8 @@ export function drawPageImage(document: OpenDocument, { pageIndex, rect, scale =
       if (factor > 1) pdfium.FPDFPageObj_Transform(found.obj, factor, 0, 0, factor, 0, 0)
       const bitmap = pdfium.FPDFImageObj_GetRenderedBitmap(doc, page.page, found.obj)
       if (bitmap === 0) return
-      png = pngOf(bitmapToRgba(pdfium, bitmap))
+      const image = bitmapToRgba(pdfium, bitmap)
+      png = image && pngOf(image).data
       pdfium.FPDFBitmap_Destroy(bitmap)
     },
   })
@@ -87,9 +88,6 @@ function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, hasAnnota
   const size = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)].map(length => Math.round(length * scale))
   const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
   const place = { left: Math.round(-clip.x * scale), top: Math.round(-clip.y * scale), width: shownWidth, height: shownHeight }
-  return pngOf(drawPage(pdfium, page, { width, height, place, turns, hasAnnotations }))
-}
-
-function pngOf(image: RgbaImage | undefined): Uint8Array | undefined {
-  return image && encodeRgbaPng(image.rgba, image.width, image.height)
+  const image = drawPage(pdfium, page, { width, height, place, turns, hasAnnotations })
+  return image && pngOf(image).data
 }

@@ -1,7 +1,7 @@
 // Drawings that become pictures behind the text.
 
 import { hexRgb, type Rgb } from '../../../office-graphics/colors'
-import { encodeRgbaPng } from '../../png'
+import { pngOf } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { EmptyFrame } from '../ruled-tables'
 import type { ExtractedImage, IrImageBlock } from '../records'
@@ -39,8 +39,7 @@ export function framePicture({ box, color, widthPt }: EmptyFrame): IrImageBlock 
 function drawnImage(box: Rect, width: number, height: number, pixelAt: (x: number, y: number) => number[], z?: number): IrImageBlock {
   const rgba = new Uint8Array(width * height * 4)
   for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) rgba.set(pixelAt(x, y), (y * width + x) * 4)
-  const data = encodeRgbaPng(rgba, width, height)
-  return imageBlock({ box, data, mime: 'image/png', pixelWidth: width, pixelHeight: height, z })
+  return imageBlock({ ...pngOf({ rgba, width, height }), box, z })
 }
 
 function colorOf(hex: string): Rgb {

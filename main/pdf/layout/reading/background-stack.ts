@@ -14,12 +14,13 @@ import {
   type Pdfium,
   type RgbaImage,
 } from '../../pdfium'
+import { pngOf } from '../../png'
 import { intersectRects, mapRect, rectHeight, rectWidth, type Matrix } from '../measures'
 import type { PageRender } from '../records'
 import { formObjects } from './page-objects'
 import { ALPHA_OPAQUE_MIN, renderImageObject } from './read-image'
 import { drawMode } from './read-path'
-import { keepObjects, pngOf, renderPixels, wholePage, withPageCopy } from './renders'
+import { keepObjects, renderPixels, wholePage, withPageCopy } from './renders'
 
 /** Of the page's width and of its height: for the first objects, and for later ones. */
 const BG_LAYER_DIM_COVER = 0.9

@@ -11,7 +11,7 @@ import {
   type Pdfium,
   type RgbaImage,
 } from '../../pdfium'
-import { encodeRgbaPng } from '../../png'
+import { pngOf } from '../../png'
 import { approxEq, intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Matrix, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import { jpegComponents } from './jpeg'
@@ -65,8 +65,7 @@ export function drawImage(pdfium: Pdfium, doc: number, page: number, placed: Pla
   const seen = pixels && cropTo(orient(pixels, matrix), wholeBox, box)
   if (!seen) return undefined
   if (alpha < IMAGE_OPAQUE_ALPHA) for (let at = 3; at < seen.rgba.length; at += 4) seen.rgba[at] = (seen.rgba[at]! * alpha + 127) >> 8
-  const { rgba, width, height } = seen
-  return { box, data: encodeRgbaPng(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height, z }
+  return { ...pngOf(seen), box, z }
 }
 
 interface Size {

@@ -10,7 +10,7 @@ import {
   type Pdfium,
   type RgbaImage,
 } from '../../pdfium'
-import { encodeRgbaPng } from '../../png'
+import { pngOf } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
 
@@ -57,10 +57,6 @@ export function renderPagePng(pdfium: Pdfium, page: number, scale = RENDER_SCALE
 export function renderRegionPng(pdfium: Pdfium, page: number, region: Rect, scale = RENDER_SCALE): PageRender | undefined {
   const image = renderPixels(pdfium, page, region, scale)
   return image && pngOf(image)
-}
-
-export function pngOf({ rgba, width, height }: RgbaImage): PageRender {
-  return { data: encodeRgbaPng(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height }
 }
 
 /** Works on a page of its own, so that objects can be taken out of it. The document stays as it is. */

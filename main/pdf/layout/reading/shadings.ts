@@ -1,10 +1,11 @@
 // Smooth shadings that colour a part of the page are neither pictures nor paths: each becomes a transparent picture.
 
 import { FPDF_PAGEOBJ_SHADING, objectBounds, topObjects } from '../../pdfium'
+import { pngOf } from '../../png'
 import { intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import type { OpenPage } from './open-pages'
-import { keepObjects, pngOf, renderPixels, withPageCopy } from './renders'
+import { keepObjects, renderPixels, withPageCopy } from './renders'
 
 /** Of the page: larger ones are its ground. */
 const DECOR_SHADING_MAX_COVER = 0.85

@@ -1,10 +1,11 @@
 // Some programs cut a picture into strips or tiles. Here it is one again.
 
 import { topObjects, type Pdfium } from '../../pdfium'
+import { pngOf } from '../../png'
 import { rectArea, rectHeight, rectUnionAll, rectWidth, touchingGroups, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import { naturalSize, type PlacedImage } from './read-image'
-import { keepObjects, pngOf, renderPixels, withPageCopy } from './renders'
+import { keepObjects, renderPixels, withPageCopy } from './renders'
 
 const TILES_MIN = 4
 const TILE_GAP_PT = 0.5

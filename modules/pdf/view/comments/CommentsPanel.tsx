@@ -6,6 +6,7 @@ import { useStrings } from '../../../../page/strings'
 import { TextField } from '../../../../page/ui'
 import { SidePanel, useStore } from '../../../shared'
 import type { SavedNote } from '../../engine/messages'
+import type { Reply } from '../../marking/answers'
 import { threadsOf } from '../../marking/threads'
 import { PDF_STRINGS } from '../../strings'
 import type { PdfDesk } from '../desk'
@@ -39,23 +40,35 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
     ...threads.flatMap(thread => {
       const { key, page, box } = thread.note
       if (changed[key]?.isDeleted) return []
-      const words = [thread.note, ...thread.replies, { author: thread.excerpt, contents: changed[key]?.contents ?? '' }]
-      const content = <SavedThread desk={desk} thread={thread} />
-      return { key, page, y: box[1], words: words.map(({ author, contents }) => `${author} ${contents}`).join(' '), content }
+      const { contents = '', replies } = changed[key] ?? {}
+      const said = [thread.note, ...thread.replies].map(note => `${note.author} ${note.contents}`)
+      const words = `${said.join(' ')} ${thread.excerpt} ${contents} ${wordsOf(replies)}`
+      return { key, page, y: box[1], words, content: <SavedThread desk={desk} thread={thread} /> }
     }),
     ...marks.map(({ id, page, boxes, note, ...mark }) => {
       const y = boxes[0]?.[1] ?? 0
-      const setText = (text: string): void => desk.marking.changeMark(id, { note: text })
-      const content = <NewNote desk={desk} note={{ ...mark, id, page, y, text: note }} onText={setText} />
-      return { key: id, page, y, words: `${mark.author} ${mark.excerpt} ${note}`, content }
+      const content = (
+        <NewNote
+          desk={desk}
+          note={{ ...mark, id, page, y, text: note }}
+          onText={text => desk.marking.changeMark(id, { note: text })}
+          onReplies={replies => desk.marking.changeMark(id, { replies })}
+        />
+      )
+      return { key: id, page, y, words: `${mark.author} ${mark.excerpt} ${note} ${wordsOf(mark.replies)}`, content }
     }),
     ...drawings.flatMap(drawing => {
       if (drawing.kind !== 'note') return []
       const { id, page, box } = drawing
-      const setText = (text: string): void => desk.marking.changeDrawing(id, { text })
-      const note = { ...drawing, y: box[1], excerpt: '' }
-      const content = <NewNote desk={desk} note={note} onText={setText} />
-      return { key: id, page, y: box[1], words: `${drawing.author} ${drawing.text}`, content }
+      const content = (
+        <NewNote
+          desk={desk}
+          note={{ ...drawing, y: box[1], excerpt: '' }}
+          onText={text => desk.marking.changeDrawing(id, { text })}
+          onReplies={replies => desk.marking.changeDrawing(id, { replies })}
+        />
+      )
+      return { key: id, page, y: box[1], words: `${drawing.author} ${drawing.text} ${wordsOf(drawing.replies)}`, content }
     }),
   ].toSorted((one, other) => one.y - other.y)
   const wantedWords = wanted.toLowerCase().split(/\s+/)
@@ -101,6 +114,10 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
       </div>
     </SidePanel>
   )
+}
+
+function wordsOf(replies: readonly Reply[] = []): string {
+  return replies.map(({ author, text }) => `${author} ${text}`).join(' ')
 }
 
 function intoView(entry: HTMLElement | null): void {

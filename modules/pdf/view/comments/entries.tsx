@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Button, IconButton, TextArea } from '../../../../page/ui'
 import { WrittenAt, useStore } from '../../../shared'
-import type { Reply } from '../../marking/changes'
+import type { Reply } from '../../marking/answers'
 import type { Thread } from '../../marking/threads'
 import { PDF_STRINGS } from '../../strings'
 import { beforeChange } from '../before-change'
@@ -21,18 +21,20 @@ interface Note {
   createdMs: number
   excerpt: string
   text: string
+  replies?: readonly Reply[]
 }
 
 interface NewNoteProps {
   desk: PdfDesk
   note: Note
   onText: (text: string) => void
+  onReplies: (replies: readonly Reply[]) => void
 }
 
 /** A mark with or without a note, or a note alone: that goes when nothing is written. */
-export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps) {
+export function NewNote({ desk: { author, marking, view }, note, onText, onReplies }: NewNoteProps) {
   const t = useStrings(PDF_STRINGS)
-  const { id, page, y, color, excerpt, text } = note
+  const { id, page, y, color, excerpt, text, replies = [] } = note
   const isWriting = useStore(view, ({ writing }) => writing === id)
   return (
     <article style={{ borderColor: cssColor(color) }}>
@@ -46,6 +48,8 @@ export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps)
           text={text}
           onDone={written => {
             view.change({ writing: undefined })
+            // Others have answered it.
+            if (written === '' && replies.length > 0) return
             if (written === '' && excerpt === '') marking.remove(id)
             else if (written !== text) onText(written)
           }}
@@ -55,6 +59,7 @@ export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps)
           {text || t('writeNote')}
         </button>
       )}
+      <Answers author={author} replies={replies} canAnswer={text !== '' && !isWriting} onReplies={onReplies} />
     </article>
   )
 }
@@ -64,17 +69,9 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
   const { author, marking, pdf, view } = desk
   const { note, excerpt, mark, replies } = thread
   const change = useStore(marking.store, state => state.changes.notes[note.key])
-  const [isAnswering, setAnswering] = useState(false)
   const [isWriting, setWriting] = useState(false)
-  const own = change?.replies ?? []
   const text = change?.contents ?? note.contents
   const canChange = !pdf.isProtected && note.kind === 'note'
-  const answer = (written: string): void => {
-    setAnswering(false)
-    if (written === '') return
-    const reply: Reply = { id: crypto.randomUUID(), text: written, author, createdMs: Date.now() }
-    beforeChange(desk, () => marking.changeNote(note, { replies: [...own, reply] }))
-  }
   return (
     <article style={{ borderColor: note.color && cssColor(note.color) }}>
       <header>
@@ -115,7 +112,35 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
           <p>{reply.contents}</p>
         </div>
       ))}
-      {own.map(reply => (
+      <Answers
+        author={author}
+        replies={change?.replies ?? []}
+        canAnswer={canChange}
+        onReplies={replies => beforeChange(desk, () => marking.changeNote(note, { replies }))}
+      />
+    </article>
+  )
+}
+
+interface AnswersProps {
+  /** The user. */
+  author: string
+  /** Those that he has written since the document was opened. */
+  replies: readonly Reply[]
+  canAnswer: boolean
+  onReplies: (replies: readonly Reply[]) => void
+}
+
+function Answers({ author, replies, canAnswer, onReplies }: AnswersProps) {
+  const t = useStrings(PDF_STRINGS)
+  const [isAnswering, setAnswering] = useState(false)
+  const answer = (text: string): void => {
+    setAnswering(false)
+    if (text !== '') onReplies([...replies, { id: crypto.randomUUID(), text, author, createdMs: Date.now() }])
+  }
+  return (
+    <>
+      {replies.map(reply => (
         <div key={reply.id} className="pdf-reply">
           <header>
             <Head author={reply.author} writtenMs={reply.createdMs} />
@@ -123,21 +148,22 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
               size="small"
               icon={<Trash2 />}
               label={t('deleteMark')}
-              onClick={() => marking.changeNote(note, { replies: own.filter(({ id }) => id !== reply.id) })}
+              onClick={() => onReplies(replies.filter(({ id }) => id !== reply.id))}
             />
           </header>
           <p>{reply.text}</p>
         </div>
       ))}
-      {canChange &&
-        (isAnswering ? (
-          <NoteField label={t('writeReply')} text="" onDone={answer} />
-        ) : (
+      {isAnswering ? (
+        <NoteField label={t('writeReply')} text="" onDone={answer} />
+      ) : (
+        canAnswer && (
           <Button look="quiet" size="small" onClick={() => setAnswering(true)}>
             {t('reply')}
           </Button>
-        ))}
-    </article>
+        )
+      )}
+    </>
   )
 }
 
