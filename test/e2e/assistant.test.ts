@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FakeProvider } from '../fakes/ai-provider'
 import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import type { StartedProgram } from '../fakes/program'
 
@@ -45,7 +46,7 @@ test('the assistant hands over a text as a document, which opens unsaved under i
   provider.sayInTurn({ toolCalls: [{ id: '1', name: 'create_document', input }] }, { text: ['The notice is ready.'] })
   await assisted.ask(page, 'Write a notice')
   const written = await program.page('docs', 2)
-  await written.getByText('It is 950 from May on.').waitFor()
+  await inText(written, 'It is 950 from May on.').waitFor()
   await written.getByText('Unsaved changes').waitFor()
   const shell = await program.page('shell')
   await shell.getByText('Notice', { exact: true }).waitFor()
@@ -83,7 +84,7 @@ test('a question may show the assistant the screen', async () => {
 
 test('proofreading suggests corrections as tracked changes of its own', async () => {
   const page = await program.page('docs')
-  await page.getByText('The rent is 900 euros.').first().click()
+  await inText(page, 'The rent is 900 euros.').click()
   provider.say({ text: ['[{"paragraph": 0, "wrong": "rent is 900", ', '"right": "rent was 900"}]'] })
   await program.window.getByText('Tools', { exact: true }).click()
   await program.window.getByText('AI Proofread').click()

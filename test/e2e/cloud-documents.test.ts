@@ -2,6 +2,7 @@
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { docxToText } from '../../main/docx'
+import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 import { addDocument, addVersion, startFakeLegalService, wordDocument, type FakeLegalService } from '../fakes/service'
@@ -40,11 +41,11 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await home.getByText('Lease.docx').click()
   const docs = await program.page('docs')
   const write = async (words: string): Promise<void> => {
-    await docs.getByText('The rent is due').click()
+    await inText(docs, 'The rent is due').click()
     await keyboard.press('End')
     await keyboard.type(words)
     await keyboard.press('Control+s')
-    await docs.getByText('Saved', { exact: true }).waitFor()
+    await docs.getByRole('status').getByText('Saved', { exact: true }).waitFor()
     await press('Tarvon Office (beta)')
   }
 
@@ -92,7 +93,7 @@ test('a document that was begun in a project is sent there', async () => {
   await docs.locator('.text p').first().click()
   await keyboard.type('The claim is denied.')
   await keyboard.press('Control+s')
-  await docs.getByText('Saved', { exact: true }).waitFor()
+  await docs.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await home.getByRole('button', { name: 'Tarvon Office (beta)' }).last().click()
   await home.getByRole('button', { name: 'Recent' }).click()
   await home.locator('.file-row').first().click({ button: 'right' })

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseFileToText } from '../../main/ai/attachments'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -37,7 +38,7 @@ test('tabs reach to their stops as soon as a document is shown', async () => {
 
 test('what is typed is saved in its place, and what was not saved is there after a crash', async () => {
   let page = await program.open(path)
-  await page.getByText('The lessee').click()
+  await inText(page, 'The lessee').click()
   await program.press('End')
   await program.type(' pays')
   await program.press('Control+s')
@@ -56,36 +57,36 @@ test('what is typed is saved in its place, and what was not saved is there after
   program = await start()
   page = await program.open(path)
   await program.window.getByRole('button', { name: 'Restore' }).click()
-  await page.getByText('The lessee pays the rent').waitFor()
+  await inText(page, 'The lessee pays the rent').waitFor()
   await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
   expect(await savedText()).not.toContain('the rent')
 })
 
 test('a press beside or below the text puts the cursor into the nearest line', async () => {
   const page = await program.page('docs')
-  const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => page.getByText(text).first().boundingBox()))
+  const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => inText(page, text).first().boundingBox()))
   const { mouse } = program.window
   await mouse.click(lessor!.x - 40, lessor!.y + 5)
   await program.type('1 ')
   await mouse.click(rent!.x + 300, rent!.y + 200)
   await program.type(' due')
-  await page.getByText('1 The lessor').waitFor()
-  await page.getByText('900 due').waitFor()
+  await inText(page, '1 The lessor').waitFor()
+  await inText(page, '900 due').waitFor()
 })
 
 test('Home goes to the start of the first line also when the text has just been pressed', async () => {
   const page = await program.page('docs')
   await page.getByRole('combobox').first().focus()
-  await page.getByText('The lessor').click()
+  await inText(page, 'The lessor').click()
   await program.press('End', 'Home')
   await program.type('No. ')
-  await page.getByText('No. 1 The lessor').waitFor()
+  await inText(page, 'No. 1 The lessor').waitFor()
 })
 
 test('a right click puts the cursor where its menu is to work', async () => {
   const page = await program.page('docs')
-  await page.getByText('The lessor').click()
-  await page.getByText('The lessee').click({ button: 'right' })
+  await inText(page, 'The lessor').click()
+  await inText(page, 'The lessee').click({ button: 'right' })
   await page.getByRole('menu').waitFor()
   await program.press('Escape')
   await program.type('*')
@@ -137,7 +138,7 @@ test('the view follows the cursor onto the next page', async () => {
   await program.type('Signed')
   await page.getByText(/^Page \d of 2$/).waitFor()
   const canvas = (await page.locator('.docs-canvas').boundingBox())!
-  const isSeen = async (): Promise<boolean> => (await page.getByText('Signed').boundingBox())!.y < canvas.y + canvas.height
+  const isSeen = async (): Promise<boolean> => (await inText(page, 'Signed').boundingBox())!.y < canvas.y + canvas.height
   await expect.poll(isSeen).toBe(true)
 })
 
@@ -146,7 +147,7 @@ test('a long document scrolls far away from its cursor without a pause', async (
   writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(8)).repeat(3000)))
   const page = await program.open(long)
   await page.getByText(/ of \d{2,}/).waitFor()
-  await page.getByText('The lessee').first().click()
+  await inText(page, 'The lessee').first().click()
   const pauses = await page.evaluate(async () => {
     const canvas = document.querySelector('.docs-canvas')!
     const found: number[] = []
@@ -173,7 +174,7 @@ test('a document that the assistant writes has its headings, and its changes are
   )
   const written = await program.page('docs', 2)
   await written.getByRole('heading', { name: 'Facts', level: 2 }).waitFor()
-  await written.getByText('None').click()
+  await inText(written, 'None').click()
   await program.press('End')
   await program.type(' so far')
   await program.save()
@@ -240,7 +241,7 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
     'word/footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(words('note', 300).join(' '))}</w:footnote></w:footnotes>`,
   })
   writeFileSync(paper, bytes)
-  await (await program.open(paper)).getByText('word0.').waitFor()
+  await inText(await program.open(paper), 'word0.').waitFor()
   await program.choose('File', 'Export as PDF…')
   await program.enterPath(join(userData, 'paper.pdf'))
   await program.page('pdf')

@@ -6,6 +6,7 @@ import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx, readSections, type ParsedDocx } from '../../main/docx'
 import { isEncryptedOfficeFile } from '../../main/files/office-encryption'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -26,7 +27,7 @@ beforeAll(async () => {
   const parts = { 'word/styles.xml': `<w:styles>${CLAUSE}</w:styles>`, 'word/numbering.xml': NUMBERING }
   writeFileSync(path, await docxBytes(`${clause('Supply')}${clause('Price')}<w:p><w:r><w:t>Signed</w:t></w:r></w:p><w:sectPr/>`, parts))
   await open()
-  await page.getByText('Supply').click()
+  await inText(page, 'Supply').click()
   await page.getByRole('button', { name: 'Format', exact: true }).click()
 })
 
@@ -61,7 +62,7 @@ async function setPassword(button: string, password: string): Promise<void> {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
-const sizeOf = (text: string): Promise<string> => page.getByText(text).evaluate(element => getComputedStyle(element).fontSize)
+const sizeOf = (text: string): Promise<string> => inText(page, text).evaluate(element => getComputedStyle(element).fontSize)
 
 test('a changed style changes all of its paragraphs, keeps what else it says, and goes with one undo', async () => {
   await page.getByRole('tab', { name: 'Styles' }).click()
@@ -77,7 +78,7 @@ test('a changed style changes all of its paragraphs, keeps what else it says, an
   })
   expect(numbering.get('1')!.levels.get(0)).toMatchObject({ numFmt: 'upperLetter', lvlText: '%1.' })
 
-  await page.getByText('Price').click()
+  await inText(page, 'Price').click()
   await program.press('Control+z')
   await page.locator('[data-marker="2."]').waitFor()
   expect(await sizeOf('Supply')).toBe('24px')
@@ -86,14 +87,14 @@ test('a changed style changes all of its paragraphs, keeps what else it says, an
 })
 
 test('a style is made of the selection, and numbers begin again', async () => {
-  await page.getByText('Signed').click()
+  await inText(page, 'Signed').click()
   await page.getByRole('tab', { name: 'Selection' }).click()
   await enter('Space above', '24')
   await page.getByRole('tab', { name: 'Styles' }).click()
   await page.getByRole('button', { name: 'New style from selection' }).click()
   await enter('Name', 'Signatures')
   await page.getByRole('radio', { name: 'Signatures' }).waitFor()
-  await page.getByText('Price').click()
+  await inText(page, 'Price').click()
   await page.getByRole('button', { name: 'Restart numbering here' }).click()
   await expect.poll(() => page.locator('[data-marker="1."]').count()).toBe(2)
   const { styles, blocks, numbering } = await saved()
@@ -142,7 +143,7 @@ test('a document asks for its password before it may be changed, and allows what
   await program.stop()
   await open()
   const type = async (): Promise<string> => {
-    await page.getByText('Signed').click()
+    await inText(page, 'Signed').click()
     await program.type('!')
     return (await page.locator('.text').textContent()) ?? ''
   }

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -42,7 +43,7 @@ const savedXml = async (): Promise<string> => {
 }
 
 test('contents name the pages of headings, and the bar at them brings them up to date', async () => {
-  await page.getByText('Agreement').click()
+  await inText(page, 'Agreement').click()
   await insert('Contents')
   const lines = page.locator('.text .toc-line')
   await page.waitForFunction(() => document.querySelectorAll('.text .toc-line').length === 2)
@@ -69,7 +70,7 @@ test('contents name the pages of headings, and the bar at them brings them up to
 })
 
 test('a decision goes on to the next change, and a comment is sent by keyboard alone', async () => {
-  await page.getByText('Agreement').click()
+  await inText(page, 'Agreement').click()
   await program.press('Alt+ArrowDown')
   await page.getByText('1 of 2', { exact: true }).waitFor()
   expect(await page.locator('.review-card').textContent()).toContain('Changed 100 to 150')
@@ -89,7 +90,7 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
 test('a stroke of the pointer is saved with its paragraph, which can still be written in', async () => {
   await insert('Ink')
   const frame = (await (await page.frameElement()).boundingBox())!
-  const box = (await page.getByText('Agreement').boundingBox())!
+  const box = (await inText(page, 'Agreement').boundingBox())!
   const [x, y] = [Math.max(box.x, frame.x) + 10, box.y + 5]
   const { mouse } = program.window
   await mouse.move(x, y)
@@ -104,7 +105,7 @@ test('a stroke of the pointer is saved with its paragraph, which can still be wr
   await mouse.up()
   await expect.poll(() => page.locator('.text .ink').count()).toBe(2)
   await program.press('Escape')
-  await page.getByText('Agreement').click()
+  await inText(page, 'Agreement').click()
   await program.press('End')
   await program.type(' of May')
   const xml = await savedXml()

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { loadDocxZip } from '../../main/docx/package'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -54,7 +55,7 @@ async function placeOf(word: string): Promise<{ x: number; y: number }> {
 
 test('a double click edits a header at that letter, on all of its pages, and one undo serves header and text', async () => {
   const { mouse } = program.window
-  await page.getByText('Clause 1').click()
+  await inText(page, 'Clause 1').click()
   await program.press('End')
   await program.type(' holds')
   const { x, y } = await placeOf('four')
@@ -64,10 +65,10 @@ test('a double click edits a header at that letter, on all of its pages, and one
   expect(new Set(await textOf('.header'))).toEqual(new Set(['Draft no. four']))
   await program.press('Escape')
   await program.type(' good')
-  await page.getByText('Clause 1 holds good').waitFor()
+  await inText(page, 'Clause 1 holds good').waitFor()
 
   await program.press('Control+z')
-  await page.getByText(/^Clause 1 holds$/).waitFor()
+  await inText(page, /^Clause 1 holds$/).waitFor()
   await program.press('Control+z')
   await expect.poll(() => textOf('.text .story')).toContain('Draft four')
   await page.getByText('Header, pages 1 to 4').first().waitFor()
@@ -76,12 +77,12 @@ test('a double click edits a header at that letter, on all of its pages, and one
 })
 
 test('a note is written at the foot of its page, and its number takes it along', async () => {
-  await page.getByText('Clause 1 holds').click()
+  await inText(page, 'Clause 1 holds').click()
   await program.press('End', 'Control+Alt+f')
   await program.type('As amended')
   await program.press('Escape')
   await program.type('.')
-  await page.getByText('Clause 1 holds1.').waitFor()
+  await inText(page, 'Clause 1 holds1.').waitFor()
   await page.locator('.page .notes').scrollIntoViewIfNeeded()
   const { x, y } = await placeOf('amended')
   await program.window.mouse.click(x, y)

@@ -5,6 +5,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -18,7 +19,7 @@ beforeAll(async () => {
   writeFileSync(path, await docxBytes('<w:p><w:r><w:t>The rent</w:t></w:r></w:p><w:sectPr/>'))
   program = await startProgram({ userData })
   docs = await program.open(path)
-  await docs.getByText('The rent').click()
+  await inText(docs, 'The rent').click()
 })
 
 afterAll(() => program?.stop())
@@ -61,7 +62,7 @@ test('the document has the keys again after whatever was pressed, opened or clos
 })
 
 test('keys of commands work in the document, and fields around it keep those for their own text', async () => {
-  const alignment = (): Promise<string> => docs.getByText('The rent').evaluate(text => getComputedStyle(text.closest('p')!).textAlign)
+  const alignment = (): Promise<string> => inText(docs, 'The rent').evaluate(text => getComputedStyle(text.closest('p')!).textAlign)
   await program.press('Control+e')
   await expect.poll(alignment).toBe('center')
   await program.press('Control+f')

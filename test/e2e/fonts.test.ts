@@ -3,6 +3,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
 import { fakeFont } from '../fakes/font'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -28,7 +29,7 @@ afterAll(() => program?.stop())
 test('lines stand as high as the installed font wants', async () => {
   const page = await program.open(path)
   const lineHeight = async (): Promise<string> => {
-    const height = await page.getByText('The lessee').evaluate(element => getComputedStyle(element).lineHeight)
+    const height = await inText(page, 'The lessee').evaluate(element => getComputedStyle(element).lineHeight)
     // No document waits long for its fonts: on a busy machine it has the height when it opens again.
     if (height !== '30px') await page.evaluate(() => location.reload())
     return height

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
+import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -85,7 +86,7 @@ test('a note keeps its pictures wherever it goes', async () => {
   await expect.poll(() => read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2)
   await page.getByText('Exported as “visit.pdf”.').waitFor()
 
-  await (await open('visit.docx')).locator('.text').getByText('Site visit').waitFor()
+  await inText(await open('visit.docx'), 'Site visit').waitFor()
   const again = await open('case/visit.md')
   await expect.poll(() => shownPictures(again)).toEqual([120, 120])
   expect(program.output()).toBe('')
@@ -112,7 +113,7 @@ test('a note becomes a new Word document, whose first save makes a file of the u
   await open('lease.md')
   await program.choose('File', 'Convert and Open in Docs')
   const docs = await program.page('docs', 2)
-  await docs.locator('.text').getByText('The lease').waitFor()
+  await inText(docs, 'The lease').waitFor()
   const shell = await program.page('shell')
   const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).at(-1)?.title
   await expect.poll(title).toBe('lease')

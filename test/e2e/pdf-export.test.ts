@@ -3,6 +3,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { inText } from '../fakes/document-text'
 import { text } from '../fakes/pdf'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
@@ -38,7 +39,7 @@ test('people go on working on a PDF in Word format', async () => {
   await program.type('secret')
   await program.press('Enter')
 
-  await (await program.page('docs')).getByText('The tenant pays the rent').waitFor()
+  await inText(await program.page('docs'), 'The tenant pays the rent').waitFor()
   await (await program.page('shell')).getByText('lease.docx').first().waitFor()
   expect(await window.getByRole('dialog').count()).toBe(0)
 })

@@ -7,6 +7,7 @@ import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
+import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
 
@@ -87,7 +88,7 @@ test('title, clauses, table, footnote, letterhead and page numbers', async () =>
 
 test('a comment, and changes accepted one by one', async () => {
   const word = async (text: string): Promise<void> => {
-    await page.locator('.text').getByText(text).last().click()
+    await inText(page, text).last().click()
     await program.press('Home', 'Control+Shift+ArrowRight')
   }
   await word('The Provider supplies')

@@ -1,6 +1,7 @@
 // The user's own Word templates in the real program: made of a document, edited in a tab of their own, and the beginning of new documents.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { inText } from '../fakes/document-text'
 import { startSignedIn, type SignedInProgram } from '../fakes/signed-in-program'
 
 let signedIn: SignedInProgram | undefined
@@ -27,7 +28,7 @@ test('a document becomes a template, which is edited and begins every new docume
   await choose('Edit the template')
 
   const template = await program.page('docs', 2)
-  await template.getByText('The tenant pays the rent.').click()
+  await inText(template, 'The tenant pays the rent.').click()
   await program.press('End')
   await program.type(' In advance.')
   await program.press('Control+s')
@@ -35,7 +36,7 @@ test('a document becomes a template, which is edited and begins every new docume
   await home.getByRole('button', { name: 'Our lease.docx', exact: true }).first().waitFor()
 
   await program.press('Control+n')
-  await (await program.page('docs', 3)).getByText('The tenant pays the rent. In advance.').waitFor()
+  await inText(await program.page('docs', 3), 'The tenant pays the rent. In advance.').waitFor()
   await home.getByRole('button', { name: 'Untitled Document', exact: true }).first().waitFor()
   const recent = await first.evaluate(() => globalThis.desktopApi.recentFiles())
   expect(recent.map(path => path.split('/').at(-1))).toEqual(['The tenant pays the rent.docx'])

@@ -56,5 +56,5 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await program.press('Control+z')
   await page.getByLabel(/A3, formula$/).waitFor()
   await program.press('Control+w')
-  await program.window.getByText('2 unsaved change(s)').waitFor()
+  await program.window.getByText('2 unsaved changes').waitFor()
 })
