@@ -6,7 +6,7 @@
 import { channelTable, form } from '../../../runtime/channel-table'
 import type { TextToMeasure } from '../../fonts/page-measuring'
 import type { EditOp, ElementClipboardItem } from '../../pptx/edit'
-import type { SlideSize, TextParagraph, Theme } from '../../pptx/model'
+import type { SlideSize, TextParagraph } from '../../pptx/model'
 import type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
 import type {
   AnimationItem,
@@ -32,6 +32,8 @@ export interface DeckState {
   /** In the order of the deck. */
   slides: SlideEntry[]
   sections: DeckSection[]
+  /** Of the first slide, as "#RRGGBB": light, dark, light, dark, and six accents, without those that are missing. */
+  themeColours: string[]
   /** Another number after every change, and the old one again when that is undone. */
   state: number
   canUndo: boolean
@@ -99,8 +101,6 @@ export type SlideAnimation = Omit<AnimationItem, 'spid'> & { sourceId: string }
 export interface DeckDetails {
   /** Each master before its layouts. */
   masters: MasterPartEntry[]
-  /** Of the first slide. */
-  theme?: Pick<Theme, 'colors' | 'majorFont' | 'minorFont'>
   chartPalettes: ChartPalette[]
 }
 

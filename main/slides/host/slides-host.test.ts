@@ -56,6 +56,16 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   expect(await saved(path)).toBe('Settled, Offer')
 })
 
+test('every page knows the colours of the theme, also after another has changed or undone it', async () => {
+  const path = await deckFile()
+  const [one, other] = await Promise.all([openDeck(path), openDeck(path)])
+  const { themeColours } = (await other.ask('openDeck'))!
+  await one.edit({ op: 'applyTheme', name: 'New', colors: { accent1: '#112233' } })
+  await expect.poll(() => other.deck()?.themeColours).toContain('#112233')
+  await one.ask('undo')
+  await expect.poll(() => other.deck()?.themeColours).toEqual(themeColours)
+})
+
 test('what another program has written into the file is replaced only if the user wants it', async () => {
   const path = await deckFile()
   const tab = await openDeck(path)

@@ -27,7 +27,7 @@ export function ChangedSlides({ desk, change }: { desk: SlidesDesk; change: Deck
   const state = deckState > stateAfter ? outcome : deckState <= stateBefore ? 'undone' : undefined
   const undo = async (): Promise<void> => {
     setAsking(false)
-    await editor.settle()
+    await editor.queue.settle()
     const isUndone = await api.undoStep(step)
     await editor.readShown()
     setOutcome(isUndone ? 'undone' : 'forgotten')
@@ -71,7 +71,7 @@ function SlidePicture({ editor, slideId }: { editor: DeckEditor; slideId: string
     size: deck.size,
     number: deck.slides.findIndex(({ id }) => id === slideId) + 1,
   }))
-  useEffect(() => editor.want(slideId), [editor, slideId])
+  useEffect(() => editor.slides.want(slideId), [editor, slideId])
   if (!drawing || number === 0) return null
   return (
     <button

@@ -34,12 +34,12 @@ export class DeckAnswer {
     const { editor, text, view } = this.desk
     await finishWork(this.desk)
     text.close()
-    await editor.settle()
+    await editor.queue.settle()
     const { slides, state } = editor.snapshot.deck
     this.#before = new Set(slides.map(({ id }) => id))
     this.#stateBefore = state
     this.#step = editor.newStep()
-    editor.reserve(this.#step, this.t('assistantChanges'))
+    editor.queue.reserve(this.#step, this.t('assistantChanges'))
     view.change({ stopAssistant: () => answer.stop() })
     return this.#step
   }
@@ -66,7 +66,7 @@ export class DeckAnswer {
     const step = this.#step
     if (step === undefined) return undefined
     this.#step = undefined
-    editor.free()
+    editor.queue.free()
     view.change({ stopAssistant: undefined })
     const { slides, state: stateAfter } = editor.snapshot.deck
     const slideIds = slides.filter(({ id }) => this.#touched.has(id)).map(({ id }) => id)

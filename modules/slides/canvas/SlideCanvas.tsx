@@ -55,7 +55,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
   useEffect(() => holdKeys(editor, field.current!), [editor])
-  useEffect(() => editor.beforeSettling(() => void applyCrop(desk)), [desk, editor])
+  useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id
   useEffect(() => () => void applyCrop(desk), [desk, slideId])

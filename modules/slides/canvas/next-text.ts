@@ -24,7 +24,7 @@ export function toNextCell(desk: SlidesDesk, step: 1 | -1): void {
   if (step < 0) return
   const last = Math.max(row, node.gridY.length - 2)
   const added = editor.editShown(({ id, slide }) => {
-    const found = findNode(slide, editor.nameNow(name))
+    const found = findNode(slide, editor.slides.nameNow(name))
     return found ? [{ op: 'tableStructure', kind: 'insert-row', index: last, before: false, ...targetOf(id, found) }] : []
   })
   text.waitFor(added)
@@ -39,7 +39,7 @@ export function isInTitle(desk: SlidesDesk): boolean {
 
 /** That in whose text the keys go. */
 function nodeWithKeys({ editor, text }: SlidesDesk): RenderNode | undefined {
-  return editor.shown && findNode(editor.shown.slide, editor.nameNow(text.focus!.name))?.node
+  return editor.shown && findNode(editor.shown.slide, editor.slides.nameNow(text.focus!.name))?.node
 }
 
 /** Of those that the layout gives. Behind the last one comes a new slide. */
@@ -48,7 +48,7 @@ export function toNextPlace({ editor, text }: SlidesDesk, step: 1 | -1): void {
   if (!shown) return
   const places = ownNodes(shown.slide).filter(node => hasText(node) && node.placeholder !== undefined)
   const names = places.map(nameOf)
-  const next = names[names.indexOf(editor.nameNow(text.focus!.name)) + step]
+  const next = names[names.indexOf(editor.slides.nameNow(text.focus!.name)) + step]
   if (next !== undefined) void text.open(next, undefined)
   else if (step > 0) {
     text.close()

@@ -9,7 +9,6 @@ test('the host draws a slide once for all who want it after an edit', async () =
   let tell: (deck: DeckState) => void
   const deck = () => ({ slides: [{ id: 's_1', version }] }) as DeckState
   const api: Partial<SlidesApi> = {
-    readDeckDetails: async () => ({}) as never,
     onFontsChanged: () => () => undefined,
     onDeckChanged: listener => {
       tell = listener
@@ -29,7 +28,7 @@ test('the host draws a slide once for all who want it after an edit', async () =
   // As the list of slides does.
   editor.store.watch(
     ({ deck: { slides } }) => slides[0]!.version,
-    () => editor.want('s_1'),
+    () => editor.slides.want('s_1'),
   )
   await expect.poll(() => editor.shown?.version).toBe(1)
   await editor.edit([])

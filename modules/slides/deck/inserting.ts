@@ -66,7 +66,7 @@ export async function insertText({ editor }: SlidesDesk, paragraphs: readonly Pa
     // Its own bullets look like those of the other slides.
     const plain = paragraphs.map(({ bullet, ...paragraph }) => ({ ...paragraph, ...(bullet === 'number' && { bullet }) }))
     await editor.edit([{ op: 'setText', ...targetOf(shown.id, { node: place }), paragraphs: plain }], step)
-    return editor.select([editor.nameNow(nameOf(place))])
+    return editor.select([editor.slides.nameNow(nameOf(place))])
   }
   const { widthPx, heightPx } = shown.slide
   const offset = emuRect({ x: widthPx / 4, y: heightPx / 3, w: widthPx / 2, h: TEXT_BOX.h }, shown.slide)
@@ -110,7 +110,7 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
   const step = editor.newStep()
   const size = layout === 'process' ? STEPS : DIAGRAM
   await insertInMiddle(desk, size, offset => ({ op: 'addSmartArt', layout, items, offset }), step)
-  const accents = editor.snapshot.themeColours
+  const accents = editor.snapshot.deck.themeColours
     .slice(4)
     .filter(colour => contrast(hexRgb(colour.slice(1)) ?? WHITE, WHITE) >= LEAST_CONTRAST)
   const [group] = editor.selection

@@ -39,5 +39,5 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
 /** Resolves when the host has everything that was typed on this page. */
 export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | 'text'>): Promise<void> {
   await text.settle()
-  await editor.settle()
+  await editor.queue.settle()
 }

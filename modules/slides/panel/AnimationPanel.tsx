@@ -120,7 +120,7 @@ export function AnimationPanel({ desk, onClose }: { desk: SlidesDesk; onClose: (
             size="small"
             onClick={() =>
               set((now, slide) => {
-                const node = findNode(slide, editor.nameNow(nameOf(chosen)))?.node ?? chosen
+                const node = findNode(slide, editor.slides.nameNow(nameOf(chosen)))?.node ?? chosen
                 return [...now, { sourceId: node.sourceId, ...NEW }]
               })
             }

@@ -51,7 +51,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
   /** Whoever types fast is ahead of what this panel shows. */
   const editData = (change: (now: ChartElementData) => object): void =>
     void editor.editShown(async ({ id, slide }) => {
-      const found = findNode(slide, editor.nameNow(nameOf(node), id))
+      const found = findNode(slide, editor.slides.nameNow(nameOf(node), id))
       const now = found && (await api.readChart(id, nameOf(found.node)))
       return now ? [{ op: 'setChart', patch: change(now), ...targetOf(id, found) }] : []
     })

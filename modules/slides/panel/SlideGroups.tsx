@@ -7,7 +7,7 @@ import { AppliedText, Button, Checkbox, Dropdown, Field, NumberField, Option, Pa
 import { useStore } from '../../shared'
 import { fillSlides } from '../deck/fills'
 import { layoutName } from '../deck/layout-names'
-import { finishWork } from '../deck/open-deck'
+import { openLayouts } from '../deck/layout-view'
 import { changeLayout, toggleHidden } from '../deck/slide-edits'
 import { THEMES, themeWith } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
@@ -43,8 +43,8 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   const details = useSlideDetails(editor)
-  const { shown, isHidden, theme } = useStore(editor.store, ({ drawings, slideId, deck, themeColours }) => ({
-    theme: themeWith(themeColours) ?? '',
+  const { shown, isHidden, theme } = useStore(editor.store, ({ drawings, slideId, deck }) => ({
+    theme: themeWith(deck.themeColours) ?? '',
     shown: drawings.get(slideId ?? ''),
     isHidden: deck.slides.find(({ id }) => id === slideId)?.isHidden === true,
   }))
@@ -66,11 +66,6 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
       ]),
     )
   }
-  const openLayouts = async (): Promise<void> => {
-    await finishWork(desk)
-    desk.text.close()
-    await editor.openLayouts()
-  }
   const setFooter = (change: Partial<typeof headerFooter>): void =>
     void editor.editShown(async ({ id }) => {
       // Leaving the field of the footer by a click on "Date" changes both.
@@ -89,7 +84,7 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
         />
         <PanelRow>
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>
-          <Button onClick={() => void openLayouts()}>{t('editLayouts')}…</Button>
+          <Button onClick={() => void openLayouts(desk)}>{t('editLayouts')}…</Button>
         </PanelRow>
       </PanelGroup>
       <PanelGroup title={t('background')}>
@@ -148,7 +143,7 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
                 ...(theme === '' ? [{ value: '', label: t('choose'), disabled: true }] : []),
                 ...Array.from(THEMES.keys(), key => ({ value: key, label: t(key) })),
               ]}
-              onPick={key => void editor.edit([{ op: 'applyTheme', ...THEMES.get(key as SlidesKey) }]).then(() => editor.readTheme())}
+              onPick={key => void editor.edit([{ op: 'applyTheme', ...THEMES.get(key as SlidesKey) }])}
             />
           </Field>
           <Field label={t('slideSize')}>

@@ -35,7 +35,7 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
   useEffect(() => {
     const slides = editor?.snapshot.deck.slides ?? []
     const at = slides.findIndex(({ id }) => id === slideId)
-    for (const { id } of slides.slice(at, at + AHEAD)) editor!.want(id)
+    for (const { id } of slides.slice(at, at + AHEAD)) editor!.slides.want(id)
   }, [editor, slideId])
   const script = slideId === undefined ? undefined : scripts.get(slideId)
   /** Keys and clicks are the presenter's, in whatever window he is. */

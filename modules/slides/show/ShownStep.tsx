@@ -45,7 +45,7 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
   const [paints, setPaints] = useState(0)
   const onPainted = useCallback(() => setPaints(count => count + 1), [])
   const last = useRef({ slideId: '', step: -1 })
-  useEffect(() => editor.want(slideId), [editor, slideId])
+  useEffect(() => editor.slides.want(slideId), [editor, slideId])
 
   useLayoutEffect(() => {
     if (!drawing || !root.current) return

@@ -144,10 +144,10 @@ export class Show {
   }
 
   async #read(slideId: string): Promise<void> {
-    this.editor.want(slideId)
+    this.editor.slides.want(slideId)
     if (this.#scripts.has(slideId)) return
     // The last change may still be on its way.
-    await this.editor.settle()
+    await this.editor.queue.settle()
     const details = await this.editor.api.readSlideDetails(slideId)
     if (!details) return
     this.#scripts.set(slideId, scriptFrom(details))

@@ -5,7 +5,8 @@ import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides
 import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
-import { versionOf, type DeckEditor } from '../deck/deck-editor'
+import type { DeckEditor } from '../deck/deck-editor'
+import { versionOf } from '../deck/deck-view'
 import { findNode, nameOf, targetOf, type FoundNode } from '../deck/nodes'
 import { Turns } from '../deck/turns'
 import { placeLines, type PlacedLine } from './caret-places'
@@ -189,7 +190,7 @@ export class TextEditing {
     if (now - this.#lastChange > REST_MS) this.#step = this.editor.newStep()
     this.#lastChange = now
     await this.editor.edit([op], this.#step)
-    if (text.slideId !== this.editor.snapshot.slideId) await this.editor.readSlide(text.slideId)
+    if (text.slideId !== this.editor.snapshot.slideId) await this.editor.slides.read(text.slideId)
     const read = await this.#read(text)
     this.store.change({ text: read && { ...text, ...read, range: within(range, read.paragraphs), look } })
   }
@@ -203,7 +204,7 @@ export class TextEditing {
   #find({ slideId, name }: Focus): FoundNode | undefined {
     const { editor } = this
     const drawing = editor.snapshot.drawings.get(slideId)
-    return drawing && findNode(drawing.slide, editor.nameNow(name, slideId))
+    return drawing && findNode(drawing.slide, editor.slides.nameNow(name, slideId))
   }
 
   async #read(focus: Focus): Promise<Pick<OpenText, 'name' | 'paragraphs' | 'lines'> | undefined> {

@@ -42,7 +42,7 @@ export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
     draft.current = { slideId, text, step: draft.current?.step ?? editor.newStep(), timer: setTimeout(send, REST_MS) }
   }
   // What is saved must hold them.
-  useEffect(() => editor.beforeSettling(send))
+  useEffect(() => editor.queue.beforeSettling(send))
   return (
     <textarea
       className="slide-notes"

@@ -21,6 +21,7 @@ import { DeckAssistant } from '../assistant/DeckAssistant'
 import { focusCanvas } from '../canvas/held-keys'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { saveByItself } from '../deck/autosave'
+import { closeLayouts } from '../deck/layout-view'
 import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
@@ -60,7 +61,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
 
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
-  const { api, editor, text, view, work } = desk
+  const { api, editor, view, work } = desk
   const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView, stopAssistant } = useStore(view, snapshot => snapshot)
   const { hasSlides, isOnLayouts } = useStore(editor.store, ({ slideId, parts }) => ({
     hasSlides: slideId !== undefined,
@@ -105,13 +106,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
           {isOnLayouts && (
             <div className="slide-desk-message">
               {t('editingLayouts')}
-              <Button
-                size="small"
-                onClick={() => {
-                  text.close()
-                  editor.closeLayouts()
-                }}
-              >
+              <Button size="small" onClick={() => closeLayouts(desk)}>
                 {t('done')}
               </Button>
             </div>

@@ -4,7 +4,8 @@ import { MessageSquare } from 'lucide-react'
 import { useDeferredValue, useEffect } from 'react'
 import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
-import { versionOf, type DeckEditor } from '../deck/deck-editor'
+import type { DeckEditor } from '../deck/deck-editor'
+import { versionOf } from '../deck/deck-view'
 import { useSettled } from '../deck/use-settled'
 import './slide-list.css'
 
@@ -44,6 +45,6 @@ export function Thumbnail({ number, isNear, ...picture }: ThumbnailProps) {
 function Picture({ editor, id, prefix }: PictureProps) {
   const version = useStore(editor.store, ({ deck }) => versionOf(deck, id))
   const shown = useDeferredValue(useSettled(editor.store, ({ drawings }) => drawings.get(id)))
-  useEffect(() => editor.want(id), [editor, id, version])
+  useEffect(() => editor.slides.want(id), [editor, id, version])
   return shown && <PaintedSlide slide={shown.slide} prefix={prefix} />
 }

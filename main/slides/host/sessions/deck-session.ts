@@ -9,6 +9,7 @@ import type { KnownFile } from '../../../hosts/shared'
 import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
+import { themeColours } from './deck-theme'
 import { pictureAddress } from './media'
 
 let lastId = 0
@@ -108,6 +109,7 @@ export class DeckSession {
       size,
       slides: slides.map(slide => this.#entryOf(slide)),
       sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
+      themeColours: themeColours(opened),
       state,
       canUndo,
       canRedo,

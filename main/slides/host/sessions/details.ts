@@ -1,8 +1,8 @@
 // What panels show of a deck, beside its drawn slides.
 
 import { resolveGroupChildId } from '../../../pptx/edit'
-import type { OpenedDeck, Slide, SlideElement, TextParagraph, Theme } from '../../../pptx/model'
-import { listMasterParts, listSlideLayouts, parseSlideFromArchive, parseTheme, type LayoutInfo } from '../../../pptx/reader'
+import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../../../pptx/model'
+import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../../pptx/reader'
 import {
   builtinLayoutInfos,
   elementSpid,
@@ -23,6 +23,7 @@ import {
 } from '../../../pptx/writer'
 import type { DeckDetails, SlideAnimation, SlideDetails, TextTarget } from '../channels'
 import { chartPalettes } from './chart-palettes'
+import { themeOf } from './deck-theme'
 import { findElement, findSlide } from './find-element'
 
 /** The paragraphs as the file has them: a layout leaves out blanks, and shows small letters as capitals. Nothing for what has no text. */
@@ -69,12 +70,7 @@ export function readSlideDetails(opened: OpenedDeck, id: string): SlideDetails |
 }
 
 export function readDeckDetails({ deck, archive }: OpenedDeck): DeckDetails {
-  const theme = themeOf({ deck, archive })
-  return {
-    masters: listMasterParts(archive),
-    ...(theme && { theme: { colors: theme.colors, majorFont: theme.majorFont, minorFont: theme.minorFont } }),
-    chartPalettes: chartPalettes(theme),
-  }
+  return { masters: listMasterParts(archive), chartPalettes: chartPalettes(themeOf({ deck, archive })) }
 }
 
 export function readChart({ deck }: OpenedDeck, slideId: string, elementId: string): ChartElementData | null {
@@ -89,12 +85,6 @@ function animationsOf(slide: Slide): SlideAnimation[] {
     const sourceId = elements.get(spid)
     return sourceId === undefined ? [] : { sourceId, ...animation }
   })
-}
-
-/** That of the first slide. */
-function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {
-  const path = deck.slides[0] && archive.resolveSlideChain(deck.slides[0].path).themePath
-  return path === undefined ? undefined : archive.derive(path, parseTheme)
 }
 
 function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
