@@ -1,7 +1,7 @@
 // Edits of the grid: cells, fills, rows and columns, and the set of sheets.
 
 import { z } from 'zod'
-import { LAST_ROW } from './limits'
+import { LAST_COLUMN, LAST_ROW } from './limits'
 import { cellAreaSchema, cellScalarSchema, columnIndex, hexColorSchema, nonEmptyText, richRunSchema, rowIndex } from './values'
 
 export const BORDER_STYLES = [
@@ -75,6 +75,12 @@ export const workbookCellEditSchema = z
     message: 'A style-only edit needs a style delta or a reset.',
   })
 export type WorkbookCellEdit = z.infer<typeof workbookCellEditSchema>
+
+/** Values for neighbouring cells of a row, which keep their formats. A list that was sorted is told in a tenth of the text. */
+export const workbookValueRowSchema = z
+  .strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, values: z.array(cellScalarSchema).min(1) })
+  .refine(({ column, values }) => column + values.length <= LAST_COLUMN + 1, { message: 'The values leave the sheet.' })
+export type WorkbookValueRow = z.infer<typeof workbookValueRowSchema>
 
 export const workbookBulkConstantFillSchema = z
   .strictObject({

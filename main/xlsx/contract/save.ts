@@ -2,7 +2,13 @@
 
 import { z } from 'zod'
 import { workbookChartEditSchema, workbookPivotAddSchema, workbookVisualAddSchema, workbookVisualEditSchema } from './drawing-edits'
-import { workbookBulkConstantFillSchema, workbookCellEditSchema, workbookSheetOpSchema, workbookStructuralOpSchema } from './edits'
+import {
+  workbookBulkConstantFillSchema,
+  workbookCellEditSchema,
+  workbookSheetOpSchema,
+  workbookStructuralOpSchema,
+  workbookValueRowSchema,
+} from './edits'
 import {
   MAX_OPERATIONS,
   workbookCfStateSchema,
@@ -130,12 +136,17 @@ export const workbookSaveEditsChunkSchema = z.strictObject({
   transferId: z.uuid(),
   /** Chunks are taken in this order only, from 0. */
   seq: index,
-  /** The text of a list of cell edits: far cheaper to pass between processes than the list. */
+  /** The text of a `SaveEditsChunk`: far cheaper to pass between processes than the list. */
   editsJson: z.string().min(2).max(SAVE_EDITS_CHUNK_JSON_MAX),
 })
 export type WorkbookSaveEditsChunk = z.infer<typeof workbookSaveEditsChunkSchema>
 
-export const saveEditsChunkArraySchema = z.array(workbookCellEditSchema).min(1).max(SAVE_EDITS_CHUNK_MAX)
+const chunkOf = <T extends z.ZodType>(item: T) => z.array(item).min(1).max(SAVE_EDITS_CHUNK_MAX)
+
+export const saveEditsChunkArraySchema = chunkOf(workbookCellEditSchema)
+/** No cell of these rows stands in another edit of the save. */
+export const saveEditsChunkSchema = z.union([saveEditsChunkArraySchema, z.strictObject({ valueRows: chunkOf(workbookValueRowSchema) })])
+export type SaveEditsChunk = z.infer<typeof saveEditsChunkSchema>
 
 export const workbookSaveEditsAbortSchema = z.strictObject({ sessionId: z.uuid(), transferId: z.uuid() })
 export type WorkbookSaveEditsAbort = z.infer<typeof workbookSaveEditsAbortSchema>

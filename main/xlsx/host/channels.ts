@@ -96,8 +96,8 @@ export const SHEETS = channelTable('sheets', {
     save: form<(request: WorkbookSaveRequest, keepsSession?: boolean) => WorkbookSaveResult>(),
     /**
      * More than a few thousand cell edits come ahead of the save, the recovery copy or the draft that names their transfer, and are used
-     * up by it: in chunks of 10,000, since checking a chunk holds the program up for as long as it takes. Their text crosses as bytes,
-     * like that of `readCells`.
+     * up by it: in small chunks, since checking a chunk holds the program up for as long as it takes. Their text crosses as bytes, like
+     * that of `readCells`.
      */
     beginSaveEdits: form<(transfer: WorkbookSaveEditsBegin) => void>(),
     addSaveEdits: form<(place: Omit<WorkbookSaveEditsChunk, 'editsJson'>, editsJson: Uint8Array) => void>(),

@@ -15,9 +15,13 @@ const jobs = {
     csvToXlsxBuffer(decodeCsvBuffer(file, charset).text, undefined, shortDate),
   sheetCsvToXlsxBuffer,
   updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
-    const cells = unpackEdits(editTexts)
+    const { edits, valueRows } = unpackEdits(editTexts)
+    const cells = edits
       .filter(edit => edit.sheetId === sheetId && edit.writeValue)
       .map(({ row, column, value, formula }) => ({ row, column, isText: typeof value === 'string' && formula === undefined }))
+    for (const { sheetId: id, row, column, values } of valueRows) {
+      if (id === sheetId) cells.push(...values.map((value, at) => ({ row, column: column + at, isText: typeof value === 'string' })))
+    }
     return updateCsv(file, sheet, { ...changes, cells }, charset)
   },
 }

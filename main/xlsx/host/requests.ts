@@ -5,7 +5,7 @@ import { bytes, flag, list, oneOf, optional, text, wholeNumber } from '../../../
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
   keptResultSchema,
-  saveEditsChunkArraySchema,
+  saveEditsChunkSchema,
   workbookExportCsvRequestSchema,
   workbookExportPdfRequestSchema,
   workbookFormulaCellsRequestSchema,
@@ -74,8 +74,8 @@ export function answerSheetsRequests(context: SheetsContext): void {
     }),
     addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema.omit({ editsJson: true })), bytes], (view, place, editsBytes) => {
       const chunk = workbookSaveEditsChunkSchema.parse({ ...place, editsJson: new TextDecoder().decode(editsBytes) })
-      const { length } = saveEditsChunkArraySchema.parse(JSON.parse(chunk.editsJson))
-      view.transfers.addChunk(chunk, length)
+      const edits = saveEditsChunkSchema.parse(JSON.parse(chunk.editsJson))
+      view.transfers.addChunk(chunk, (Array.isArray(edits) ? edits : edits.valueRows).length)
     }),
     abortSaveEdits: checked([checkOf(workbookSaveEditsAbortSchema)], (view, { transferId, sessionId }) =>
       view.transfers.discard(transferId, sessionId),

@@ -14,12 +14,17 @@ beforeAll(async () => {
 afterAll(() => desk.dispose())
 
 const ROWS = 12_000
-const LIST = { startRow: 0, endRow: ROWS - 1, startColumn: 0, endColumn: 0 }
+const LIST = { startRow: 0, endRow: ROWS - 1, startColumn: 0, endColumn: 2 }
 const STYLES =
   '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf/><xf numFmtId="4"/></cellXfs>'
 
 test('a long list that was sorted is saved in its new order, with the formats that it had', async () => {
-  const rows = Array.from({ length: ROWS }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}" s="1"><v>${ROWS - at}</v></c></row>`)
+  // The formats of the last column go with their rows.
+  const rows = Array.from({ length: ROWS }, (_, at) => {
+    const [row, value] = [at + 1, ROWS - at]
+    const text = `<c r="B${row}" t="inlineStr"><is><t>no. ${value}</t></is></c>`
+    return `<row r="${row}"><c r="A${row}" s="1"><v>${value}</v></c>${text}<c r="C${row}" s="${value % 2}"><v>${value}</v></c></row>`
+  })
   const path = desk.file('long.xlsx', await buildXlsx({ sheets: { A: rows.join('') }, styles: STYLES }))
   const editor = await openSheetsEditor(desk, path)
   await sortArea(editor, LIST, [{ column: 0, isDescending: false }])
@@ -28,7 +33,13 @@ test('a long list that was sorted is saved in its new order, with the formats th
   const saved = await openSheetsEditor(desk, path)
   const found: unknown[] = []
   for await (const { cells } of readRows(saved.book, saved.sheet, LIST))
-    found.push([cells[0]!.cell.value, cells[0]!.cell.style.numberFormat])
-  expect(found).toEqual(Array.from({ length: ROWS }, (_, at) => [at + 1, '#,##0.00']))
+    found.push(cells.map(({ cell }) => [cell.value, cell.style.numberFormat]))
+  const amount = '#,##0.00'
+  const expected = Array.from({ length: ROWS }, (_, at) => [
+    [at + 1, amount],
+    [`no. ${at + 1}`, undefined],
+    [at + 1, at % 2 === 0 ? amount : undefined],
+  ])
+  expect(found).toEqual(expected)
   saved.close()
 })

@@ -195,13 +195,12 @@ export class SheetsSession {
     const { api } = this.#options
     const { sheet, book, snapshot, file, format } = this.editor!
     const { sheets } = snapshot.workbook
-    const { sessionId } = file.record
-    const stored = sheet.source ? (await api.readFormulaCells({ sessionId, sheetId: sheet.source })).cells : []
+    if (sheet.source !== undefined) await file.load(sheet.source)
     const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
     return api.exportCsv({
       fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),
       content: await csvText(book, sheet, format.separators?.decimal),
-      hasFormulas: hasNew || stored.length > 0,
+      hasFormulas: hasNew || book.fileSheet(sheet)?.hasFormulas === true,
       ...(sheets.length > 1 && { activeSheetName: sheet.name }),
       ...(targetPath !== undefined && { targetPath }),
     })

@@ -1,7 +1,10 @@
 // A page's save request as changes of the package: sheets by name instead of by id.
 
-import type { WorkbookSaveRequest } from '../../contract'
+import type { WorkbookCellEdit, WorkbookSaveRequest } from '../../contract'
 import type { SheetPlan, WorkbookChanges } from '../../package'
+import type { UnpackedEdits } from './packed-request'
+
+type UnpackedRequest = WorkbookSaveRequest & UnpackedEdits
 
 /** By the ids that pages know. */
 type SheetNames = ReadonlyMap<string, string>
@@ -10,7 +13,7 @@ type SheetNames = ReadonlyMap<string, string>
  * Changes to be written one after the other, each counting in the workbook as the one before leaves it. New tables, new pivot tables and
  * names are told as the user sees them, after everything that he did to rows and sheets, and so they come last.
  */
-export function changesOfRequest(request: WorkbookSaveRequest, stored: SheetNames, shortDateFormat: string): WorkbookChanges[] {
+export function changesOfRequest(request: UnpackedRequest, stored: SheetNames, shortDateFormat: string): WorkbookChanges[] {
   const { names, finalNames, sheetPlan } = planSheets(request, stored)
   const { tableAdditions, pivotAdditions, definedNamesState, ...others } = request
   const last = (by: SheetNames): Partial<WorkbookChanges> => ({
@@ -74,12 +77,13 @@ function planSheets({ sheetOps, sheetOrder }: WorkbookSaveRequest, stored: Sheet
   return { names, finalNames, sheetPlan }
 }
 
-type OtherChanges = Omit<WorkbookSaveRequest, 'tableAdditions' | 'pivotAdditions' | 'definedNamesState'>
+type OtherChanges = Omit<UnpackedRequest, 'tableAdditions' | 'pivotAdditions' | 'definedNamesState'>
 
 function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
   const { named, grouped, pivot } = recordsBy(names)
   return {
-    edits: request.edits.map(({ value, formula, ...edit }) => ({ ...named(edit), cell: { value, formula } })),
+    edits: request.edits.map(edit => cellEdit(edit, names)),
+    valueRows: request.valueRows.map(named),
     bulkConstantFills: request.bulkConstantFills?.map(named),
     structuralOps: grouped(request.structuralOps).map(({ sheetName, records }) => ({ sheetName, ops: records })),
     chartEdits: request.chartEdits,
@@ -103,6 +107,14 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
     themeState: request.themeState,
     workbookProtectionState: request.workbookProtectionState,
   }
+}
+
+/** Field by field: there may be a million. */
+function cellEdit(
+  { sheetId, row, column, writeValue, value, formula, style, rich, styleReset }: WorkbookCellEdit,
+  names: SheetNames,
+): WorkbookChanges['edits'][number] {
+  return { sheetName: nameOf(names, sheetId), row, column, writeValue, cell: { value, formula }, style, rich, styleReset }
 }
 
 type OfSheet<T> = Omit<T, 'sheetId'> & { sheetName: string }

@@ -2,11 +2,11 @@
 // hold the program up.
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { WorkbookCellEdit, WorkbookSaveRequest } from '../../contract'
+import type { SaveEditsChunk, WorkbookCellEdit, WorkbookSaveRequest, WorkbookValueRow } from '../../contract'
 import type { SheetsView } from '../context'
 
 export interface PackedRequest extends Omit<WorkbookSaveRequest, 'edits' | 'editsTransferId'> {
-  /** Each is the text of a list. */
+  /** Each is the text of a `SaveEditsChunk`. */
   editTexts: readonly string[]
 }
 
@@ -27,6 +27,15 @@ export async function packRequest({ transfers }: SheetsView, asked: WorkbookSave
   return { ...request, editTexts }
 }
 
-export function unpackEdits(editTexts: readonly string[]): WorkbookCellEdit[] {
-  return editTexts.flatMap(text => JSON.parse(text) as WorkbookCellEdit[])
+export interface UnpackedEdits {
+  edits: WorkbookCellEdit[]
+  valueRows: WorkbookValueRow[]
+}
+
+export function unpackEdits(editTexts: readonly string[]): UnpackedEdits {
+  const chunks = editTexts.map(text => JSON.parse(text) as SaveEditsChunk)
+  return {
+    edits: chunks.flatMap(chunk => (Array.isArray(chunk) ? chunk : [])),
+    valueRows: chunks.flatMap(chunk => (Array.isArray(chunk) ? [] : chunk.valueRows)),
+  }
 }

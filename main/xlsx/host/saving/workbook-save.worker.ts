@@ -16,7 +16,7 @@ const jobs = {
   writeWorkbook,
   writeRequested: ({ request, sheetNames, shortDateFormat, ...order }: RequestedSaveOrder) => {
     const { editTexts, ...others } = request
-    const changes = changesOfRequest({ ...others, edits: unpackEdits(editTexts) }, sheetNames, shortDateFormat)
+    const changes = changesOfRequest({ ...others, ...unpackEdits(editTexts) }, sheetNames, shortDateFormat)
     return writeWorkbook({ ...order, changes })
   },
 }

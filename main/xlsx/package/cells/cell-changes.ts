@@ -23,8 +23,17 @@ export interface FormulaValue {
   value: CellScalar
 }
 
+/** Values for neighbouring cells of a row, which keep their formats. */
+export interface ValueRow {
+  row: number
+  column: number
+  values: readonly CellScalar[]
+}
+
 interface SheetCellChanges {
   fills: readonly BulkConstantFill[]
+  /** Applied after the fills. */
+  valueRows?: readonly ValueRow[]
   /** Applied after the fills, those of one cell in their order. */
   edits: readonly CellEdit[]
   /** Never make a cell, and never touch one without a formula. */
@@ -48,6 +57,7 @@ interface Band {
 
 export class CellChanges {
   readonly #edits = new Map<number, Map<number, CellEdit[]>>()
+  readonly #values = new Map<number, Map<number, CellScalar>>()
   readonly #formulaValues = new Map<number, Map<number, CellScalar>>()
   readonly #bands: ValueSpan<Band>[]
   readonly #stylesheet: StylesheetEditor | undefined
@@ -58,10 +68,10 @@ export class CellChanges {
   readonly firstRow: number
   readonly lastRow: number
 
-  constructor({ fills, edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
+  constructor({ fills, valueRows = [], edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
     refuseHugeFills(fills)
-    this.isEmpty = fills.length + edits.length + formulaValues.length === 0
-    this.area = areaAround(fills, edits)
+    this.isEmpty = fills.length + valueRows.length + edits.length + formulaValues.length === 0
+    this.area = areaAround(fills, valueRows, edits)
     this.#stylesheet = stylesheet
     this.#bands = bandsOf(fills)
     for (const edit of edits) {
@@ -69,8 +79,12 @@ export class CellChanges {
       if (list) list.push(edit)
       else rowOf(this.#edits, edit.row).set(edit.column, [edit])
     }
+    for (const { row, column, values } of valueRows) {
+      const known = rowOf(this.#values, row)
+      for (const [at, value] of values.entries()) known.set(column + at, value)
+    }
     for (const { row, column, value } of formulaValues) rowOf(this.#formulaValues, row).set(column, value)
-    const rows = [this.#edits, this.#formulaValues].flatMap(changed => [...changed.keys()])
+    const rows = [this.#edits, this.#values, this.#formulaValues].flatMap(changed => [...changed.keys()])
     this.firstRow = rows.reduce((first, row) => Math.min(first, row), this.#bands[0]?.start ?? Infinity)
     this.lastRow = rows.reduce((last, row) => Math.max(last, row), this.#bands.at(-1)?.end ?? -1)
   }
@@ -78,7 +92,7 @@ export class CellChanges {
   /** The rows that may get new cells, ascending. */
   *createdRows(): Generator<number> {
     const isCreated = new Uint8Array(LAST_ROW + 1)
-    for (const row of this.#edits.keys()) isCreated[row] = 1
+    for (const changed of [this.#edits, this.#values]) for (const row of changed.keys()) isCreated[row] = 1
     for (const { start, end, value } of this.#bands) {
       if (value.created.length > 0) isCreated.fill(1, start, end + 1)
     }
@@ -88,18 +102,23 @@ export class CellChanges {
   /** Undefined for a row that stays as it is. */
   at(row: number): RowChanges | undefined {
     const edits = this.#edits.get(row)
-    const values = this.#formulaValues.get(row)
+    const values = this.#values.get(row)
+    const results = this.#formulaValues.get(row)
     const band = valueAt(this.#bands, row)
-    if (!edits && !values && !band) return undefined
-    const filled = band?.created ?? []
+    if (!edits && !values && !results && !band) return undefined
     return {
-      created: edits ? [...new Set([...filled, ...edits.keys()])].toSorted((a, b) => a - b) : filled,
+      created:
+        edits || values
+          ? [...new Set([...(band?.created ?? []), ...(values?.keys() ?? []), ...(edits?.keys() ?? [])])].toSorted((a, b) => a - b)
+          : (band?.created ?? []),
       write: (column, cell) => {
         const fill = band && valueAt(band.fills, column)
         let text = fill === undefined ? cell : withContent(cell, row, column, fill)
-        for (const edit of edits?.get(column) ?? []) text = applyEditToCellXml(text, row, column, edit, this.#stylesheet)
         const value = values?.get(column)
-        return value === undefined || text === '' ? text : patchFormulaCachedValue(text, value)
+        if (value !== undefined) text = withContent(text, row, column, serializeContent({ value }))
+        for (const edit of edits?.get(column) ?? []) text = applyEditToCellXml(text, row, column, edit, this.#stylesheet)
+        const result = results?.get(column)
+        return result === undefined || text === '' ? text : patchFormulaCachedValue(text, result)
       },
     }
   }
@@ -108,6 +127,7 @@ export class CellChanges {
   writesValue(row: number, column: number): boolean {
     const band = valueAt(this.#bands, row)
     if (band && valueAt(band.fills, column) !== undefined) return true
+    if (this.#values.get(row)?.has(column)) return true
     return (
       this.#edits
         .get(row)
@@ -117,7 +137,7 @@ export class CellChanges {
   }
 }
 
-function areaAround(fills: readonly BulkConstantFill[], edits: readonly CellEdit[]): CellArea {
+function areaAround(fills: readonly BulkConstantFill[], valueRows: readonly ValueRow[], edits: readonly CellEdit[]): CellArea {
   const area = { startRow: LAST_ROW, startColumn: LAST_COLUMN, endRow: 0, endColumn: 0 }
   const include = (startRow: number, startColumn: number, endRow: number, endColumn: number): void => {
     area.startRow = Math.min(area.startRow, startRow)
@@ -126,6 +146,7 @@ function areaAround(fills: readonly BulkConstantFill[], edits: readonly CellEdit
     area.endColumn = Math.max(area.endColumn, endColumn)
   }
   for (const { row, column } of edits) include(row, column, row, column)
+  for (const { row, column, values } of valueRows) include(row, column, row, column + values.length - 1)
   for (const fill of fills) if (fill.value !== null) include(fill.startRow, fill.startColumn, fill.endRow, fill.endColumn)
   return area
 }

@@ -81,11 +81,19 @@ async function addSheets(editor: PackageEditor, { sheetPlan }: WorkbookChanges):
 
 /** Also those in which only results differ: a total of another sheet may stand there. */
 function sheetsToLoad(changes: WorkbookChanges): string[] {
-  const { edits, bulkConstantFills = [], structuralOps = [], filterStates = [], hyperlinkEdits = [], cfStates = [] } = changes
+  const {
+    edits,
+    valueRows = [],
+    bulkConstantFills = [],
+    structuralOps = [],
+    filterStates = [],
+    hyperlinkEdits = [],
+    cfStates = [],
+  } = changes
   const { dvStates = [], sheetProtections = [], pageSetupStates = [], protectedRangeStates = [], formulaValues = [] } = changes
   const withOps = structuralOps.filter(({ ops }) => ops.length > 0)
   const states = [filterStates, hyperlinkEdits, cfStates, dvStates, sheetProtections, pageSetupStates, protectedRangeStates]
-  return [edits, bulkConstantFills, withOps, ...states, formulaValues].flatMap(list => list.map(({ sheetName }) => sheetName))
+  return [edits, valueRows, bulkConstantFills, withOps, ...states, formulaValues].flatMap(list => list.map(({ sheetName }) => sheetName))
 }
 
 async function openStylesheet(
@@ -106,12 +114,14 @@ async function openStylesheet(
 /** Of every loaded sheet. */
 function cellChanges(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): Map<string, CellChanges> {
   const edits = groupBySheet(changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits)
+  const valueRows = groupBySheet(changes.valueRows ?? [])
   const fills = groupBySheet(changes.bulkConstantFills ?? [])
   const values = groupBySheet(changes.formulaValues ?? [])
   return new Map(
     sheets.names().map(name => {
       const formulaValues = (values.get(name) ?? []).flatMap(({ cells }) => cells)
-      return [name, new CellChanges({ edits: edits.get(name) ?? [], fills: fills.get(name) ?? [], formulaValues }, styles)]
+      const changed = { edits: edits.get(name) ?? [], valueRows: valueRows.get(name), fills: fills.get(name) ?? [], formulaValues }
+      return [name, new CellChanges(changed, styles)]
     }),
   )
 }

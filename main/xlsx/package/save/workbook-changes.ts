@@ -19,7 +19,7 @@ import type {
   WorkbookVisualAdd,
   WorkbookVisualEdit,
 } from '../../contract'
-import type { BulkConstantFill, FormulaValue } from '../cells/cell-changes'
+import type { BulkConstantFill, FormulaValue, ValueRow } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import type { StructuralOp } from '../grid/operations'
 import type { SheetPlan } from '../sheets/sheet-plan'
@@ -38,6 +38,8 @@ export interface PivotRefreshUpdate {
 
 export interface WorkbookChanges {
   edits: readonly CellEdit[]
+  /** No cell of these stands in `edits` too. */
+  valueRows?: readonly OfSheet<ValueRow>[]
   bulkConstantFills?: readonly BulkConstantFill[]
   formulaValues?: readonly { sheetName: string; cells: readonly FormulaValue[] }[]
   /** Afterwards the file has the right results of all formulas. */
