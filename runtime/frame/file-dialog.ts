@@ -40,6 +40,9 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const isSaving = kind === 'save'
     let listing: FolderListing = { path: '', separator: '/', entries: [] }
     let rows: readonly FileRow[] = []
+    /** Where the user has gone. A quick hand types a name and presses Enter before the files are there. */
+    let here: string | undefined
+    const starting = ask('files.start', dialog.startPath) as Promise<{ folder: string; name: string }>
     /** Grows with every folder that is asked for; answers for an earlier one come too late. */
     let visit = 0
 
@@ -108,9 +111,9 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
         listing.failure !== undefined || (kind === 'files' && files.selected.length === 0) || (isSaving && name.value.trim() === '')
     }
 
-    async function visitFolder(folder: string, selectedName = ''): Promise<void> {
+    async function visitFolder(folder: string, selectedName = '', pathBefore = path.value): Promise<void> {
       const mine = ++visit
-      const pathBefore = path.value
+      here = folder
       const timer = setTimeout(() => {
         rows = []
         files.show([], texts.loading)
@@ -161,29 +164,33 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     async function confirm(): Promise<void> {
       if (isSaving) return saveUnder(name.value.trim())
       const chosen = files.selected
-      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => inFolder(row.name)) : [listing.path])
+      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => inFolder(row.name)) : [await whereabouts()])
       if (chosen.length === 0) return
       if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(inFolder(chosen[0]!.name))
       finish(chosen.filter(row => !row.isFolder).map(row => inFolder(row.name)))
     }
 
+    const whereabouts = async (): Promise<string> => here ?? (await starting).folder
+
+    const find = async (typed: string): Promise<FoundPath> => (await ask('files.find', await whereabouts(), typed)) as FoundPath
+
     async function saveUnder(typed: string): Promise<void> {
       if (typed === '') return name.focus()
-      const folder = (await ask('files.find', listing.path, typed)) as FoundPath
+      const folder = await find(typed)
       if (folder.kind === 'folder') {
         name.value = ''
         return goTo(folder.path)
       }
       const wanted = filter()
       const full = isMatch(typed, wanted) || hasExtensionOf(typed, filters) ? typed : `${typed}.${wanted!.extensions[0]}`
-      const found = (await ask('files.find', listing.path, full)) as FoundPath
+      const found = await find(full)
       if (found.kind === 'folder') complain(texts.nameTaken)
       else if (!found.isFolderThere) complain(texts.noSuchFolder)
       else if (found.kind === 'nothing' || (await mayReplace(found.name))) finish([found.path])
     }
 
     async function openTyped(typed: string): Promise<void> {
-      const found = (await ask('files.find', listing.path, typed)) as FoundPath
+      const found = await find(typed)
       if (found.kind === 'folder') await goTo(found.path)
       else if (isSaving && found.isFolderThere) {
         await visitFolder(found.folder)
@@ -196,7 +203,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const complain = (text: string): void => void (complaint.textContent = text)
 
     async function makeFolder(): Promise<void> {
-      const made = await askForNewFolder(listing.path)
+      const made = await askForNewFolder(await whereabouts())
       if (made !== undefined) await goTo(made)
     }
 
@@ -235,12 +242,12 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     }
 
     async function begin(): Promise<void> {
-      const start = (await ask('files.start', dialog.startPath)) as { folder: string; name: string }
+      const start = await starting
       if (isSaving && name.value === '') {
         name.value = start.name
         name.setSelectionRange(0, start.name.length - extensionOf(start.name).length)
       }
-      await visitFolder(start.folder, isSaving ? '' : start.name)
+      if (here === undefined) await visitFolder(start.folder, isSaving ? '' : start.name, '')
     }
 
     modal.show(isSaving ? name : files)

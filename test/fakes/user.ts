@@ -1,7 +1,7 @@
 // What a user does in the first window of the program.
 
 import type { Frame, Page } from 'playwright-core'
-import { pageInSight } from './steered-browser'
+import { pageInSight, untilThere } from './steered-browser'
 
 export interface User {
   /** Opens a document, as the home screen does, and answers its page. */
@@ -34,6 +34,8 @@ export function userOf(window: Page, homePage: () => Promise<Frame>): User {
     },
     enterPath: async path => {
       const field = window.getByRole('dialog').getByRole('textbox').last()
+      // The dialog proposes a name, or its folder, when it knows one: in the middle of a text that comes all at once that would be part of it.
+      await untilThere(async () => (await field.inputValue()) || undefined, 'the dialog proposes nothing')
       await field.fill(path)
       await field.press('Enter')
     },

@@ -122,6 +122,26 @@ test('saving adds the extension and asks before it replaces a file', async () =>
   }
 })
 
+test('what is typed before the first folder is there is meant in that folder', async () => {
+  for (const [ask, field, typed, expected] of [
+    [() => dialogs.save(window, { startPath: 'proposed.docx', filters: [WORD] }), 'File name', 'quick', 'quick.docx'],
+    [() => dialogs.open(window, {}), 'Folder', 'scan.pdf', 'scan.pdf'],
+  ] as const) {
+    const picked = ask()
+    let start = (): void => undefined
+    const typing = new Promise<void>(resolve => (start = resolve))
+    running.screen.frameOf(window).listen('files.start', async () => {
+      await typing
+      return { folder: join(home, 'Documents'), name: '' }
+    })
+    const box = document.getByRole('textbox', { name: field })
+    await box.fill(typed)
+    await box.press('Enter')
+    start()
+    expect([await picked].flat(), field).toEqual(inDocuments(expected))
+  }
+})
+
 test('a message keeps the pages out of reach until it is answered, and gives the keyboard back', async () => {
   const field = frame.locator('textarea')
   await field.fill('')
