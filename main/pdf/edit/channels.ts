@@ -62,6 +62,8 @@ export interface PdfTextEdit {
   /** Counts only without `styleRuns`. */
   colorRuns?: PdfTextStyleRun[]
   lineXOffsets?: number[]
+  /** To which the lines are stretched; 0 for those that end with their words. */
+  lineWidths?: number[]
   /** From one baseline to the next. */
   lineLeading?: number
   /** Where the first baseline begins. */

@@ -59,6 +59,18 @@ test('a text that makes room goes down with its changes, and the page tells wher
   }
 })
 
+test('lines are stretched to the edge of their column, whether their words are new or stay', () => {
+  const stretched = { lineWidths: [260, 0], lineLeading: 12 }
+  for (const newText of ['The owner pays 100 EUR\nin May', 'The tenant pays 100 EUR on the first working day of every\nmonth']) {
+    const { text: shown } = inDocument(LEASE, document =>
+      drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits: [edit('The tenant pays 100 EUR', newText, stretched)] }),
+    )
+    const endOf = (line: string): number => Math.round(shown.boxes[(shown.text.indexOf(line) + line.length - 1) * 4 + 2]!)
+    const [first, last] = newText.split('\n') as [string, string]
+    expect([endOf(first.slice(-5)), endOf(last) < 120]).toEqual([320, true])
+  }
+})
+
 test('words keep their fonts when another word of the line changes, and foreign letters get a font that looks alike', async () => {
   const bold = (x: number, words: string): string => text(x, 700, words, 10, 'F2')
   const line = pdfBytes([bold(60, 'Jazz:') + text(95, 700, 'the tenant pays')])

@@ -18,13 +18,14 @@ interface TextWriterProps {
 export function TextWriter({ desk, text, scale }: TextWriterProps) {
   const { pdf, view } = desk
   const t = useStrings(PDF_STRINGS)
-  const { lines, newText, page } = text
+  const { lines, fullTo, newText, page } = text
   const looks = { ...text.looks, ...text.newLooks }
   const left = Math.min(...lines.map(({ box }) => box[0]))
-  const right = Math.max(...lines.map(({ box }) => box[2]))
+  const right = fullTo ?? Math.max(...lines.map(({ box }) => box[2]))
   const [, top, , bottom] = lowered(lines[0]!.box, text.downPt)
   const leading = Math.max(leadingOf(text), looks.sizePt)
-  const room = lines.length > 1 ? right - left : pdf.pages[page]!.width - left
+  const hasEdge = fullTo !== undefined || lines.length > 1
+  const room = hasEdge ? right - left : pdf.pages[page]!.width - left
   return (
     <textarea
       autoFocus
@@ -35,11 +36,12 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
       style={{
         left: left * scale,
         top: (top + (bottom - top - leading) / 2) * scale,
-        [lines.length > 1 ? 'width' : 'maxWidth']: (room + 2) * scale,
+        [hasEdge ? 'width' : 'maxWidth']: (room + 2) * scale,
         font: fontOf(looks, scale),
         lineHeight: `${leading * scale}px`,
         letterSpacing: spacingOf(text) * scale,
         color: cssColor(looks.color),
+        textAlign: fullTo === undefined ? undefined : 'justify',
       }}
       onBlur={event => {
         const { value } = event.target

@@ -4,7 +4,7 @@ import type { PdfColor, PdfImageEdit, PdfRect, PdfTextEdit } from '../../../main
 import type { Box, Matrix } from '../engine/messages'
 import { inverse, mapBox } from '../engine/places'
 import type { TextLine } from './text-blocks'
-import { shownLine } from './wrap-text'
+import { goingOn, shownLine } from './wrap-text'
 
 export interface TextLooks {
   /** One of the fonts for edits. */
@@ -22,6 +22,8 @@ export interface EditableText {
   toView: Matrix
   /** As the document has them. */
   lines: readonly TextLine[]
+  /** Where full lines end, in a text that is stretched to its column's edge. */
+  fullTo?: number
   looks: TextLooks
 }
 
@@ -58,25 +60,29 @@ export type Editing = { kind: 'text'; text: TextChange; isWriting: boolean } | {
 
 /** For each line by itself, so that the others keep their letters. Lines that are too many go below the last one. */
 export function textEditsOf(change: TextChange): PdfTextEdit[] {
-  const { page, toView, lines, looks, newLines, newLooks, downPt = 0 } = change
+  const { page, toView, lines, fullTo, looks, newText: allText, newLines, newLooks, downPt = 0 } = change
   const { font, sizePt, bold, italic, color } = newLooks
   const hasNewLooks = Object.keys(newLooks).length > 0
   const [, , across, down] = inverse(toView)
   const way: [number, number] = [across * downPt, down * downPt]
   // Of another size, all lines lie otherwise.
   const last = sizePt === undefined ? lines.length - 1 : 0
+  const isFull = fullTo === undefined ? [] : goingOn(allText, newLines)
   return lines.flatMap(({ text, box }, at) => {
     const own = at > last ? [] : at === last ? newLines.slice(at) : newLines.slice(at, at + 1)
     const newText = own.join('\n')
     const old = { pageIndex: page, oldText: text, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
     if (newText === shownLine(text) && !hasNewLooks) return downPt === 0 ? [] : { ...old, translate: way }
+    const lefts = own.map((_, line) => (line > 0 ? bodyLeft(lines) : box[0]))
+    const lineWidths = lefts.map((left, line) => (isFull[at + line] ? fullTo! - left : 0))
     return {
       ...old,
       ...(downPt !== 0 && { shift: way }),
       ...(own.length > 1 && {
         lineLeading: leadingOf(change),
-        lineXOffsets: own.map((_, line) => (line > 0 ? bodyLeft(lines) - box[0] : 0)),
+        lineXOffsets: lefts.map(left => left - box[0]),
       }),
+      ...(lineWidths.some(width => width > 0) && { lineWidths }),
       ...(sizePt !== undefined && { newFontSize: sizePt }),
       ...(font !== undefined && { newFont: font }),
       ...(bold !== undefined && { newBold: bold }),
@@ -106,7 +112,8 @@ export function newBoxesOf(change: TextChange): Box[] {
   const lines = drawn.map(line => ({ ...line, box: lowered(line.box, downPt) }))
   const [first, leading] = [lines[0]!.box, leadingOf(change)]
   const kept = newLooks.sizePt === undefined ? lines.map(({ box }) => box) : [first]
-  const [, top, right, bottom] = kept.at(-1)!
+  const [, top, , bottom] = kept.at(-1)!
+  const right = Math.max(...kept.map(box => box[2]))
   return newLines.map((_, at) => {
     const below = (at - kept.length + 1) * leading
     return kept[at] ?? [bodyLeft(lines), top + below, right, bottom + below]
@@ -137,7 +144,7 @@ export function leadingOf({ lines, looks, newLooks }: TextChange): number {
 }
 
 /** The first line may be indented. */
-function bodyLeft(lines: readonly TextLine[]): number {
+export function bodyLeft(lines: readonly TextLine[]): number {
   return (lines[1] ?? lines[0]!).box[0]
 }
 

@@ -4,7 +4,7 @@ import { errorText } from '../../../common'
 import type { PdfDesk } from '../view/desk'
 import type { PageText } from '../engine/messages'
 import { reasonText } from './reasons'
-import { isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
+import { bodyLeft, isOnlyMoved, textEditsOf, type EditableText, type TextChange, type TextLooks } from './content-changes'
 import type { TextBlock, TextLine } from './text-blocks'
 import { joinLines, shownLine, wrapAnew, wrapText, type LineRoom } from './wrap-text'
 
@@ -25,14 +25,16 @@ export async function openText(desk: PdfDesk, page: number, text: PageText, bloc
   const known = marking.changes.texts.find(change => change.id === id)
   try {
     // Of one that has only made room, nobody knows the looks yet.
-    const found =
-      known && !isOnlyMoved(known)
-        ? known
-        : await readText(desk, { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block) }, known?.downPt)
+    const found = known && !isOnlyMoved(known) ? known : await readText(desk, editableText(page, text, block), known?.downPt)
     if (found) view.change({ editing: { kind: 'text', text: found, isWriting: true }, failure: undefined })
   } catch (error) {
     view.change({ failure: { text: 'textNotEdited', error: errorText(error) } })
   }
+}
+
+export function editableText(page: number, { toView }: PageText, block: TextBlock): EditableText {
+  const { lines, fullTo } = block
+  return { id: textId(page, block), page, toView, lines, ...(fullTo !== undefined && { fullTo }), looks: looksOf(block) }
 }
 
 /** By its place in the document. */
@@ -41,7 +43,7 @@ export function textId(page: number, { box: [left, top] }: TextBlock): string {
 }
 
 /** Until the host has told more. */
-export function looksOf({ lines }: TextBlock): TextLooks {
+function looksOf({ lines }: TextBlock): TextLooks {
   const [, top, , bottom] = lines[0]!.box
   return { font: 'arial', sizePt: (bottom - top) * 0.9, bold: false, italic: false, color: [0, 0, 0] }
 }
@@ -81,19 +83,23 @@ export function fontOf({ font, sizePt, bold, italic }: TextLooks, scale = 1): st
 }
 
 /** How much wider than in the browser's font the page sets each letter, in points. */
-export function spacingOf({ lines, looks }: EditableText): number {
-  // Lines that fill their column are stretched or squeezed, each in its own way.
-  const sum = (of: (line: TextLine) => number): number => lines.reduce((all, line) => all + of(line), 0)
+export function spacingOf({ lines, fullTo, looks }: EditableText): number {
+  // Lines that fill their column are stretched or squeezed, each in its own way; the last one is not.
+  const own = fullTo === undefined ? lines : lines.slice(-1)
+  const sum = (of: (line: TextLine) => number): number => own.reduce((all, line) => all + of(line), 0)
   return sum(({ text, box }) => box[2] - box[0] - widthIn(looks, text)) / sum(({ text }) => text.length)
 }
 
 function roomOf({ pdf }: PdfDesk, change: TextChange): LineRoom {
   const spacing = spacingOf(change)
-  const { lines, page } = change
+  const { lines, page, fullTo } = change
   const looks = { ...change.looks, ...change.newLooks }
-  const width = Math.max(...lines.map(({ box }) => box[2] - box[0]))
-  const toEdge = pdf.pages[page]!.width - MARGIN_PT - lines[0]!.box[0]
-  return { widthOf: text => widthIn(looks, text) + spacing * text.length, most: lines.length > 1 ? width : Math.max(width, toEdge) }
+  const widest = Math.max(...lines.map(({ box }) => box[2]))
+  const end = fullTo ?? (lines.length > 1 ? widest : Math.max(widest, pdf.pages[page]!.width - MARGIN_PT))
+  return {
+    widthOf: text => widthIn(looks, text) + spacing * text.length,
+    roomIn: line => end - (line > 0 ? bodyLeft(lines) : lines[0]!.box[0]),
+  }
 }
 
 let context: OffscreenCanvasRenderingContext2D | undefined

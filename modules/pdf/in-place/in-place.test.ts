@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { roomBelow } from './make-room'
 import { textBlocks } from './text-blocks'
-import { joinLines, wrapText } from './wrap-text'
+import { goingOn, joinLines, wrapText } from './wrap-text'
 
 /** Eleven letters fit. */
-const ROOM = { widthOf: (text: string) => text.length, most: 11 }
+const ROOM = { widthOf: (text: string) => text.length, roomIn: () => 11 }
 
 test('only lines in which something changed are written anew', () => {
   for (const [lines, change, wanted] of [
@@ -22,6 +22,18 @@ test('only lines in which something changed are written anew', () => {
   ] as [string, (text: string) => string, string][]) {
     const old = lines.split('|')
     expect(wrapText(old, change(joinLines(old)), ROOM).join('|')).toBe(wanted)
+  }
+})
+
+test('lines that fill their column are told from those that end a paragraph', () => {
+  for (const [text, lines, wanted] of [
+    ['the rent is due', ['the rent is', 'due'], [true, false]],
+    // The user has ended the first line.
+    ['the rent is\ndue on time', ['the rent is', 'due on', 'time'], [false, true, false]],
+    ['an alternative', ['an al-', 'ternative'], [true, false]],
+    ['first-class post', ['first-', 'class post'], [true, false]],
+  ] as const) {
+    expect(goingOn(text, lines)).toEqual(wanted)
   }
 })
 
@@ -68,6 +80,24 @@ test('lines that go on belong to one paragraph; numbers, short lines and other s
     'The second party is the tenant',
     '1. The tenant pays what the|landlord asks.',
   ])
+})
+
+test('a text is stretched where its full lines end at one place, and amounts are none', () => {
+  const lines = [
+    'the tenant pays the rent',
+    'on the first working day',
+    'of every month',
+    'and no party may deduct',
+    'what the other one owes',
+  ]
+  const endsOf = (pieces: Parameters<typeof pageOf>[0]) => textBlocks(pageOf(pieces)).map(({ fullTo }) => fullTo)
+  const below = (words: readonly string[], right?: number) =>
+    words.map((text, at) => [right === undefined ? 0 : right - text.length * 5, at * 12, text] as const)
+  const full = lines.map(text => (text.startsWith('of') ? text : text.padEnd(24, 's')))
+  expect(endsOf([...below(full), [0, 90, 'Signed']])).toEqual([120, 120, 120])
+  const none = expect.not.arrayContaining([expect.any(Number)]) as unknown
+  expect(endsOf(below(lines.map((text, at) => text + 's'.repeat(at * 2))))).toEqual(none)
+  expect(endsOf(below(['12', '1 250', '30', '7'], 100))).toEqual(none)
 })
 
 test('the lines of one column go on, however wide the next column is', () => {

@@ -7,7 +7,7 @@ import { mapBox } from '../engine/places'
 import type { PdfDesk } from '../view/desk'
 import { boxOfText, lowered, newBoxesOf, type TextChange } from './content-changes'
 import { isBelow, isOver, roomBelow } from './make-room'
-import { looksOf, textId } from './edit-text'
+import { editableText, textId } from './edit-text'
 import type { DividedPage } from './page-blocks'
 import type { TextBlock } from './text-blocks'
 import { joinLines, shownLine } from './wrap-text'
@@ -81,8 +81,8 @@ export async function makeRoom(desk: PdfDesk, grown: TextChange, { text, all }: 
   const moves = roomBelow(boxOfText(grown), end, others, pdf.pages[page]!.height)
   if (!moves || (await hasFixedThings(desk, page, text, [...moves.keys()]))) return false
   const moved = [...moves].map(([shown, down]): TextChange => {
-    const { id, block, change } = shown
-    const known = change ?? { id, page, toView: text.toView, lines: block.lines, looks: looksOf(block), ...wordsOf(block), newLooks: {} }
+    const { block, change } = shown
+    const known = change ?? { ...editableText(page, text, block), ...wordsOf(block), newLooks: {} }
     return { ...known, downPt: (known.downPt ?? 0) + down }
   })
   const { texts, marks } = marking.changes

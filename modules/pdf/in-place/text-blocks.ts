@@ -11,6 +11,8 @@ export interface TextLine {
 export interface TextBlock {
   lines: readonly TextLine[]
   box: Box
+  /** Where full lines end, in a text that is stretched to its column's edge. */
+  fullTo?: number
 }
 
 const LINE_END = /[\r\n]/
@@ -23,12 +25,17 @@ const SAME_HEIGHT = 0.2
 const SAME_EDGE = 0.7
 const MOST_INDENT = 4
 const LEAST_FULL_LINES = 3
+/** Of a column's lines: where fewer end at one place, they do so by chance. */
+const LEAST_FULL_SHARE = 1 / 3
+const SAME_END_PT = 1
+/** Amounts in a table end at one place, too. */
+const PROSE = /(?:\S+\s+){3}\S/
 /** Of an item, whose other lines begin further in. */
 const LABEL = /^(?:\(?[\p{L}\p{N}]{1,4}(?:\.\d+)*[.)]|[•·–-])\s/u
 
 export function textBlocks(page: PageText): TextBlock[] {
   if (page.isScan) return []
-  const blocks: { lines: TextLine[]; box: Box }[] = []
+  const blocks: (TextBlock & { lines: TextLine[] })[] = []
   const all = linesOf(page)
   const edges = fullEdges(all)
   for (const line of all) {
@@ -39,6 +46,7 @@ export function textBlocks(page: PageText): TextBlock[] {
       block.box = around(block.box, line.box)
     }
   }
+  for (const block of blocks) block.fullTo = fullEnd(block, all, edges)
   return blocks
 }
 
@@ -60,6 +68,23 @@ function fullEdges(lines: readonly TextLine[]): Edge[] {
     edges.set(right, [...(edges.get(right) ?? []), box[0]])
   }
   return [...edges].flatMap(([right, lefts]) => (lefts.length >= LEAST_FULL_LINES ? { right, lefts } : []))
+}
+
+/** Nothing in a text whose lines end as their words do. */
+function fullEnd({ lines, box }: TextBlock, all: readonly TextLine[], edges: readonly Edge[]): number | undefined {
+  const own = edges.filter(edge => edge.right > box[2] - SAME_END_PT && isOfColumn(edge, box[2]))
+  if (own.length === 0) return undefined
+  const end = lines.length > 1 ? lines[0]!.box[2] : Math.min(...own.map(({ right }) => right))
+  const isFull = (line: TextLine): boolean => Math.abs(line.box[2] - end) < SAME_END_PT
+  const column = all.filter(line => line.box[0] < end && line.box[2] > box[0])
+  const stretched = column.filter(line => isFull(line) && PROSE.test(line.text)).length
+  const isStretched = stretched >= Math.max(LEAST_FULL_LINES, LEAST_FULL_SHARE * column.length)
+  return isStretched && lines.slice(0, -1).every(isFull) ? end : undefined
+}
+
+/** And not of the next one: enough of its lines begin before a text of the column has ended. */
+function isOfColumn({ lefts }: Edge, textEnd: number): boolean {
+  return lefts.filter(start => start < textEnd).length >= LEAST_FULL_LINES
 }
 
 /** Pieces without a wide gap. */
@@ -108,9 +133,7 @@ function follows(lines: readonly TextLine[], { text, box }: TextLine, edges: rea
   const isAligned = Math.abs(indent) < SAME_EDGE * height || isIndented
   // Where the next word had room, the paragraph ended.
   const firstWord = /^\S*/.exec(text)![0].length / text.length
-  // Not that of the next column.
-  const isOwn = ({ lefts }: Edge): boolean => lefts.filter(start => start < last.box[2]).length >= LEAST_FULL_LINES
-  const nextEdge = Math.min(...edges.flatMap(edge => (edge.right > last.box[2] + 1 && isOwn(edge) ? edge.right : [])))
+  const nextEdge = Math.min(...edges.flatMap(edge => (edge.right > last.box[2] + 1 && isOfColumn(edge, last.box[2]) ? edge.right : [])))
   const room = Math.max(right, ...lines.map(line => line.box[2]), nextEdge === Infinity ? 0 : nextEdge)
   return isAligned && last.box[2] + firstWord * (right - left) > room - SAME_LEADING * height
 }

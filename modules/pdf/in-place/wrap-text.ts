@@ -5,9 +5,13 @@ const DIVIDED = /[\u0002\u00ad\ufffe]$/
 /** Of the room: a line that got shorter than this takes words of the next one. */
 const LEAST_FILLED = 0.75
 
+/** After a hyphen between letters, a line may end. */
+const PIECE = /[^\s-]*\p{L}-(?=\p{L})|\S+\s*/gu
+
 export interface LineRoom {
   widthOf: (text: string) => number
-  most: number
+  /** The first line may begin further in. */
+  roomIn: (line: number) => number
 }
 
 /** As the reader sees it. */
@@ -20,7 +24,7 @@ export function joinLines(lines: readonly string[]): string {
 }
 
 /** The lines of `newText`, which began as the text of `lines`. */
-export function wrapText(lines: readonly string[], newText: string, { widthOf, most }: LineRoom): string[] {
+export function wrapText(lines: readonly string[], newText: string, { widthOf, roomIn }: LineRoom): string[] {
   const { text, starts } = joined(lines)
   const shown = lines.map(shownLine)
   if (newText === text) return shown
@@ -33,6 +37,7 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, m
   const wrapped = shown.slice(0, first)
   let rest = newText.slice(starts[first])
   while (rest.trim() !== '') {
+    const most = roomIn(wrapped.length)
     const before = (start: number): string => rest.slice(0, rest.length - (text.length - start))
     // A line that ends where it did leaves all that follow alone.
     const next = starts.findIndex((start, at) => {
@@ -53,14 +58,25 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, m
 }
 
 /** In other looks, every line is set anew. */
-export function wrapAnew(text: string, { widthOf, most }: LineRoom): string[] {
+export function wrapAnew(text: string, { widthOf, roomIn }: LineRoom): string[] {
   const lines: string[] = []
   for (let rest = text; rest.trim() !== '';) {
-    const line = firstLine(rest, widthOf, most)
+    const line = firstLine(rest, widthOf, roomIn(lines.length))
     lines.push(line.trimEnd())
     rest = rest.slice(line.length).replace(/^\n/, '')
   }
   return lines
+}
+
+/** Which of the lines go on in the next one; the others end as their words do. */
+export function goingOn(text: string, lines: readonly string[]): boolean[] {
+  let end = 0
+  return lines.map(line => {
+    // A word that was divided has no hyphen in the text.
+    const words = text.includes(line, end) ? line : line.slice(0, -1)
+    end = text.indexOf(words, end) + words.length
+    return /^[^\S\n]*[^\s]/.test(text.slice(end))
+  })
 }
 
 /** One text, and where each line begins in it. */
@@ -81,7 +97,7 @@ function joined(lines: readonly string[]): { text: string; starts: number[] } {
 function firstLine(text: string, widthOf: (text: string) => number, most: number): string {
   const [line] = text.split('\n') as [string]
   let end = 0
-  for (const { 0: word, index } of line.matchAll(/\S+\s*/g)) {
+  for (const { 0: word, index } of line.matchAll(PIECE)) {
     if (end > 0 && widthOf(line.slice(0, index) + word.trimEnd()) > most) return line.slice(0, end)
     end = index + word.length
   }

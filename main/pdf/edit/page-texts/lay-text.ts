@@ -16,6 +16,8 @@ export interface Lines {
   /** From one baseline to the next, and how far each line begins from the first one's start. */
   height: number
   offsets: readonly number[]
+  /** To which each line is stretched, in points; 0 or nothing for those that end with their words. */
+  widths: readonly number[]
 }
 
 /** A new object. */
@@ -33,6 +35,8 @@ export interface Move {
   color?: RgbColor
 }
 
+/** Of a blank: words in a font that is wider than the old one come closer to each other. */
+const MOST_SQUEEZED = 1 / 3
 /** Where two objects of a line have the same baseline. */
 const SAME_BASELINE_PT = 0.5
 /** A blank of a font that has none, as a share of its size. */
@@ -59,50 +63,92 @@ export function layAnew({ text, styles, matrix, height, offsets }: Lines, advanc
 
 /** For text that is upright. Nothing when a width is not known or an object would have no place. */
 export function layAround(lines: Lines, kept: readonly KeepEntry[], advance: Advance): { pieces: Piece[]; moves: Move[] } | undefined {
-  const { text, styles, matrix, height, offsets } = lines
   const pieces: Piece[] = []
   const moves: Move[] = []
   let start = 0
-  for (const [number, line] of text.split('\n').entries()) {
-    const end = start + line.length
-    const baseline = matrix.f - number * height * matrix.d
-    let x = matrix.e + (offsets[number] ?? 0)
-    let previous: { entry: KeepEntry; x: number } | undefined
-    for (let at = start; at < end;) {
-      const entry = kept[moves.length]
-      if (entry?.startK === at) {
-        const { src, place, color } = entry
-        // The page's own gap between two neighbours.
-        if (previous && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
-        moves.push({ object: src, by: [x - place.x, baseline + place.rise - place.y], ...(color && { color }) })
-        previous = { entry, x }
-        x += place.width
-        at = entry.endK
-        continue
-      }
-      const to = Math.min(entry?.startK ?? end, end)
-      if (to <= at) return undefined
-      const words = text.slice(at, to)
-      if (!BLANK.test(words)) {
-        const after = moves.at(-1)?.object
-        for (const segment of segmentLine(words, styles?.slice(at, to), advance)) {
+  for (const [number, line] of lines.text.split('\n').entries()) {
+    const place = { start, end: start + line.length, number, after: moves.at(-1)?.object }
+    const entries = kept.slice(moves.length)
+    const natural = layLine(lines, place, entries, advance)
+    const width = lines.widths[number] || natural?.width
+    if (!natural || width === undefined) return undefined
+    const blank = (advance(' ', lines.styles?.[start]) ?? 0) * lines.matrix.a
+    const gap = Math.max((width - natural.width) / Math.max(1, natural.gaps), -MOST_SQUEEZED * blank)
+    const laid = gap === 0 ? natural : layLine(lines, place, entries, advance, gap)!
+    pieces.push(...laid.pieces)
+    moves.push(...laid.moves)
+    start = place.end + 1
+  }
+  return moves.length === kept.length ? { pieces, moves } : undefined
+}
+
+interface LinePlace {
+  /** In the text. */
+  start: number
+  end: number
+  number: number
+  /** The last object that stays before this line. */
+  after: PageTextObject | undefined
+}
+
+interface LaidLine {
+  pieces: Piece[]
+  moves: Move[]
+  width: number
+  /** Between words that can move apart. */
+  gaps: number
+}
+
+/** With `gap` between its words beside their blanks. */
+function layLine(
+  { text, styles, matrix, height, offsets }: Lines,
+  { start, end, number, after }: LinePlace,
+  kept: readonly KeepEntry[],
+  advance: Advance,
+  gap = 0,
+): LaidLine | undefined {
+  const pieces: Piece[] = []
+  const moves: Move[] = []
+  const baseline = matrix.f - number * height * matrix.d
+  const left = matrix.e + (offsets[number] ?? 0)
+  let [x, gaps] = [left, 0]
+  let previous: { entry: KeepEntry; x: number } | undefined
+  for (let at = start; at < end;) {
+    const entry = kept[moves.length]
+    if (entry?.startK === at) {
+      const { src, place, color } = entry
+      // The page's own gap between two neighbours.
+      if (previous && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
+      moves.push({ object: src, by: [x + gaps * gap - place.x, baseline + place.rise - place.y], ...(color && { color }) })
+      previous = { entry, x }
+      x += place.width
+      at = entry.endK
+      continue
+    }
+    const to = Math.min(entry?.startK ?? end, end)
+    if (to <= at) return undefined
+    // In one piece, unless words move apart.
+    const words = gap === 0 ? [text.slice(at, to)] : text.slice(at, to).match(/\s+|\S+\s*/g)!
+    for (const word of words) {
+      if (!BLANK.test(word)) {
+        const follows = moves.at(-1)?.object ?? after
+        for (const segment of segmentLine(word, styles?.slice(at, at + word.length), advance)) {
           if (BLANK.test(segment.text)) continue
-          pieces.push({ text: segment.text, style: segment.style, at: [x + segment.xPt * matrix.a, baseline], ...(after && { after }) })
+          const place: PdfPoint = [x + gaps * gap + segment.xPt * matrix.a, baseline]
+          pieces.push({ text: segment.text, style: segment.style, at: place, ...(follows && { after: follows }) })
         }
         previous = undefined
       }
-      let place = at
-      for (const character of words) {
-        const width = advance(character, styles?.[place])
+      for (const character of word) {
+        const width = advance(character, styles?.[at])
         if (width === undefined) return undefined
         x += width * matrix.a
-        place += character.length
+        at += character.length
       }
-      at = to
+      gaps += word.match(/\s+/g)?.length ?? 0
     }
-    start = end + 1
   }
-  return moves.length === kept.length ? { pieces, moves } : undefined
+  return { pieces, moves, width: x - left, gaps }
 }
 
 function areNeighbours(one: KeepEntry, next: KeepEntry, text: string): boolean {

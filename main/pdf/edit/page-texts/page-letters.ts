@@ -2,7 +2,7 @@
 
 import { withAlloc } from '../../pdfium'
 import type { EditedPage } from '../page-content'
-import { withHyphens } from './fold-text'
+import { BLANK, withHyphens } from './fold-text'
 import type { TextPlace } from './keep-plan'
 import type { PageTextObject } from './text-objects'
 
@@ -41,16 +41,19 @@ export function placeOfText(
 ): Omit<TextPlace, 'rise'> | undefined {
   const { pdfium } = page
   const places = letters.byObject.get(object.obj) ?? []
-  const isCounted = [object.text, object.text.trimEnd()].some(text => Array.from(text).length === places.length)
-  if (places.length === 0 || !isCounted) return undefined
+  const drawn = [object.text, object.text.trimEnd()].map(text => Array.from(text)).find(({ length }) => length === places.length)
+  // Blanks at its ends belong to the gaps beside it.
+  const isLetter = (character: string): boolean => !BLANK.test(character)
+  const own = drawn ? places.slice(drawn.findIndex(isLetter), drawn.findLastIndex(isLetter) + 1) : []
+  if (own.length === 0) return undefined
   return withAlloc(pdfium, 16, buffer => {
     let width = 0
-    for (const at of places) {
+    for (const at of own) {
       if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, buffer)) return undefined
       const [left, , right] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
       width += right! - left!
     }
-    if (!pdfium.FPDFText_GetCharOrigin(textPage, places[0]!, buffer, buffer + 8)) return undefined
+    if (!pdfium.FPDFText_GetCharOrigin(textPage, own[0]!, buffer, buffer + 8)) return undefined
     const [x, y] = pdfium.memory.HEAPF64.subarray(buffer >> 3, (buffer >> 3) + 2)
     return { x: x!, y: y!, width }
   })

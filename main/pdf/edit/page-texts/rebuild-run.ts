@@ -44,8 +44,10 @@ export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit
     const run = { page, fonts, letters, ownFont: model.font, face, size: looks.size, text: newText, styles: given, kept }
     const styles = hasNewLooks ? given : withLookalikes(run)
     const used = runFonts({ ...run, styles })
-    const lines: Lines = { text: newText, styles, matrix, height, offsets: edit.lineXOffsets ?? [] }
-    const laid = kept.length > 0 ? layAround(lines, kept, used.advance) : { pieces: layAnew(lines, used.advance), moves: [] }
+    const lines: Lines = { text: newText, styles, matrix, height, offsets: edit.lineXOffsets ?? [], widths: edit.lineWidths ?? [] }
+    const isAround = kept.length > 0 || (lines.widths.length > 0 && isUpright(matrix))
+    const around = isAround ? layAround(lines, kept, used.advance) : undefined
+    const laid = around ?? (kept.length === 0 ? { pieces: layAnew(lines, used.advance), moves: [] } : undefined)
     return laid && { ...laid, fonts: used }
   }
   const canKeep = isUpright(matrix) && !hasNewLooks

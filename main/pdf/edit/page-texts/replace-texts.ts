@@ -105,14 +105,14 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
     return [obj]
   }
   // A part of an object stays in its line.
-  const { origin: _, lineLeading: __, lineXOffsets: ___, ...inLine } = edit
+  const { origin: _, lineLeading: __, lineXOffsets: ___, lineWidths: ____, ...inLine } = edit
   return rebuildRun(texts, fonts, whole ? edit : inLine, match)
 }
 
 /** One object that keeps its looks can take the new text as it is. */
 function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches, newText }: TextMatch): boolean {
-  const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets } = edit
-  const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets].some(
+  const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets, lineWidths } = edit
+  const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets, lineWidths].some(
     looks => looks !== undefined,
   )
   const [{ font }] = matches as [PageTextObject]
