@@ -1,7 +1,7 @@
 // Find and replace. The browser's own search sees only the blocks near the screen; this one reads the whole document.
 
-import type { Node } from 'prosemirror-model'
-import { Plugin, PluginKey, TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { Fragment, type Node } from 'prosemirror-model'
+import { Plugin, PluginKey, Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
 import { allowPart } from '../layout/live-story'
@@ -9,6 +9,7 @@ import { pagesOf } from '../layout/pages'
 import { textOfPages } from '../layout/page-places'
 import { liveText } from '../model/live-text'
 import { bodyOf, partAt, storyAt } from '../model/stories'
+import { editMany } from './many-edits'
 
 export interface FindState {
   query: FindQuery | undefined
@@ -104,10 +105,16 @@ export function replaceFound(replacement: string): Command {
 /** One step for undo. */
 export function replaceAllFound(replacement: string): Command {
   return (state, dispatch) => {
-    const { matches } = findState(state)
+    const { matches, current } = findState(state)
     if (matches.length === 0) return false
-    const { tr } = state
-    for (const { from, to } of matches.toReversed()) tr.insertText(replacement, from, to)
+    const { tr, schema } = state
+    editMany(tr, matches, (part, { from, to }, start) => {
+      const [first, last] = [part.doc.resolve(from - start), part.doc.resolve(to - start)]
+      const text = replacement ? schema.text(replacement, first.marksAcross(last)) : Fragment.empty
+      part.replaceWith(first.pos, last.pos, text)
+    })
+    // Behind what takes the place of the selected one.
+    if (current >= 0) tr.setSelection(Selection.near(tr.selection.$to, -1))
     dispatch?.(tr)
     return true
   }

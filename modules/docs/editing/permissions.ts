@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { AddMarkStep, DocAttrStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform'
 import type { ParsedDocx } from '../../../main/docx'
+import { singleEdits } from './many-edits'
 import { isDecision } from './tracked-changes'
 
 export type Freedom =
@@ -33,10 +34,11 @@ export const PROTECTED: Readonly<Partial<Record<Freedom, 'readOnly' | 'onlyTrack
 export function isAllowed(tr: Transaction, freedom: Freedom, isForm: (block: Node) => boolean): boolean {
   if (!tr.docChanged || freedom === 'all') return true
   if (freedom === 'tracked') return !isDecision(tr)
-  return tr.steps.every((step, index) => {
+  const isAllowedStep = (step: Step, doc: Node): boolean => {
     if (step instanceof DocAttrStep) return step.attr === 'settings' || (step.attr === 'comments' && freedom === 'comments')
-    return freedom === 'comments' ? isComment(step) : freedom === 'forms' && isInForm(step, tr.docs[index]!, isForm)
-  })
+    return freedom === 'comments' ? isComment(step) : freedom === 'forms' && isInForm(step, doc, isForm)
+  }
+  return singleEdits(tr).every(({ step, doc }) => isAllowedStep(step, doc))
 }
 
 function isComment(step: Step): boolean {

@@ -2,9 +2,9 @@
 // a paragraph that was begun or joined carries it as its `change`.
 
 import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
-import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
+import { EditorState, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
-import { AddMarkStep, AttrStep, Mapping, RemoveMarkStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
+import { AddMarkStep, AttrStep, Mapping, RemoveMarkStep, ReplaceStep, type Step, type StepMap, type Transform } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
@@ -12,6 +12,7 @@ import { isDeleted } from '../model/live-text'
 import type { FormatChange } from '../model/schema'
 import { storyAt, storyOf } from '../model/stories'
 import { formatOf } from '../model/runs'
+import { ManyEdits, editMany } from './many-edits'
 import { withRecordedFormats } from './tracked-formats'
 
 const SETTLING = 'settle-changes'
@@ -22,6 +23,7 @@ const HISTORY = 'history$'
 export function recorded(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
   const isOwn = tr.getMeta(SETTLING) || tr.getMeta(HISTORY)
   if (!tr.docChanged || isOwn) return tr
+  if (tr.steps[0] instanceof ManyEdits) return recordedParts(tr, state, change)
   if (!tr.steps.some(step => step instanceof ReplaceStep)) return withRecordedFormats(tr, state, change)
   const next = state.tr
   /** For each step the place among the new ones of that which inserts the same. */
@@ -69,6 +71,21 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   if (tr.storedMarks) next.setStoredMarks(tr.storedMarks)
   for (const key of ['uiEvent', 'composition', 'paste']) if (tr.getMeta(key) !== undefined) next.setMeta(key, tr.getMeta(key))
   return tr.scrolledIntoView ? next.scrollIntoView() : next
+}
+
+/** Each as if there were no others. */
+function recordedParts({ steps, selection }: Transaction, state: EditorState, change: RevisionInfo): Transaction {
+  const next = state.tr
+  for (const step of steps) {
+    const recordedStep = (step as ManyEdits).remade(next.doc, part => {
+      const start = EditorState.create({ doc: part.before })
+      const edit = start.tr
+      for (const own of part.steps) edit.step(own)
+      return recorded(edit, start, change)
+    })
+    next.step(recordedStep)
+  }
+  return selection.empty ? next.setSelection(Selection.near(next.selection.$to, -1)) : next
 }
 
 /** The same whether or not edits are recorded now. */
@@ -150,29 +167,34 @@ export function settled(state: EditorState, isAccepted: boolean, range?: readonl
   const [from, to] = range ?? [0, doc.content.size]
   const tr = state.tr.setMeta(SETTLING, 'decided')
   const gone = isAccepted ? 'del' : 'ins'
-  const places: { node: Node; at: number }[] = []
-  doc.nodesBetween(from, to, (node, at) => {
+  const places: { node: Node; at: number; from: number; to: number }[] = []
+  doc.nodesBetween(from, to, (node, at, parent) => {
     if (node.attrs.isLocked && (range || !node.isTextblock)) return false
     const end = at + node.nodeSize - 1
     // The mark at the end of a paragraph is a change of its own.
     const isReached = !range || !node.isTextblock || (from <= end && to > end)
-    if (node.isInline ? hasChange(node) : isReached && (changeOf(node) || node.attrs.formatChange)) places.push({ node, at })
+    if (node.isInline ? hasChange(node) : isReached && (changeOf(node) || node.attrs.formatChange)) {
+      // What goes leaves its text or its place to a neighbour.
+      const more = parent === doc && changeOf(node) === gone ? 1 : 0
+      places.push({ node, at, from: Math.max(0, at - more), to: Math.min(doc.content.size, end + 1 + more) })
+    }
     return true
   })
-  for (const { node, at } of places.toReversed()) {
-    const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
-    if (node.isInline) settleText(tr, node, start, end, isAccepted, range !== undefined)
-    else if (node.isTextblock) settleParagraph(tr, at, isAccepted, changeOf(node) === gone)
-    else if (changeOf(node) === gone) removeBlock(tr, at)
-    else if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
-    else if (!range || (at >= from && end <= to)) tr.setNodeAttribute(at, 'change', null)
-  }
+  editMany(tr, places, (part, { node, at: place }, offset) => {
+    const at = place - offset
+    const [start, end] = [Math.max(from - offset, at), Math.min(to - offset, at + node.nodeSize)]
+    if (node.isInline) settleText(part, node, start, end, isAccepted, range !== undefined)
+    else if (node.isTextblock) settleParagraph(part, at, isAccepted, changeOf(node) === gone)
+    else if (changeOf(node) === gone) removeBlock(part, at)
+    else if (node.isAtom) part.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
+    else if (!range || (place >= from && place + node.nodeSize <= to)) part.setNodeAttribute(at, 'change', null)
+  })
   if (!range && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
   return tr.docChanged ? tr : undefined
 }
 
 /** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
-function settleText(tr: Transaction, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean): void {
+function settleText(tr: Transform, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean): void {
   const { schema } = tr.doc.type
   const has = (name: string): boolean => node.marks.some(({ type }) => type.name === name)
   if (isSingle && !isAccepted && has('deleted') && has('inserted')) {
@@ -192,7 +214,7 @@ function settleText(tr: Transaction, node: Node, from: number, to: number, isAcc
   if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
 }
 
-function settleParagraph(tr: Transaction, at: number, isAccepted: boolean, isGone: boolean): void {
+function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean): void {
   const { attrs, marks } = tr.doc.nodeAt(at)!
   const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
   tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change: null, formatChange: null }, marks)
@@ -200,7 +222,7 @@ function settleParagraph(tr: Transaction, at: number, isAccepted: boolean, isGon
 }
 
 /** The paragraph goes on with the next one, whose mark is then that of both. */
-function removeMark(tr: Transaction, at: number): void {
+function removeMark(tr: Transform, at: number): void {
   const now = tr.doc.nodeAt(at)!
   const end = at + now.nodeSize
   const { parent, nodeAfter: next } = tr.doc.resolve(end)
@@ -215,7 +237,7 @@ function removeMark(tr: Transaction, at: number): void {
 }
 
 /** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */
-function removeBlock(tr: Transaction, at: number): void {
+function removeBlock(tr: Transform, at: number): void {
   const $at = tr.doc.resolve(at)
   if ($at.parent.childCount > 1) tr.delete(at, at + $at.nodeAfter!.nodeSize)
   else if ($at.depth > 0 && $at.parent.type.name !== 'story') removeBlock(tr, $at.before())

@@ -29,7 +29,7 @@ function viewAt(depth: number, farName: 'div' | 'tr'): NodeViewConstructor {
     const { doc } = view.state
     const isTop = at !== undefined && (depth === 0 ? isBlockAt(doc, at) : doc.resolve(at).depth === depth)
     const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
-    return isNear(marks) ? nearView(node, isNear) : farView(node, isNear, farName)
+    return isNear(marks) ? nearView(node, isNear) : farView(isNear, farName)
   }
 }
 
@@ -65,8 +65,9 @@ function fitColumns(table: HTMLTableElement, node: Node): void {
   now.forEach((column, index) => old[index]?.style.setProperty('width', column.style.width))
 }
 
-function farView(node: Node, isNear: (decorations: readonly Decoration[]) => boolean, name: 'div' | 'tr'): NodeView {
+function farView(isNear: (decorations: readonly Decoration[]) => boolean, name: 'div' | 'tr'): NodeView {
   const dom = document.createElement(name)
   dom.className = 'far'
-  return { dom, ignoreMutation: () => true, update: (next, decorations) => next === node && !isNear(decorations) }
+  // Whatever stands there looks the same.
+  return { dom, ignoreMutation: () => true, update: (_, decorations) => !isNear(decorations) }
 }

@@ -7,7 +7,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import { bodyOf, storyAt, storyKind } from '../model/stories'
+import { bodyOf, partAt, storyAt, storyKind } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
@@ -28,7 +28,7 @@ import type { Sections } from './sections'
 import { Sheet } from './sheet'
 import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
-import { changedRange } from './touched-range'
+import { changedRange, type Range } from './touched-range'
 
 /** The elements around the editor's text. */
 export interface Book {
@@ -447,14 +447,22 @@ export class PagedView {
     placeBar(bar, frame, this.#frames.headers(frame)[1] === story!.key, this.#sections.maxWidth, this.#zoom)
   }
 
-  #setTabs({ from, to }: { from: number; to: number }): void {
-    const { doc } = this.#view.state
-    doc.nodesBetween(from, Math.min(to, doc.content.size), (node, at) => {
-      if (!node.isTextblock) return true
-      const element = this.#view.nodeDOM(at)
-      if (element instanceof HTMLElement) layOutTabs(element, this.#look.defaultTabTwips, this.#zoom)
-      return false
-    })
+  /** Elsewhere no text is shown. */
+  #setTabs({ from, to }: Range): void {
+    const { state } = this.#view
+    const { doc, selection } = state
+    const { starts, near } = pagesOf(state)
+    const shown = [textOfPages(bodyOf(doc), starts, near), ...(storyAt(selection.$head) ? [partAt(selection.$head)] : [])]
+    for (const part of shown) {
+      const [start, end] = [Math.max(from, part.from), Math.min(to, part.to)]
+      if (start > end) continue
+      doc.nodesBetween(start, end, (node, at) => {
+        if (!node.isTextblock) return true
+        const element = this.#view.nodeDOM(at)
+        if (element instanceof HTMLElement) layOutTabs(element, this.#look.defaultTabTwips, this.#zoom)
+        return false
+      })
+    }
   }
 }
 
