@@ -42,6 +42,7 @@ import { columnLines } from './column-lines'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { emptyLines } from './empty-lines'
+import { keepDrawn } from './keep-drawn'
 import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { textBehindLinks } from './links'
@@ -241,6 +242,7 @@ export class DocsEditor {
     const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
     const next = paged && followsSelection ? paged.withNearSelection(applied) : applied
     paged?.prepareSelection(next)
+    keepDrawn(this.view, next.doc)
     this.view.updateState(next)
     paged?.update(transactions, before)
     this.#followAttributes(before.doc)
