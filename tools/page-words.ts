@@ -8,8 +8,8 @@ import type { Plugin } from 'vite'
 import { LANGS, directionOf, htmlLang, type Lang } from '../common'
 import { ROOT } from './prepare.mjs'
 
-/** As every table of words asks for the files beside it. */
-const LANGUAGE_FILES = `import.meta.glob('./{??,??-??}.ts', { eager: true, import: 'WORDS' })`
+/** As every table of words asks for its files. */
+const LANGUAGE_FILES = /import\.meta\.glob\('([./\w]+)\/\{\?\?,\?\?-\?\?\}\.ts', \{ eager: true, import: 'WORDS' \}\)/
 
 export function wordsInDocuments(): Plugin {
   const folders = new Set<string>()
@@ -19,9 +19,11 @@ export function wordsInDocuments(): Plugin {
     transform: {
       filter: { code: LANGUAGE_FILES },
       handler(code, id) {
-        const folder = relative(ROOT, dirname(id))
-        folders.add(folder)
-        return code.replace(LANGUAGE_FILES, JSON.stringify(folder))
+        return code.replace(LANGUAGE_FILES, (_, place: string) => {
+          const folder = relative(ROOT, join(dirname(id), place))
+          folders.add(folder)
+          return JSON.stringify(folder)
+        })
       },
     },
     generateBundle: {

@@ -1,1 +1,2 @@
-export { EDIT_LABELS, EDIT_WORDS, type EditWord } from './edit-words'
+export { SHARED_WORDS } from './shared-words'
+export type { SharedWord, SharedWords } from './en'

@@ -1,10 +1,10 @@
 // The menus of the shell, and the parts of which the editors make theirs. All are built afresh, in the language of that moment.
 
-import { PLATFORM, getUiLang, type EditorModule } from '../../common'
+import { PLATFORM, type EditorModule } from '../../common'
 import type { MenuItem } from '../../runtime/types'
 import type { TabInfo, TabKind } from './channels'
 import type { ShellMenuItems } from './editor-host'
-import { appMenuLabels, tm, type TextKey } from './texts'
+import { tm, type TextKey } from './texts'
 
 /** What the items do. */
 export interface MenuActions {
@@ -43,7 +43,7 @@ const ICONS: Record<TabKind, string> = {
 /** While the home screen is shown. */
 export function homeMenu(actions: MenuActions): MenuItem[] {
   const newDocuments = newDocumentItems(actions, kind => ({ shortcut: kind === 'docs' ? 'Control+N' : undefined }))
-  const close: MenuItem = { label: tm('menuClose'), role: 'close' }
+  const close: MenuItem = { label: tm('close'), role: 'close' }
   return [
     {
       label: tm('menuFile'),
@@ -59,7 +59,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
   return {
     open: () => openItem(actions),
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab() }),
-    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
+    closeTab: () => ({ label: tm('close'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
     edit: editMenu,
     view: () => viewMenu(actions),
     developerTools: developerToolsItem,
@@ -90,21 +90,20 @@ function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => 
 }
 
 function openItem(actions: MenuActions): MenuItem {
-  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
+  return { label: `${tm('open')}…`, shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
 }
 
 function editMenu(): MenuItem {
-  const labels = appMenuLabels(getUiLang())
   return {
-    label: labels.edit,
+    label: tm('edit'),
     items: [
-      { label: labels.undo, role: 'undo' },
-      { label: labels.redo, role: 'redo' },
+      { label: tm('undo'), role: 'undo' },
+      { label: tm('redo'), role: 'redo' },
       SEPARATOR,
       { label: tm('cut'), role: 'cut' },
       { label: tm('copy'), role: 'copy' },
       { label: tm('paste'), role: 'paste' },
-      { label: labels.delete, role: 'delete' },
+      { label: tm('delete'), role: 'delete' },
       SEPARATOR,
       { label: tm('selectAll'), role: 'selectAll' },
     ],
@@ -112,46 +111,42 @@ function editMenu(): MenuItem {
 }
 
 function viewMenu(actions: MenuActions): MenuItem {
-  const labels = appMenuLabels(getUiLang())
   return {
-    label: labels.view,
+    label: tm('view'),
     items: [
-      { label: labels.reload, run: () => actions.reloadActiveTab(false) },
-      { label: labels.forceReload, run: () => actions.reloadActiveTab(true) },
+      { label: tm('reload'), run: () => actions.reloadActiveTab(false) },
+      { label: tm('forceReload'), run: () => actions.reloadActiveTab(true) },
       developerToolsItem(),
       SEPARATOR,
       ...zoomItems(),
       SEPARATOR,
-      { label: labels.fullscreen, role: 'fullScreen' },
+      { label: tm('fullscreen'), role: 'fullScreen' },
     ],
   }
 }
 
 function zoomItems(): MenuItem[] {
-  const labels = appMenuLabels(getUiLang())
   return [
-    { label: labels.actualSize, role: 'zoomReset' },
-    { label: labels.zoomIn, role: 'zoomIn' },
-    { label: labels.zoomOut, role: 'zoomOut' },
+    { label: tm('actualSize'), role: 'zoomReset' },
+    { label: tm('zoomIn'), role: 'zoomIn' },
+    { label: tm('zoomOut'), role: 'zoomOut' },
   ]
 }
 
 function developerToolsItem(): MenuItem {
-  const { toggleDevTools } = appMenuLabels(getUiLang())
-  return { label: toggleDevTools, role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' }
+  return { label: tm('toggleDevTools'), role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' }
 }
 
 function windowMenu(actions: MenuActions): MenuItem {
-  const labels = appMenuLabels(getUiLang())
   return {
-    label: labels.window,
+    label: tm('window'),
     items: [
-      { label: labels.minimize, role: 'minimize' },
+      { label: tm('minimize'), role: 'minimize' },
       SEPARATOR,
-      { label: labels.nextTab, shortcut: 'Control+Tab', run: () => actions.activateNeighbour(1) },
-      { label: labels.previousTab, shortcut: 'Control+Shift+Tab', run: () => actions.activateNeighbour(-1) },
+      { label: tm('nextTab'), shortcut: 'Control+Tab', run: () => actions.activateNeighbour(1) },
+      { label: tm('previousTab'), shortcut: 'Control+Shift+Tab', run: () => actions.activateNeighbour(-1) },
       SEPARATOR,
-      { label: labels.closeWindow, role: 'close' },
+      { label: tm('closeWindow'), role: 'close' },
     ],
   }
 }

@@ -87,6 +87,6 @@ function questionAbout(failure: Failure, name: string, canClose: boolean): Messa
   if (failure === 'hung') {
     return { ...question, message: tm('pageHung', { name }), buttons: [tm('btnLoadAgain'), tm('btnWait')], defaultButton: 1 }
   }
-  const buttons = canClose ? [tm('btnLoadAgain'), tm('btnCloseTab')] : [tm('btnLoadAgain')]
+  const buttons = canClose ? [tm('btnLoadAgain'), tm('closeTab')] : [tm('btnLoadAgain')]
   return { ...question, message: tm('pageCrashed', { name }), buttons, cancelButton: 0 }
 }

@@ -55,10 +55,10 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
   }
 
   return (
-    <section className="assistant" aria-label={t('title')} onDrop={onDrop}>
+    <section className="assistant" aria-label={t('assistant')} onDrop={onDrop}>
       <header>
         <Sparkles aria-hidden />
-        <h2>{t('title')}</h2>
+        <h2>{t('assistant')}</h2>
         {messages.length > 0 && <IconButton size="small" icon={<Trash2 />} label={t('clear')} onClick={() => setClearing(true)} />}
         <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
       </header>
@@ -77,7 +77,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
             <div className="assistant-note">
               {t('missingEarlier')}
               <Button size="small" onClick={() => void conversation.open()}>
-                {t('retry')}
+                {t('tryAgain')}
               </Button>
             </div>
           )

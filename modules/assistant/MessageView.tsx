@@ -7,11 +7,11 @@ import { useStrings, type Texts } from '../../page/strings'
 import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
 import { answerHtml } from './answer-html'
 import type { ChatMessage } from './history'
-import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
+import { ASSISTANT_STRINGS, type AssistantKey } from './strings'
 
-type T = Texts<keyof AssistantStrings>
+type T = Texts<AssistantKey>
 
-const FAILURES: Partial<Record<AiErrorCode, keyof AssistantStrings>> = {
+const FAILURES: Partial<Record<AiErrorCode, AssistantKey>> = {
   'key-refused': 'keyRefused',
   credits: 'noCredit',
   overloaded: 'overloaded',
@@ -94,7 +94,7 @@ function Answer({ message, next }: MessageViewProps) {
           {next?.isReady && (failure ?? state === 'stopped') && (
             <Button look="quiet" size="small" onClick={next.retry}>
               <RotateCcw aria-hidden />
-              {t('retry')}
+              {t('tryAgain')}
             </Button>
           )}
         </div>
@@ -135,5 +135,5 @@ function CopyButton({ text, t }: { text: string; t: T }) {
     const item = new ClipboardItem({ 'text/plain': blob('text/plain', text), 'text/html': blob('text/html', answerHtml(text)) })
     return navigator.clipboard.write([item])
   })
-  return <IconButton size="small" icon={isCopied ? <Check /> : <Copy />} label={t(isCopied ? 'copied' : 'copy')} onClick={copy} />
+  return <IconButton size="small" icon={isCopied ? <Check /> : <Copy />} label={t(isCopied ? 'copied' : 'copyAnswer')} onClick={copy} />
 }

@@ -7,7 +7,7 @@ import { useStrings, type Texts } from '../../page/strings'
 import { SLICE_CHARS } from './document-tools'
 import { isPicture, type Attachment } from './history'
 import { takeScreenPicture } from './screen-picture'
-import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
+import { ASSISTANT_STRINGS, type AssistantKey } from './strings'
 
 export interface AttachedFile extends Attachment {
   isReading: boolean
@@ -28,7 +28,7 @@ export interface AttachedFiles {
   clear(): void
 }
 
-type T = Texts<keyof AssistantStrings>
+type T = Texts<AssistantKey>
 type Batch = Awaited<ReturnType<AssistantApi['addAttachments']>>
 
 export function useAttachedFiles(api: AssistantApi): AttachedFiles {

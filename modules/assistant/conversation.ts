@@ -12,7 +12,7 @@ import { instructions, startOf } from './instructions'
 import { streamAnswer } from './pieces'
 import { programTools } from './program-tools'
 import { serviceTools } from './service-tools'
-import type { AssistantStrings } from './strings'
+import type { AssistantKey } from './strings'
 
 export interface ConversationState {
   messages: readonly ChatMessage[]
@@ -27,7 +27,7 @@ export interface ConversationState {
 export interface Surroundings {
   document: AssistantDocument
   lang: Lang
-  t: Texts<keyof AssistantStrings>
+  t: Texts<AssistantKey>
 }
 
 /** What one request gave. */

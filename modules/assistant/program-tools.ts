@@ -6,14 +6,14 @@ import type { Texts } from '../../page/strings'
 import { dataUrlOf } from '../shared'
 import type { AssistantDocument, AssistantTool } from './document-tools'
 import { foundPicture } from './found-picture'
-import type { AssistantStrings } from './strings'
+import type { AssistantKey } from './strings'
 
 export interface ProgramToolOptions {
   api: AssistantApi
   document: AssistantDocument
   /** A model for pictures is at hand. */
   canDraw: boolean
-  t: Texts<keyof AssistantStrings>
+  t: Texts<AssistantKey>
 }
 
 const LEAVES_MACHINE = 'Never put names or facts of the document into your wish: it leaves the user’s machine.'

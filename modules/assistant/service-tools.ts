@@ -4,12 +4,12 @@
 import type { AssistantApi } from '../../bridge'
 import type { Texts } from '../../page/strings'
 import type { AssistantDocument, AssistantTool } from './document-tools'
-import type { AssistantStrings } from './strings'
+import type { AssistantKey } from './strings'
 
 export interface ServiceToolOptions {
   api: AssistantApi
   document: AssistantDocument
-  t: Texts<keyof AssistantStrings>
+  t: Texts<AssistantKey>
 }
 
 /** The most of a document of the matter that is read at once. */

@@ -30,7 +30,7 @@ export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
         <TextField
           type="password"
           autoFocus
-          aria-label={t('passwordTitle')}
+          aria-label={t('password')}
           aria-describedby="password-reason password-error"
           aria-invalid={error !== undefined}
           value={password}

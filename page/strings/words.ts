@@ -13,11 +13,12 @@ if (globalThis.document) {
   if (lang) setUiLang(lang)
 }
 
-/** `files` are those beside the table, one for each language, where the build writes the name of their folder. Missing ones are English. */
+/** `files` are those of one folder, one for each language, where the build writes the folder's name. Missing ones are English. */
 export function stringTables<Key extends string>(files: Record<string, Words<Key>> | string): StringTables<Key> {
   return makeTables(lang => {
     if (typeof files === 'string') return loaded.get(lang)![files]!
-    return (files[`./${lang}.ts`] ?? files['./en.ts'])!
+    const fileOf = (wanted: Lang) => Object.keys(files).find(path => path.endsWith(`/${wanted}.ts`))
+    return files[fileOf(lang) ?? fileOf('en')!]!
   })
 }
 

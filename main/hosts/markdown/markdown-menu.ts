@@ -1,8 +1,7 @@
 // The menu bar while a Markdown document is shown. The page carries the commands out.
 
-import { getUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
-import { appMenuLabels, tm, type EditorShell } from '../../shell'
+import { tm, type EditorShell } from '../../shell'
 import { SEPARATOR, pageCommands } from '../shared'
 import { MARKDOWN } from './channels'
 import type { MarkdownView } from './context'
@@ -15,13 +14,13 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     menuItems.backToHome(),
     SEPARATOR,
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', `${appMenuLabels(getUiLang()).saveAs}…`, { shortcut: 'Control+Shift+S' }),
+    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S' }),
     SEPARATOR,
     ...command('export-docx', tm('menuExportAs', { format: 'Word' })),
-    ...command('export-pdf', tm('menuExportPdf')),
+    ...command('export-pdf', `${tm('exportPdf')}…`),
     ...command('open-in-docs', tm('menuOpenInDocs')),
     SEPARATOR,
-    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+    ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
     SEPARATOR,
     menuItems.closeTab(),
   ]

@@ -1,8 +1,7 @@
 // The menu bar of an editor whose page undoes by itself, because the browser's own undo knows of texts alone.
 
-import { getUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
-import { appMenuLabels, tm, type EditorShell } from '../../shell'
+import { tm, type EditorShell } from '../../shell'
 import { SEPARATOR, tidyMenu } from './menu-items'
 
 type Menus = Pick<EditorShell, 'menuItems'>
@@ -20,21 +19,20 @@ export function editorMenu(
   command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
   { output, view = menuItems.view() }: EditorMenus,
 ): MenuItem[] {
-  const labels = appMenuLabels(getUiLang())
   const file = [
     menuItems.open(),
     SEPARATOR,
     menuItems.backToHome(),
     SEPARATOR,
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
+    ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S' }),
     ...output,
     SEPARATOR,
     menuItems.closeTab(),
   ]
   const edit = [
-    ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
-    ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+    ...command('undo', tm('undo'), { shortcut: 'Control+Z' }),
+    ...command('redo', tm('redo'), { shortcut: 'Control+Shift+Z' }),
     SEPARATOR,
     { label: tm('cut'), role: 'cut' },
     { label: tm('copy'), role: 'copy' },
@@ -44,7 +42,7 @@ export function editorMenu(
   ] satisfies MenuItem[]
   return [
     tidyMenu(tm('menuFile'), file),
-    tidyMenu(labels.edit, edit),
+    tidyMenu(tm('edit'), edit),
     view,
     menuItems.window(),
     { label: tm('menuHelp'), items: menuItems.help() },
@@ -53,13 +51,12 @@ export function editorMenu(
 
 /** The View menu of a page that enlarges its document, not everything around it. */
 export function documentZoomMenu({ menuItems }: Menus, command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>): MenuItem {
-  const labels = appMenuLabels(getUiLang())
-  return tidyMenu(labels.view, [
-    ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
-    ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
-    ...command('zoom-reset', labels.actualSize, { shortcut: 'Control+0' }),
+  return tidyMenu(tm('view'), [
+    ...command('zoom-in', tm('zoomIn'), { shortcut: 'Control+=' }),
+    ...command('zoom-out', tm('zoomOut'), { shortcut: 'Control+-' }),
+    ...command('zoom-reset', tm('actualSize'), { shortcut: 'Control+0' }),
     SEPARATOR,
-    { label: labels.fullscreen, role: 'fullScreen' },
+    { label: tm('fullscreen'), role: 'fullScreen' },
     menuItems.developerTools(),
   ])
 }

@@ -47,7 +47,7 @@ export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<bool
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
-    buttons: [tFiles('btnOverwrite'), tm('cancel')],
+    buttons: [tm('overwrite'), tm('cancel')],
     defaultButton: 0,
     cancelButton: 1,
   })

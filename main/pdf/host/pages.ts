@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path'
 import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { writeGeneratedFile } from '../../hosts/shared'
+import { tm } from '../../shell'
 import { drawPdfPages } from '../analysis'
 import type { PdfSaveRequest } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
@@ -104,7 +105,7 @@ async function freePaths(folder: string, name: string, titles: readonly string[]
 }
 
 function pickPdfs({ shell }: PdfContext, title: 'dlgInsert' | 'dlgReplace' | 'dlgMerge', isMultiple = false): Promise<readonly string[]> {
-  return shell.openDialog({ title: tPdf(title), filters: [{ name: tPdf('filterPdf'), extensions: ['pdf'] }], isMultiple })
+  return shell.openDialog({ title: tPdf(title), filters: [{ name: tm('filterPdf'), extensions: ['pdf'] }], isMultiple })
 }
 
 async function pickFolder({ shell }: PdfContext, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {

@@ -26,7 +26,6 @@ const EN = {
     'The video’s audio codec ({codec}) is not supported by the built-in player, so in-app playback will have no sound. The file is embedded as-is and plays normally in PowerPoint after export.',
   mediaAviBody:
     'The AVI format is not supported by the built-in player, so it cannot be played inside the app. The file is embedded as-is and still plays in PowerPoint after export.',
-  filterFonts: 'Fonts',
   errTplNameInvalid: 'Invalid template name',
   chartSimplifyTitle: 'Editing will simplify this chart',
   chartSimplifyBody:
@@ -62,7 +61,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
     mediaNoAudioBody:
       '内置播放器不支持该视频的音频编码（{codec}），因此在应用内播放时没有声音。文件会原样嵌入，导出后可在 PowerPoint 中正常播放。',
     mediaAviBody: '内置播放器不支持 AVI 格式，因此无法在应用内播放。文件会原样嵌入，导出后仍可在 PowerPoint 中播放。',
-    filterFonts: '字体',
     errTplNameInvalid: '模板名称无效',
     chartSimplifyTitle: '编辑会简化此图表',
     chartSimplifyBody: '此图表来自外部文件。编辑时会用本应用的模型重建图表，数字格式、趋势线、误差线和单点样式等细节格式将丢失。',
@@ -94,7 +92,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'ビデオの音声コーデック ({codec}) は内蔵プレーヤーが対応していないため、アプリ内では音が出ません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で通常どおり再生できます。',
     mediaAviBody:
       '内蔵プレーヤーは AVI 形式に対応していないため、アプリ内では再生できません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で再生できます。',
-    filterFonts: 'フォント',
     errTplNameInvalid: 'テンプレート名が無効です',
     chartSimplifyTitle: '編集するとこのグラフは簡略化されます',
     chartSimplifyBody:
@@ -127,7 +124,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       '비디오의 오디오 코덱({codec})을 내장 플레이어가 지원하지 않아 앱에서는 소리가 나지 않습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 정상적으로 재생됩니다.',
     mediaAviBody:
       '내장 플레이어가 AVI 형식을 지원하지 않아 앱에서 재생할 수 없습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 재생됩니다.',
-    filterFonts: '글꼴',
     errTplNameInvalid: '잘못된 템플릿 이름입니다',
     chartSimplifyTitle: '편집하면 이 차트가 단순해집니다',
     chartSimplifyBody:
@@ -160,7 +156,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Le codec audio de la vidéo ({codec}) n’est pas pris en charge par le lecteur intégré ; la lecture dans l’application sera muette. Le fichier est intégré tel quel et se lit normalement dans PowerPoint après l’exportation.',
     mediaAviBody:
       'Le format AVI n’est pas pris en charge par le lecteur intégré et ne peut pas être lu dans l’application. Le fichier est intégré tel quel et se lit dans PowerPoint après l’exportation.',
-    filterFonts: 'Polices',
     errTplNameInvalid: 'Nom de modèle non valide',
     chartSimplifyTitle: 'La modification va simplifier ce graphique',
     chartSimplifyBody:
@@ -193,7 +188,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Der eingebaute Player unterstützt den Audiocodec des Videos ({codec}) nicht, daher bleibt die Wiedergabe in der App stumm. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint normal abgespielt.',
     mediaAviBody:
       'Der eingebaute Player unterstützt das AVI-Format nicht, daher ist keine Wiedergabe in der App möglich. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint abgespielt.',
-    filterFonts: 'Schriftarten',
     errTplNameInvalid: 'Ungültiger Vorlagenname',
     chartSimplifyTitle: 'Die Bearbeitung vereinfacht dieses Diagramm',
     chartSimplifyBody:
@@ -226,7 +220,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'El reproductor integrado no admite el códec de audio del vídeo ({codec}), por lo que se reproducirá sin sonido en la aplicación. El archivo se inserta tal cual y se reproduce con normalidad en PowerPoint tras exportarlo.',
     mediaAviBody:
       'El reproductor integrado no admite el formato AVI, por lo que no se puede reproducir en la aplicación. El archivo se inserta tal cual y se reproduce en PowerPoint tras exportarlo.',
-    filterFonts: 'Fuentes',
     errTplNameInvalid: 'Nombre de plantilla no válido',
     chartSimplifyTitle: 'La edición simplificará este gráfico',
     chartSimplifyBody:
@@ -258,7 +251,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
     mediaNoAudioBody:
       'เครื่องเล่นในตัวไม่รองรับตัวแปลงสัญญาณเสียงของวิดีโอ ({codec}) จึงไม่มีเสียงเมื่อเล่นในแอป ไฟล์จะถูกฝังตามเดิมและเล่นใน PowerPoint ได้ตามปกติหลังส่งออก',
     mediaAviBody: 'เครื่องเล่นในตัวไม่รองรับรูปแบบ AVI จึงเล่นในแอปไม่ได้ ไฟล์จะถูกฝังตามเดิมและยังเล่นใน PowerPoint ได้หลังส่งออก',
-    filterFonts: 'แบบอักษร',
     errTplNameInvalid: 'ชื่อแม่แบบไม่ถูกต้อง',
     chartSimplifyTitle: 'การแก้ไขจะทำให้แผนภูมินี้เรียบง่ายลง',
     chartSimplifyBody:
@@ -291,7 +283,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Codec audio video ({codec}) tidak didukung pemutar bawaan, sehingga pemutaran di aplikasi tanpa suara. File disematkan apa adanya dan diputar normal di PowerPoint setelah diekspor.',
     mediaAviBody:
       'Format AVI tidak didukung pemutar bawaan, sehingga tidak dapat diputar di aplikasi. File disematkan apa adanya dan tetap dapat diputar di PowerPoint setelah diekspor.',
-    filterFonts: 'Font',
     errTplNameInvalid: 'Nama templat tidak valid',
     chartSimplifyTitle: 'Pengeditan akan menyederhanakan bagan ini',
     chartSimplifyBody:
@@ -324,7 +315,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Встроенный проигрыватель не поддерживает аудиокодек видео ({codec}), поэтому в приложении звука не будет. Файл внедряется без изменений и после экспорта нормально воспроизводится в PowerPoint.',
     mediaAviBody:
       'Встроенный проигрыватель не поддерживает формат AVI, поэтому воспроизвести видео в приложении нельзя. Файл внедряется без изменений и после экспорта воспроизводится в PowerPoint.',
-    filterFonts: 'Шрифты',
     errTplNameInvalid: 'Недопустимое имя шаблона',
     chartSimplifyTitle: 'При изменении диаграмма упростится',
     chartSimplifyBody:
@@ -357,7 +347,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'ترميز الصوت في الفيديو ({codec}) غير مدعوم في المشغّل المضمّن، لذا سيعمل داخل التطبيق بلا صوت. يُضمَّن الملف كما هو ويعمل عاديًا في PowerPoint بعد التصدير.',
     mediaAviBody:
       'صيغة AVI غير مدعومة في المشغّل المضمّن، لذا لا يمكن تشغيلها داخل التطبيق. يُضمَّن الملف كما هو ويعمل في PowerPoint بعد التصدير.',
-    filterFonts: 'الخطوط',
     errTplNameInvalid: 'اسم القالب غير صالح',
     chartSimplifyTitle: 'سيؤدي التحرير إلى تبسيط هذا المخطط',
     chartSimplifyBody:
@@ -390,7 +379,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'O leitor integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução na aplicação não terá som. O ficheiro é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
     mediaAviBody:
       'O leitor integrado não é compatível com o formato AVI; por isso, não pode ser reproduzido na aplicação. O ficheiro é incorporado sem alterações e funciona no PowerPoint após a exportação.',
-    filterFonts: 'Tipos de letra',
     errTplNameInvalid: 'Nome de modelo inválido',
     chartSimplifyTitle: 'A edição simplificará este gráfico',
     chartSimplifyBody:
@@ -423,7 +411,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Il lettore integrato non supporta il codec audio del video ({codec}), quindi nell’app la riproduzione sarà senza suono. Il file viene incorporato così com’è e si riproduce normalmente in PowerPoint dopo l’esportazione.',
     mediaAviBody:
       'Il lettore integrato non supporta il formato AVI, quindi il video non può essere riprodotto nell’app. Il file viene incorporato così com’è e si riproduce in PowerPoint dopo l’esportazione.',
-    filterFonts: 'Caratteri',
     errTplNameInvalid: 'Nome del modello non valido',
     chartSimplifyTitle: 'La modifica semplificherà questo grafico',
     chartSimplifyBody:
@@ -456,7 +443,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Wbudowany odtwarzacz nie obsługuje kodeka dźwięku tego wideo ({codec}), więc w aplikacji nie będzie dźwięku. Plik jest osadzany bez zmian i po eksporcie działa normalnie w programie PowerPoint.',
     mediaAviBody:
       'Wbudowany odtwarzacz nie obsługuje formatu AVI, więc nie można odtworzyć go w aplikacji. Plik jest osadzany bez zmian i po eksporcie działa w programie PowerPoint.',
-    filterFonts: 'Czcionki',
     errTplNameInvalid: 'Nieprawidłowa nazwa szablonu',
     chartSimplifyTitle: 'Edycja uprości ten wykres',
     chartSimplifyBody:
@@ -489,7 +475,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'De ingebouwde speler ondersteunt de audiocodec van de video ({codec}) niet, dus in de app is er geen geluid. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren normaal af in PowerPoint.',
     mediaAviBody:
       'De ingebouwde speler ondersteunt het AVI-formaat niet, dus afspelen in de app kan niet. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren af in PowerPoint.',
-    filterFonts: 'Lettertypen',
     errTplNameInvalid: 'Ongeldige sjabloonnaam',
     chartSimplifyTitle: 'Bewerken vereenvoudigt deze grafiek',
     chartSimplifyBody:
@@ -522,7 +507,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'Codec audio video ({codec}) tidak disokong oleh pemain terbina dalam, jadi main balik dalam aplikasi tiada bunyi. Fail dibenamkan seadanya dan dimainkan seperti biasa dalam PowerPoint selepas dieksport.',
     mediaAviBody:
       'Format AVI tidak disokong oleh pemain terbina dalam, jadi ia tidak dapat dimainkan dalam aplikasi. Fail dibenamkan seadanya dan masih dimainkan dalam PowerPoint selepas dieksport.',
-    filterFonts: 'Fon',
     errTplNameInvalid: 'Nama templat tidak sah',
     chartSimplifyTitle: 'Penyuntingan akan meringkaskan carta ini',
     chartSimplifyBody:
@@ -554,7 +538,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
     mediaNoAudioBody:
       'הנגן המובנה אינו תומך בקידוד השמע של הסרטון ({codec}), ולכן הוא יתנגן ביישום בלי קול. הקובץ מוטמע כמות שהוא ומתנגן כרגיל ב-PowerPoint לאחר הייצוא.',
     mediaAviBody: 'הנגן המובנה אינו תומך בתבנית AVI, ולכן אי אפשר לנגן אותה ביישום. הקובץ מוטמע כמות שהוא ומתנגן ב-PowerPoint לאחר הייצוא.',
-    filterFonts: 'גופנים',
     errTplNameInvalid: 'שם התבנית אינו תקין',
     chartSimplifyTitle: 'העריכה תפשט את התרשים',
     chartSimplifyBody:
@@ -587,7 +570,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
       'अंतर्निहित प्लेयर वीडियो के ऑडियो कोडेक ({codec}) का समर्थन नहीं करता, इसलिए ऐप में आवाज़ नहीं आएगी। फ़ाइल ज्यों की त्यों जोड़ी जाती है और निर्यात के बाद PowerPoint में सामान्य रूप से चलती है।',
     mediaAviBody:
       'अंतर्निहित प्लेयर AVI प्रारूप का समर्थन नहीं करता, इसलिए यह ऐप में नहीं चल सकता। फ़ाइल ज्यों की त्यों जोड़ी जाती है और निर्यात के बाद PowerPoint में चलती है।',
-    filterFonts: 'फ़ॉन्ट',
     errTplNameInvalid: 'टेम्पलेट का नाम अमान्य है',
     chartSimplifyTitle: 'संपादन से यह चार्ट सरल हो जाएगा',
     chartSimplifyBody:
@@ -619,7 +601,6 @@ const TEXTS: StringTables<SlidesTextKey> = {
     mediaNoAudioBody:
       '內建播放器不支援該影片的音訊編碼（{codec}），因此在應用程式內播放時沒有聲音。檔案會原樣嵌入，匯出後可在 PowerPoint 中正常播放。',
     mediaAviBody: '內建播放器不支援 AVI 格式，因此無法在應用程式內播放。檔案會原樣嵌入，匯出後仍可在 PowerPoint 中播放。',
-    filterFonts: '字型',
     errTplNameInvalid: '範本名稱無效',
     chartSimplifyTitle: '編輯會簡化此圖表',
     chartSimplifyBody:

@@ -39,7 +39,7 @@ export function ContentsBar({ desk: { editor, actions } }: { desk: DocsDesk }) {
       </Button>
       <Button look="quiet" size="small" onClick={() => actions.run(contents ? removeContents(contents) : deleteSelection)}>
         <Trash2 />
-        {t('removeContents')}
+        {t('remove')}
       </Button>
     </div>,
     editor.book,

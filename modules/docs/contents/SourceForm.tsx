@@ -8,16 +8,16 @@ const KINDS: readonly [type: string, key: DocsKey][] = [
   ['Book', 'sourceBook'],
   ['JournalArticle', 'sourceArticle'],
   ['Case', 'sourceCase'],
-  ['InternetSite', 'sourceWebsite'],
+  ['InternetSite', 'website'],
   ['Report', 'sourceReport'],
   ['Misc', 'sourceOther'],
 ]
 const FIELDS = [
   ['author', 'author'],
-  ['title', 'sourceTitle'],
+  ['title', 'title'],
   ['year', 'sourceYear'],
   ['publisher', 'sourcePublisher'],
-  ['url', 'linkAddress'],
+  ['url', 'address'],
 ] as const satisfies readonly [keyof Source, DocsKey][]
 
 export interface SourceFormProps {

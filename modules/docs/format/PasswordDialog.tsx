@@ -42,7 +42,7 @@ export function PasswordDialog({ title, note, isNew = false, onPassword, onRemov
     >
       <p>{note}</p>
       <label>
-        {t('passwordTitle')}
+        {t('password')}
         <TextField
           type="password"
           autoFocus

@@ -38,7 +38,7 @@ export function ProtectionState({ desk: { editor, session } }: GroupProps) {
   const hasPassword = useStore(session.store, snapshot => snapshot.hasPassword)
   const { allowed, isAdvised, hasChangePassword } = useStore(editor, () => protectionOf(editor))
   if (allowed) return t(ALLOWED[allowed])
-  return hasPassword || hasChangePassword ? t('passwordShort') : isAdvised ? t('readingAdvised') : t('off')
+  return hasPassword || hasChangePassword ? t('password') : isAdvised ? t('readingAdvised') : t('off')
 }
 
 export function ProtectionGroup({ desk }: GroupProps) {

@@ -91,7 +91,7 @@ function NewStyleForm({ onMake }: { onMake: (name: string) => void }) {
         if (name.trim()) onMake(name.trim())
       }}
     >
-      <Field label={t('styleName')}>
+      <Field label={t('name')}>
         <TextField autoFocus value={name} onChange={event => setName(event.target.value)} />
       </Field>
       <Button type="submit" look="primary" disabled={!name.trim()}>

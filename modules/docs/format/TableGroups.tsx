@@ -34,7 +34,7 @@ const STEPS = [
   'delete-column',
   'delete-table',
 ] as const
-const LINES = { all: 'linesAll', outside: 'linesOutside', horizontal: 'linesHorizontal', none: 'linesNone' } as const
+const LINES = { all: 'linesAll', outside: 'aroundSelection', horizontal: 'linesHorizontal', none: 'linesNone' } as const
 
 export function isAtTable({ view }: DocsEditor): boolean {
   return tableAt(view.state) !== undefined

@@ -31,7 +31,7 @@ export function TabsGroup({ desk: { editor } }: GroupProps) {
         <div className="tab-stop" key={`${index}/${pos}`}>
           <LengthField aria-label={t('tabStopAt')} twips={pos} onApply={place => change(index, { pos: place })} />
           <Dropdown
-            ariaLabel={t('tabStopKind')}
+            ariaLabel={t('alignment')}
             value={val}
             options={withOption(
               Object.entries(KINDS).map(([value, key]) => ({ value, label: t(key) })),

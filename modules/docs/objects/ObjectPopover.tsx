@@ -15,7 +15,7 @@ import './objects.css'
 
 type ObjectProps = DocsDesk & { onClose: () => void }
 
-const KINDS = { column: 'columnChart', bar: 'barChart', line: 'lineChart', pie: 'pieChart' } as const
+const KINDS = { column: 'chart-column', bar: 'chart-bar', line: 'chart-line', pie: 'chart-pie' } as const
 
 export function useOpening({ editor, view }: DocsDesk): void {
   useEffect(() => {
@@ -108,11 +108,11 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
         <div className="chart-data-actions">
           <Button size="small" onClick={() => put([...data, data[0]!.map(() => '')])}>
             <Plus />
-            {t('addCategory')}
+            {t('addRow')}
           </Button>
           <Button size="small" onClick={() => put(data.map(row => [...row, '']))}>
             <Plus />
-            {t('addSeries')}
+            {t('addColumn')}
           </Button>
         </div>
       </div>

@@ -29,7 +29,7 @@ export function LinkPopover({ editor, actions, onClose }: DocsDesk & { onClose: 
         <TextField
           autoFocus
           dir="ltr"
-          aria-label={t('linkAddress')}
+          aria-label={t('address')}
           placeholder={t('linkHint')}
           value={address}
           aria-invalid={isRefused}

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'مستند',
   damagedFile: '‏«{name}» تالف ولا يمكن فتحه',
 
-  pageOf: 'الصفحة {page} من {pages}',
   pagesSoFar: 'الصفحة {page}',
   printing: 'جارٍ تجهيز الصفحات…',
 
-  style: 'النمط',
   normalText: 'نص عادي',
   titleStyle: 'العنوان',
   clauses: 'بنود مرقمة (1، 1.1، 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'إدراج صف أدناه',
   columnLeft: 'إدراج عمود قبله',
   columnRight: 'إدراج عمود بعده',
-  deleteRow: 'حذف الصف',
-  deleteColumn: 'حذف العمود',
   deleteTable: 'حذف الجدول',
-  mergeCells: 'دمج الخلايا',
   splitCell: 'تقسيم الخلية',
   headerRow: 'تكرار الصف الأول في كل صفحة',
   cellColour: 'لون الخلية',
 
-  linkAddress: 'العنوان',
   linkHint: 'عنوان ويب أو عنوان بريد إلكتروني',
-  removeLink: 'إزالة الارتباط',
   linkRefused: 'هذا ليس عنوان ويب ولا عنوان بريد إلكتروني.',
 
   indentStart: 'المسافة قبل النص',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'المسافة أدناه',
 
   paperSize: 'حجم الورق',
-  orientation: 'الاتجاه',
-  portrait: 'عمودي',
-  landscape: 'أفقي',
   marginTop: 'الهامش العلوي',
   marginBottom: 'الهامش السفلي',
   marginLeft: 'الهامش الأيسر',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'الأحرف',
   charactersNoSpaces: 'الأحرف بلا مسافات',
   paragraphs: 'الفقرات',
-  pages: 'الصفحات',
+  countedPages: 'الصفحات',
 
-  author: 'المؤلف',
   readOnly: 'هذا المستند محمي: يمكن قراءته ولا يمكن تغييره.',
-  reply: 'رد',
   deleteComment: 'حذف التعليق',
   acceptAll: 'قبول كل التغييرات',
   rejectAll: 'رفض كل التغييرات',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'حاشية سفلية',
   endnote: 'تعليق ختامي',
-  header: 'رأس الصفحة',
-  footer: 'تذييل الصفحة',
-  pageNumber: 'رقم الصفحة',
-  pageCount: 'عدد الصفحات',
-  done: 'تم',
   goToHeader: 'الانتقال إلى الرأس',
   goToFooter: 'الانتقال إلى التذييل',
   headerOnPage: 'الرأس، الصفحة {page}',

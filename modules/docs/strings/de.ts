@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Dokument',
   damagedFile: '„{name}“ ist beschädigt und kann nicht geöffnet werden',
 
-  pageOf: 'Seite {page} von {pages}',
   pagesSoFar: 'Seite {page}',
   printing: 'Die Seiten werden vorbereitet…',
 
-  style: 'Formatvorlage',
   normalText: 'Normaler Text',
   titleStyle: 'Titel',
   clauses: 'Nummerierte Klauseln (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Zeile darunter einfügen',
   columnLeft: 'Spalte davor einfügen',
   columnRight: 'Spalte danach einfügen',
-  deleteRow: 'Zeile löschen',
-  deleteColumn: 'Spalte löschen',
   deleteTable: 'Tabelle löschen',
-  mergeCells: 'Zellen verbinden',
   splitCell: 'Zelle teilen',
   headerRow: 'Erste Zeile auf jeder Seite wiederholen',
   cellColour: 'Zellenfarbe',
 
-  linkAddress: 'Adresse',
   linkHint: 'Eine Web- oder E-Mail-Adresse',
-  removeLink: 'Link entfernen',
   linkRefused: 'Das ist weder eine Web- noch eine E-Mail-Adresse.',
 
   indentStart: 'Einzug vor dem Text',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Abstand darunter',
 
   paperSize: 'Papierformat',
-  orientation: 'Ausrichtung',
-  portrait: 'Hochformat',
-  landscape: 'Querformat',
   marginTop: 'Rand oben',
   marginBottom: 'Rand unten',
   marginLeft: 'Rand links',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Zeichen',
   charactersNoSpaces: 'Zeichen ohne Leerzeichen',
   paragraphs: 'Absätze',
-  pages: 'Seiten',
+  countedPages: 'Seiten',
 
-  author: 'Autor',
   readOnly: 'Dieses Dokument ist geschützt: Es kann gelesen, aber nicht geändert werden.',
-  reply: 'Antworten',
   deleteComment: 'Kommentar löschen',
   acceptAll: 'Alle Änderungen annehmen',
   rejectAll: 'Alle Änderungen ablehnen',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Fußnote',
   endnote: 'Endnote',
-  header: 'Kopfzeile',
-  footer: 'Fußzeile',
-  pageNumber: 'Seitenzahl',
-  pageCount: 'Anzahl der Seiten',
-  done: 'Fertig',
   goToHeader: 'Zur Kopfzeile',
   goToFooter: 'Zur Fußzeile',
   headerOnPage: 'Kopfzeile, Seite {page}',

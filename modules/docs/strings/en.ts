@@ -1,12 +1,9 @@
 export const WORDS = {
-  untitled: 'Document',
   damagedFile: '“{name}” is damaged and cannot be opened',
 
-  pageOf: 'Page {page} of {pages}',
   pagesSoFar: 'Page {page}',
   printing: 'Preparing the pages…',
 
-  style: 'Style',
   normalText: 'Normal text',
   titleStyle: 'Title',
   clauses: 'Numbered clauses (1, 1.1, 1.1.1)',
@@ -19,17 +16,12 @@ export const WORDS = {
   rowBelow: 'Insert row below',
   columnLeft: 'Insert column before',
   columnRight: 'Insert column after',
-  deleteRow: 'Delete row',
-  deleteColumn: 'Delete column',
   deleteTable: 'Delete table',
-  mergeCells: 'Merge cells',
   splitCell: 'Split cell',
   headerRow: 'Repeat first row on every page',
   cellColour: 'Cell colour',
 
-  linkAddress: 'Address',
   linkHint: 'A web address or an e-mail address',
-  removeLink: 'Remove link',
   linkRefused: 'This is not a web address or an e-mail address.',
 
   indentStart: 'Indent before text',
@@ -39,9 +31,6 @@ export const WORDS = {
   spaceAfter: 'Space below',
 
   paperSize: 'Paper size',
-  orientation: 'Orientation',
-  portrait: 'Portrait',
-  landscape: 'Landscape',
   marginTop: 'Top margin',
   marginBottom: 'Bottom margin',
   marginLeft: 'Left margin',
@@ -51,11 +40,9 @@ export const WORDS = {
   characters: 'Characters',
   charactersNoSpaces: 'Characters without spaces',
   paragraphs: 'Paragraphs',
-  pages: 'Pages',
+  countedPages: 'Pages',
 
-  author: 'Author',
   readOnly: 'This document is protected: it can be read, not changed.',
-  reply: 'Reply',
   deleteComment: 'Delete comment',
   acceptAll: 'Accept all changes',
   rejectAll: 'Reject all changes',
@@ -91,11 +78,6 @@ export const WORDS = {
   // Headers, footers and notes
   footnote: 'Footnote',
   endnote: 'Endnote',
-  header: 'Header',
-  footer: 'Footer',
-  pageNumber: 'Page number',
-  pageCount: 'Number of pages',
-  done: 'Done',
   goToHeader: 'Go to header',
   goToFooter: 'Go to footer',
   headerOnPage: 'Header, page {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Documento',
   damagedFile: '«{name}» está dañado y no se puede abrir',
 
-  pageOf: 'Página {page} de {pages}',
   pagesSoFar: 'Página {page}',
   printing: 'Preparando las páginas…',
 
-  style: 'Estilo',
   normalText: 'Texto normal',
   titleStyle: 'Título',
   clauses: 'Cláusulas numeradas (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Insertar fila debajo',
   columnLeft: 'Insertar columna antes',
   columnRight: 'Insertar columna después',
-  deleteRow: 'Eliminar fila',
-  deleteColumn: 'Eliminar columna',
   deleteTable: 'Eliminar tabla',
-  mergeCells: 'Combinar celdas',
   splitCell: 'Dividir celda',
   headerRow: 'Repetir la primera fila en todas las páginas',
   cellColour: 'Color de la celda',
 
-  linkAddress: 'Dirección',
   linkHint: 'Una dirección web o de correo electrónico',
-  removeLink: 'Quitar vínculo',
   linkRefused: 'No es una dirección web ni de correo electrónico.',
 
   indentStart: 'Sangría antes del texto',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Espacio debajo',
 
   paperSize: 'Tamaño del papel',
-  orientation: 'Orientación',
-  portrait: 'Vertical',
-  landscape: 'Horizontal',
   marginTop: 'Margen superior',
   marginBottom: 'Margen inferior',
   marginLeft: 'Margen izquierdo',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Caracteres',
   charactersNoSpaces: 'Caracteres sin espacios',
   paragraphs: 'Párrafos',
-  pages: 'Páginas',
+  countedPages: 'Páginas',
 
-  author: 'Autor',
   readOnly: 'Este documento está protegido: se puede leer, pero no modificar.',
-  reply: 'Responder',
   deleteComment: 'Eliminar comentario',
   acceptAll: 'Aceptar todos los cambios',
   rejectAll: 'Rechazar todos los cambios',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Nota al pie',
   endnote: 'Nota al final',
-  header: 'Encabezado',
-  footer: 'Pie de página',
-  pageNumber: 'Número de página',
-  pageCount: 'Número de páginas',
-  done: 'Listo',
   goToHeader: 'Ir al encabezado',
   goToFooter: 'Ir al pie de página',
   headerOnPage: 'Encabezado, página {page}',

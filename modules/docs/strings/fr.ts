@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Document',
   damagedFile: '« {name} » est endommagé et ne peut pas être ouvert',
 
-  pageOf: 'Page {page} sur {pages}',
   pagesSoFar: 'Page {page}',
   printing: 'Préparation des pages…',
 
-  style: 'Style',
   normalText: 'Texte normal',
   titleStyle: 'Titre',
   clauses: 'Clauses numérotées (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Insérer une ligne en dessous',
   columnLeft: 'Insérer une colonne avant',
   columnRight: 'Insérer une colonne après',
-  deleteRow: 'Supprimer la ligne',
-  deleteColumn: 'Supprimer la colonne',
   deleteTable: 'Supprimer le tableau',
-  mergeCells: 'Fusionner les cellules',
   splitCell: 'Fractionner la cellule',
   headerRow: 'Répéter la première ligne sur chaque page',
   cellColour: 'Couleur de la cellule',
 
-  linkAddress: 'Adresse',
   linkHint: 'Une adresse web ou une adresse e-mail',
-  removeLink: 'Supprimer le lien',
   linkRefused: 'Ce n’est ni une adresse web ni une adresse e-mail.',
 
   indentStart: 'Retrait avant le texte',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Espace en dessous',
 
   paperSize: 'Format du papier',
-  orientation: 'Orientation',
-  portrait: 'Portrait',
-  landscape: 'Paysage',
   marginTop: 'Marge supérieure',
   marginBottom: 'Marge inférieure',
   marginLeft: 'Marge gauche',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Caractères',
   charactersNoSpaces: 'Caractères sans les espaces',
   paragraphs: 'Paragraphes',
-  pages: 'Pages',
+  countedPages: 'Pages',
 
-  author: 'Auteur',
   readOnly: 'Ce document est protégé : il peut être lu, mais pas modifié.',
-  reply: 'Répondre',
   deleteComment: 'Supprimer le commentaire',
   acceptAll: 'Accepter toutes les modifications',
   rejectAll: 'Refuser toutes les modifications',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Note de bas de page',
   endnote: 'Note de fin',
-  header: 'En-tête',
-  footer: 'Pied de page',
-  pageNumber: 'Numéro de page',
-  pageCount: 'Nombre de pages',
-  done: 'Terminé',
   goToHeader: 'Aller à l’en-tête',
   goToFooter: 'Aller au pied de page',
   headerOnPage: 'En-tête, page {page}',

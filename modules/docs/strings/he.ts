@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'מסמך',
   damagedFile: '‏”{name}“ פגום ואי אפשר לפתוח אותו',
 
-  pageOf: 'עמוד {page} מתוך {pages}',
   pagesSoFar: 'עמוד {page}',
   printing: 'העמודים בהכנה…',
 
-  style: 'סגנון',
   normalText: 'טקסט רגיל',
   titleStyle: 'כותרת המסמך',
   clauses: 'סעיפים ממוספרים (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'הוספת שורה מתחת',
   columnLeft: 'הוספת עמודה לפני',
   columnRight: 'הוספת עמודה אחרי',
-  deleteRow: 'מחיקת שורה',
-  deleteColumn: 'מחיקת עמודה',
   deleteTable: 'מחיקת הטבלה',
-  mergeCells: 'מיזוג תאים',
   splitCell: 'פיצול תא',
   headerRow: 'חזרה על השורה הראשונה בכל עמוד',
   cellColour: 'צבע התא',
 
-  linkAddress: 'כתובת',
   linkHint: 'כתובת אינטרנט או כתובת דוא״ל',
-  removeLink: 'הסרת הקישור',
   linkRefused: 'זו אינה כתובת אינטרנט או כתובת דוא״ל.',
 
   indentStart: 'כניסה לפני הטקסט',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'רווח מתחת',
 
   paperSize: 'גודל נייר',
-  orientation: 'כיוון',
-  portrait: 'לאורך',
-  landscape: 'לרוחב',
   marginTop: 'שוליים עליונים',
   marginBottom: 'שוליים תחתונים',
   marginLeft: 'שוליים שמאליים',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'תווים',
   charactersNoSpaces: 'תווים ללא רווחים',
   paragraphs: 'פסקאות',
-  pages: 'עמודים',
+  countedPages: 'עמודים',
 
-  author: 'מחבר',
   readOnly: 'המסמך מוגן: אפשר לקרוא אותו, אך לא לשנות אותו.',
-  reply: 'תגובה',
   deleteComment: 'מחיקת הערה',
   acceptAll: 'קבלת כל השינויים',
   rejectAll: 'דחיית כל השינויים',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'הערת שוליים',
   endnote: 'הערת סיום',
-  header: 'כותרת עליונה',
-  footer: 'כותרת תחתונה',
-  pageNumber: 'מספר עמוד',
-  pageCount: 'מספר העמודים',
-  done: 'סיום',
   goToHeader: 'מעבר לכותרת העליונה',
   goToFooter: 'מעבר לכותרת התחתונה',
   headerOnPage: 'כותרת עליונה, עמוד {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'दस्तावेज़',
   damagedFile: '“{name}” क्षतिग्रस्त है और खोला नहीं जा सकता',
 
-  pageOf: '{pages} में से पृष्ठ {page}',
   pagesSoFar: 'पृष्ठ {page}',
   printing: 'पृष्ठ तैयार किए जा रहे हैं…',
 
-  style: 'शैली',
   normalText: 'सामान्य पाठ',
   titleStyle: 'शीर्षक',
   clauses: 'क्रमांकित खंड (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'नीचे पंक्ति डालें',
   columnLeft: 'पहले कॉलम डालें',
   columnRight: 'बाद में कॉलम डालें',
-  deleteRow: 'पंक्ति हटाएँ',
-  deleteColumn: 'कॉलम हटाएँ',
   deleteTable: 'तालिका हटाएँ',
-  mergeCells: 'सेल मिलाएँ',
   splitCell: 'सेल विभाजित करें',
   headerRow: 'पहली पंक्ति हर पृष्ठ पर दोहराएँ',
   cellColour: 'सेल का रंग',
 
-  linkAddress: 'पता',
   linkHint: 'वेब पता या ईमेल पता',
-  removeLink: 'लिंक हटाएँ',
   linkRefused: 'यह न तो वेब पता है और न ही ईमेल पता।',
 
   indentStart: 'पाठ से पहले इंडेंट',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'नीचे की जगह',
 
   paperSize: 'काग़ज़ का आकार',
-  orientation: 'अभिविन्यास',
-  portrait: 'खड़ा',
-  landscape: 'आड़ा',
   marginTop: 'ऊपरी हाशिया',
   marginBottom: 'निचला हाशिया',
   marginLeft: 'बायाँ हाशिया',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'वर्ण',
   charactersNoSpaces: 'बिना रिक्त स्थान के वर्ण',
   paragraphs: 'अनुच्छेद',
-  pages: 'पृष्ठ',
+  countedPages: 'पृष्ठ',
 
-  author: 'लेखक',
   readOnly: 'यह दस्तावेज़ सुरक्षित है: इसे पढ़ा जा सकता है, बदला नहीं जा सकता।',
-  reply: 'जवाब दें',
   deleteComment: 'टिप्पणी हटाएँ',
   acceptAll: 'सभी बदलाव स्वीकारें',
   rejectAll: 'सभी बदलाव अस्वीकारें',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'फ़ुटनोट',
   endnote: 'एंडनोट',
-  header: 'शीर्षलेख',
-  footer: 'पादलेख',
-  pageNumber: 'पृष्ठ संख्या',
-  pageCount: 'पृष्ठों की संख्या',
-  done: 'हो गया',
   goToHeader: 'शीर्षलेख पर जाएँ',
   goToFooter: 'पादलेख पर जाएँ',
   headerOnPage: 'शीर्षलेख, पृष्ठ {page}',

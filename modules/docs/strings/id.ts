@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Dokumen',
   damagedFile: '“{name}” rusak dan tidak dapat dibuka',
 
-  pageOf: 'Halaman {page} dari {pages}',
   pagesSoFar: 'Halaman {page}',
   printing: 'Menyiapkan halaman…',
 
-  style: 'Gaya',
   normalText: 'Teks normal',
   titleStyle: 'Judul',
   clauses: 'Klausul bernomor (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Sisipkan baris di bawah',
   columnLeft: 'Sisipkan kolom sebelumnya',
   columnRight: 'Sisipkan kolom sesudahnya',
-  deleteRow: 'Hapus baris',
-  deleteColumn: 'Hapus kolom',
   deleteTable: 'Hapus tabel',
-  mergeCells: 'Gabungkan sel',
   splitCell: 'Pisahkan sel',
   headerRow: 'Ulangi baris pertama di setiap halaman',
   cellColour: 'Warna sel',
 
-  linkAddress: 'Alamat',
   linkHint: 'Alamat web atau alamat email',
-  removeLink: 'Hapus tautan',
   linkRefused: 'Ini bukan alamat web atau alamat email.',
 
   indentStart: 'Indentasi sebelum teks',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Jarak di bawah',
 
   paperSize: 'Ukuran kertas',
-  orientation: 'Orientasi',
-  portrait: 'Potret',
-  landscape: 'Lanskap',
   marginTop: 'Margin atas',
   marginBottom: 'Margin bawah',
   marginLeft: 'Margin kiri',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Karakter',
   charactersNoSpaces: 'Karakter tanpa spasi',
   paragraphs: 'Paragraf',
-  pages: 'Halaman',
+  countedPages: 'Halaman',
 
-  author: 'Penulis',
   readOnly: 'Dokumen ini dilindungi: dapat dibaca, tetapi tidak dapat diubah.',
-  reply: 'Balas',
   deleteComment: 'Hapus komentar',
   acceptAll: 'Terima semua perubahan',
   rejectAll: 'Tolak semua perubahan',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Catatan kaki',
   endnote: 'Catatan akhir',
-  header: 'Header',
-  footer: 'Footer',
-  pageNumber: 'Nomor halaman',
-  pageCount: 'Jumlah halaman',
-  done: 'Selesai',
   goToHeader: 'Ke header',
   goToFooter: 'Ke footer',
   headerOnPage: 'Header, halaman {page}',

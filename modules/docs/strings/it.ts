@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Documento',
   damagedFile: '“{name}” è danneggiato e non può essere aperto',
 
-  pageOf: 'Pagina {page} di {pages}',
   pagesSoFar: 'Pagina {page}',
   printing: 'Preparazione delle pagine…',
 
-  style: 'Stile',
   normalText: 'Testo normale',
   titleStyle: 'Titolo',
   clauses: 'Clausole numerate (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Inserisci riga sotto',
   columnLeft: 'Inserisci colonna prima',
   columnRight: 'Inserisci colonna dopo',
-  deleteRow: 'Elimina riga',
-  deleteColumn: 'Elimina colonna',
   deleteTable: 'Elimina tabella',
-  mergeCells: 'Unisci celle',
   splitCell: 'Dividi cella',
   headerRow: 'Ripeti la prima riga in ogni pagina',
   cellColour: 'Colore cella',
 
-  linkAddress: 'Indirizzo',
   linkHint: 'Un indirizzo web o di posta elettronica',
-  removeLink: 'Rimuovi collegamento',
   linkRefused: 'Non è un indirizzo web né di posta elettronica.',
 
   indentStart: 'Rientro prima del testo',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Spazio sotto',
 
   paperSize: 'Formato carta',
-  orientation: 'Orientamento',
-  portrait: 'Verticale',
-  landscape: 'Orizzontale',
   marginTop: 'Margine superiore',
   marginBottom: 'Margine inferiore',
   marginLeft: 'Margine sinistro',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Caratteri',
   charactersNoSpaces: 'Caratteri senza spazi',
   paragraphs: 'Paragrafi',
-  pages: 'Pagine',
+  countedPages: 'Pagine',
 
-  author: 'Autore',
   readOnly: 'Questo documento è protetto: può essere letto, ma non modificato.',
-  reply: 'Rispondi',
   deleteComment: 'Elimina commento',
   acceptAll: 'Accetta tutte le modifiche',
   rejectAll: 'Rifiuta tutte le modifiche',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Nota a piè di pagina',
   endnote: 'Nota di chiusura',
-  header: 'Intestazione',
-  footer: 'Piè di pagina',
-  pageNumber: 'Numero di pagina',
-  pageCount: 'Numero di pagine',
-  done: 'Fine',
   goToHeader: 'Vai all’intestazione',
   goToFooter: 'Vai al piè di pagina',
   headerOnPage: 'Intestazione, pagina {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: '文書',
   damagedFile: '「{name}」は破損しているため開けません',
 
-  pageOf: '{page} / {pages} ページ',
   pagesSoFar: '{page} ページ',
   printing: 'ページを準備しています…',
 
-  style: 'スタイル',
   normalText: '標準の本文',
   titleStyle: '表題',
   clauses: '条項番号 (1、1.1、1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: '下に行を挿入',
   columnLeft: '前に列を挿入',
   columnRight: '後に列を挿入',
-  deleteRow: '行を削除',
-  deleteColumn: '列を削除',
   deleteTable: '表を削除',
-  mergeCells: 'セルを結合',
   splitCell: 'セルを分割',
   headerRow: '先頭行を各ページに繰り返す',
   cellColour: 'セルの色',
 
-  linkAddress: 'アドレス',
   linkHint: 'Web アドレスまたはメール アドレス',
-  removeLink: 'リンクを削除',
   linkRefused: 'Web アドレスでもメール アドレスでもありません。',
 
   indentStart: '本文の前のインデント',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: '段落後の間隔',
 
   paperSize: '用紙サイズ',
-  orientation: '印刷の向き',
-  portrait: '縦',
-  landscape: '横',
   marginTop: '上余白',
   marginBottom: '下余白',
   marginLeft: '左余白',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: '文字数',
   charactersNoSpaces: '文字数 (スペースを除く)',
   paragraphs: '段落数',
-  pages: 'ページ数',
+  countedPages: 'ページ数',
 
-  author: '作成者',
   readOnly: 'この文書は保護されています。閲覧はできますが、変更はできません。',
-  reply: '返信',
   deleteComment: 'コメントを削除',
   acceptAll: 'すべての変更を承諾',
   rejectAll: 'すべての変更を元に戻す',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: '脚注',
   endnote: '文末脚注',
-  header: 'ヘッダー',
-  footer: 'フッター',
-  pageNumber: 'ページ番号',
-  pageCount: 'ページ数',
-  done: '完了',
   goToHeader: 'ヘッダーへ移動',
   goToFooter: 'フッターへ移動',
   headerOnPage: 'ヘッダー、{page} ページ',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: '문서',
   damagedFile: '“{name}”이(가) 손상되어 열 수 없습니다',
 
-  pageOf: '{pages}페이지 중 {page}페이지',
   pagesSoFar: '{page}페이지',
   printing: '페이지를 준비하는 중…',
 
-  style: '스타일',
   normalText: '일반 텍스트',
   titleStyle: '제목',
   clauses: '조항 번호(1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: '아래에 행 삽입',
   columnLeft: '앞에 열 삽입',
   columnRight: '뒤에 열 삽입',
-  deleteRow: '행 삭제',
-  deleteColumn: '열 삭제',
   deleteTable: '표 삭제',
-  mergeCells: '셀 병합',
   splitCell: '셀 분할',
   headerRow: '모든 페이지에 첫 행 반복',
   cellColour: '셀 색',
 
-  linkAddress: '주소',
   linkHint: '웹 주소 또는 전자 메일 주소',
-  removeLink: '링크 제거',
   linkRefused: '웹 주소나 전자 메일 주소가 아닙니다.',
 
   indentStart: '텍스트 앞 들여쓰기',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: '아래 간격',
 
   paperSize: '용지 크기',
-  orientation: '용지 방향',
-  portrait: '세로',
-  landscape: '가로',
   marginTop: '위쪽 여백',
   marginBottom: '아래쪽 여백',
   marginLeft: '왼쪽 여백',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: '문자',
   charactersNoSpaces: '공백 제외 문자',
   paragraphs: '단락',
-  pages: '페이지',
+  countedPages: '페이지',
 
-  author: '작성자',
   readOnly: '이 문서는 보호되어 있어 읽을 수만 있고 변경할 수 없습니다.',
-  reply: '답글',
   deleteComment: '메모 삭제',
   acceptAll: '모든 변경 내용 적용',
   rejectAll: '모든 변경 내용 취소',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: '각주',
   endnote: '미주',
-  header: '머리글',
-  footer: '바닥글',
-  pageNumber: '페이지 번호',
-  pageCount: '페이지 수',
-  done: '완료',
   goToHeader: '머리글로 이동',
   goToFooter: '바닥글로 이동',
   headerOnPage: '머리글, {page}페이지',

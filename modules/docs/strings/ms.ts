@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Dokumen',
   damagedFile: '“{name}” rosak dan tidak dapat dibuka',
 
-  pageOf: 'Halaman {page} daripada {pages}',
   pagesSoFar: 'Halaman {page}',
   printing: 'Menyediakan halaman…',
 
-  style: 'Gaya',
   normalText: 'Teks biasa',
   titleStyle: 'Tajuk',
   clauses: 'Klausa bernombor (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Sisip baris di bawah',
   columnLeft: 'Sisip lajur sebelum',
   columnRight: 'Sisip lajur selepas',
-  deleteRow: 'Padam baris',
-  deleteColumn: 'Padam lajur',
   deleteTable: 'Padam jadual',
-  mergeCells: 'Cantum sel',
   splitCell: 'Pisah sel',
   headerRow: 'Ulang baris pertama pada setiap halaman',
   cellColour: 'Warna sel',
 
-  linkAddress: 'Alamat',
   linkHint: 'Alamat web atau alamat e-mel',
-  removeLink: 'Alih keluar pautan',
   linkRefused: 'Ini bukan alamat web atau alamat e-mel.',
 
   indentStart: 'Inden sebelum teks',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Ruang di bawah',
 
   paperSize: 'Saiz kertas',
-  orientation: 'Orientasi',
-  portrait: 'Potret',
-  landscape: 'Landskap',
   marginTop: 'Jidar atas',
   marginBottom: 'Jidar bawah',
   marginLeft: 'Jidar kiri',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Aksara',
   charactersNoSpaces: 'Aksara tanpa ruang',
   paragraphs: 'Perenggan',
-  pages: 'Halaman',
+  countedPages: 'Halaman',
 
-  author: 'Pengarang',
   readOnly: 'Dokumen ini dilindungi: boleh dibaca, tidak boleh diubah.',
-  reply: 'Balas',
   deleteComment: 'Padam ulasan',
   acceptAll: 'Terima semua perubahan',
   rejectAll: 'Tolak semua perubahan',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Nota kaki',
   endnote: 'Nota akhir',
-  header: 'Pengepala',
-  footer: 'Pengaki',
-  pageNumber: 'Nombor halaman',
-  pageCount: 'Bilangan halaman',
-  done: 'Selesai',
   goToHeader: 'Pergi ke pengepala',
   goToFooter: 'Pergi ke pengaki',
   headerOnPage: 'Pengepala, halaman {page}',

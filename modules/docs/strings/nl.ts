@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Document',
   damagedFile: '‘{name}’ is beschadigd en kan niet worden geopend',
 
-  pageOf: 'Pagina {page} van {pages}',
   pagesSoFar: 'Pagina {page}',
   printing: 'De pagina’s worden voorbereid…',
 
-  style: 'Stijl',
   normalText: 'Normale tekst',
   titleStyle: 'Titel',
   clauses: 'Genummerde clausules (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Rij eronder invoegen',
   columnLeft: 'Kolom ervoor invoegen',
   columnRight: 'Kolom erna invoegen',
-  deleteRow: 'Rij verwijderen',
-  deleteColumn: 'Kolom verwijderen',
   deleteTable: 'Tabel verwijderen',
-  mergeCells: 'Cellen samenvoegen',
   splitCell: 'Cel splitsen',
   headerRow: 'Eerste rij op elke pagina herhalen',
   cellColour: 'Celkleur',
 
-  linkAddress: 'Adres',
   linkHint: 'Een webadres of een e-mailadres',
-  removeLink: 'Koppeling verwijderen',
   linkRefused: 'Dit is geen webadres of e-mailadres.',
 
   indentStart: 'Inspringing voor tekst',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Ruimte eronder',
 
   paperSize: 'Papierformaat',
-  orientation: 'Afdrukstand',
-  portrait: 'Staand',
-  landscape: 'Liggend',
   marginTop: 'Bovenmarge',
   marginBottom: 'Ondermarge',
   marginLeft: 'Linkermarge',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Tekens',
   charactersNoSpaces: 'Tekens zonder spaties',
   paragraphs: 'Alinea’s',
-  pages: 'Pagina’s',
+  countedPages: 'Pagina’s',
 
-  author: 'Auteur',
   readOnly: 'Dit document is beveiligd: het kan worden gelezen, niet gewijzigd.',
-  reply: 'Beantwoorden',
   deleteComment: 'Opmerking verwijderen',
   acceptAll: 'Alle wijzigingen accepteren',
   rejectAll: 'Alle wijzigingen negeren',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Voetnoot',
   endnote: 'Eindnoot',
-  header: 'Koptekst',
-  footer: 'Voettekst',
-  pageNumber: 'Paginanummer',
-  pageCount: 'Aantal pagina’s',
-  done: 'Gereed',
   goToHeader: 'Naar koptekst',
   goToFooter: 'Naar voettekst',
   headerOnPage: 'Koptekst, pagina {page}',

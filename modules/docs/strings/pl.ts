@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Dokument',
   damagedFile: 'Plik „{name}” jest uszkodzony i nie można go otworzyć',
 
-  pageOf: 'Strona {page} z {pages}',
   pagesSoFar: 'Strona {page}',
   printing: 'Przygotowywanie stron…',
 
-  style: 'Styl',
   normalText: 'Zwykły tekst',
   titleStyle: 'Tytuł',
   clauses: 'Numerowane klauzule (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Wstaw wiersz poniżej',
   columnLeft: 'Wstaw kolumnę przed',
   columnRight: 'Wstaw kolumnę po',
-  deleteRow: 'Usuń wiersz',
-  deleteColumn: 'Usuń kolumnę',
   deleteTable: 'Usuń tabelę',
-  mergeCells: 'Scal komórki',
   splitCell: 'Podziel komórkę',
   headerRow: 'Powtarzaj pierwszy wiersz na każdej stronie',
   cellColour: 'Kolor komórki',
 
-  linkAddress: 'Adres',
   linkHint: 'Adres internetowy lub adres e-mail',
-  removeLink: 'Usuń link',
   linkRefused: 'To nie jest adres internetowy ani adres e-mail.',
 
   indentStart: 'Wcięcie przed tekstem',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Odstęp poniżej',
 
   paperSize: 'Rozmiar papieru',
-  orientation: 'Orientacja',
-  portrait: 'Pionowa',
-  landscape: 'Pozioma',
   marginTop: 'Margines górny',
   marginBottom: 'Margines dolny',
   marginLeft: 'Margines lewy',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Znaki',
   charactersNoSpaces: 'Znaki bez spacji',
   paragraphs: 'Akapity',
-  pages: 'Strony',
+  countedPages: 'Strony',
 
-  author: 'Autor',
   readOnly: 'Ten dokument jest chroniony: można go czytać, ale nie zmieniać.',
-  reply: 'Odpowiedz',
   deleteComment: 'Usuń komentarz',
   acceptAll: 'Zaakceptuj wszystkie zmiany',
   rejectAll: 'Odrzuć wszystkie zmiany',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Przypis dolny',
   endnote: 'Przypis końcowy',
-  header: 'Nagłówek',
-  footer: 'Stopka',
-  pageNumber: 'Numer strony',
-  pageCount: 'Liczba stron',
-  done: 'Gotowe',
   goToHeader: 'Przejdź do nagłówka',
   goToFooter: 'Przejdź do stopki',
   headerOnPage: 'Nagłówek, strona {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Documento',
   damagedFile: '«{name}» está danificado e não pode ser aberto',
 
-  pageOf: 'Página {page} de {pages}',
   pagesSoFar: 'Página {page}',
   printing: 'A preparar as páginas…',
 
-  style: 'Estilo',
   normalText: 'Texto normal',
   titleStyle: 'Título',
   clauses: 'Cláusulas numeradas (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Inserir linha abaixo',
   columnLeft: 'Inserir coluna antes',
   columnRight: 'Inserir coluna depois',
-  deleteRow: 'Eliminar linha',
-  deleteColumn: 'Eliminar coluna',
   deleteTable: 'Eliminar tabela',
-  mergeCells: 'Unir células',
   splitCell: 'Dividir célula',
   headerRow: 'Repetir a primeira linha em todas as páginas',
   cellColour: 'Cor da célula',
 
-  linkAddress: 'Endereço',
   linkHint: 'Um endereço da Web ou de e-mail',
-  removeLink: 'Remover ligação',
   linkRefused: 'Este não é um endereço da web nem de e-mail.',
 
   indentStart: 'Avanço antes do texto',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Espaço abaixo',
 
   paperSize: 'Tamanho do papel',
-  orientation: 'Orientação',
-  portrait: 'Vertical',
-  landscape: 'Horizontal',
   marginTop: 'Margem superior',
   marginBottom: 'Margem inferior',
   marginLeft: 'Margem esquerda',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Carateres',
   charactersNoSpaces: 'Carateres sem espaços',
   paragraphs: 'Parágrafos',
-  pages: 'Páginas',
+  countedPages: 'Páginas',
 
-  author: 'Autor',
   readOnly: 'Este documento está protegido: pode ser lido, mas não alterado.',
-  reply: 'Responder',
   deleteComment: 'Eliminar comentário',
   acceptAll: 'Aceitar todas as alterações',
   rejectAll: 'Rejeitar todas as alterações',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Nota de rodapé',
   endnote: 'Nota de fim',
-  header: 'Cabeçalho',
-  footer: 'Rodapé',
-  pageNumber: 'Número da página',
-  pageCount: 'Número de páginas',
-  done: 'Concluído',
   goToHeader: 'Ir para o cabeçalho',
   goToFooter: 'Ir para o rodapé',
   headerOnPage: 'Cabeçalho, página {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'Документ',
   damagedFile: 'Файл «{name}» повреждён, его нельзя открыть',
 
-  pageOf: 'Страница {page} из {pages}',
   pagesSoFar: 'Страница {page}',
   printing: 'Подготовка страниц…',
 
-  style: 'Стиль',
   normalText: 'Обычный текст',
   titleStyle: 'Название',
   clauses: 'Нумерация пунктов (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'Вставить строку ниже',
   columnLeft: 'Вставить столбец перед текущим',
   columnRight: 'Вставить столбец после текущего',
-  deleteRow: 'Удалить строку',
-  deleteColumn: 'Удалить столбец',
   deleteTable: 'Удалить таблицу',
-  mergeCells: 'Объединить ячейки',
   splitCell: 'Разделить ячейку',
   headerRow: 'Повторять первую строку на каждой странице',
   cellColour: 'Цвет ячейки',
 
-  linkAddress: 'Адрес',
   linkHint: 'Адрес страницы или электронной почты',
-  removeLink: 'Удалить ссылку',
   linkRefused: 'Это не адрес страницы и не адрес электронной почты.',
 
   indentStart: 'Отступ перед текстом',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'Интервал снизу',
 
   paperSize: 'Размер бумаги',
-  orientation: 'Ориентация',
-  portrait: 'Книжная',
-  landscape: 'Альбомная',
   marginTop: 'Верхнее поле',
   marginBottom: 'Нижнее поле',
   marginLeft: 'Левое поле',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'Знаки',
   charactersNoSpaces: 'Знаки без пробелов',
   paragraphs: 'Абзацы',
-  pages: 'Страницы',
+  countedPages: 'Страницы',
 
-  author: 'Автор',
   readOnly: 'Документ защищён: его можно читать, но не изменять.',
-  reply: 'Ответить',
   deleteComment: 'Удалить комментарий',
   acceptAll: 'Принять все изменения',
   rejectAll: 'Отклонить все изменения',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'Сноска',
   endnote: 'Концевая сноска',
-  header: 'Верхний колонтитул',
-  footer: 'Нижний колонтитул',
-  pageNumber: 'Номер страницы',
-  pageCount: 'Число страниц',
-  done: 'Готово',
   goToHeader: 'К верхнему колонтитулу',
   goToFooter: 'К нижнему колонтитулу',
   headerOnPage: 'Верхний колонтитул, страница {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: 'เอกสาร',
   damagedFile: '“{name}” เสียหายและไม่สามารถเปิดได้',
 
-  pageOf: 'หน้า {page} จาก {pages}',
   pagesSoFar: 'หน้า {page}',
   printing: 'กำลังเตรียมหน้า…',
 
-  style: 'สไตล์',
   normalText: 'ข้อความปกติ',
   titleStyle: 'ชื่อเรื่อง',
   clauses: 'ลำดับข้อสัญญา (1, 1.1, 1.1.1)',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: 'แทรกแถวด้านล่าง',
   columnLeft: 'แทรกคอลัมน์ก่อนหน้า',
   columnRight: 'แทรกคอลัมน์ถัดไป',
-  deleteRow: 'ลบแถว',
-  deleteColumn: 'ลบคอลัมน์',
   deleteTable: 'ลบตาราง',
-  mergeCells: 'ผสานเซลล์',
   splitCell: 'แยกเซลล์',
   headerRow: 'แสดงแถวแรกซ้ำทุกหน้า',
   cellColour: 'สีเซลล์',
 
-  linkAddress: 'ที่อยู่',
   linkHint: 'ที่อยู่เว็บหรือที่อยู่อีเมล',
-  removeLink: 'เอาลิงก์ออก',
   linkRefused: 'นี่ไม่ใช่ที่อยู่เว็บหรือที่อยู่อีเมล',
 
   indentStart: 'เยื้องก่อนข้อความ',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: 'ระยะด้านล่าง',
 
   paperSize: 'ขนาดกระดาษ',
-  orientation: 'การวางแนว',
-  portrait: 'แนวตั้ง',
-  landscape: 'แนวนอน',
   marginTop: 'ขอบบน',
   marginBottom: 'ขอบล่าง',
   marginLeft: 'ขอบซ้าย',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: 'อักขระ',
   charactersNoSpaces: 'อักขระไม่รวมช่องว่าง',
   paragraphs: 'ย่อหน้า',
-  pages: 'หน้า',
+  countedPages: 'หน้า',
 
-  author: 'ผู้เขียน',
   readOnly: 'เอกสารนี้ได้รับการป้องกัน อ่านได้แต่แก้ไขไม่ได้',
-  reply: 'ตอบกลับ',
   deleteComment: 'ลบข้อคิดเห็น',
   acceptAll: 'ยอมรับการเปลี่ยนแปลงทั้งหมด',
   rejectAll: 'ปฏิเสธการเปลี่ยนแปลงทั้งหมด',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: 'เชิงอรรถ',
   endnote: 'อ้างอิงท้ายเรื่อง',
-  header: 'หัวกระดาษ',
-  footer: 'ท้ายกระดาษ',
-  pageNumber: 'หมายเลขหน้า',
-  pageCount: 'จำนวนหน้า',
-  done: 'เสร็จสิ้น',
   goToHeader: 'ไปที่หัวกระดาษ',
   goToFooter: 'ไปที่ท้ายกระดาษ',
   headerOnPage: 'หัวกระดาษ หน้า {page}',

@@ -1,14 +1,11 @@
 import type { DocsStrings } from './en'
 
 export const WORDS: DocsStrings = {
-  untitled: '文件',
   damagedFile: '「{name}」已損毀，無法開啟',
 
-  pageOf: '第 {page} 頁，共 {pages} 頁',
   pagesSoFar: '第 {page} 頁',
   printing: '正在準備頁面…',
 
-  style: '樣式',
   normalText: '內文',
   titleStyle: '標題',
   clauses: '條款編號（1、1.1、1.1.1）',
@@ -21,17 +18,12 @@ export const WORDS: DocsStrings = {
   rowBelow: '在下方插入列',
   columnLeft: '在前面插入欄',
   columnRight: '在後面插入欄',
-  deleteRow: '刪除列',
-  deleteColumn: '刪除欄',
   deleteTable: '刪除表格',
-  mergeCells: '合併儲存格',
   splitCell: '分割儲存格',
   headerRow: '在每頁重複首列',
   cellColour: '儲存格色彩',
 
-  linkAddress: '位址',
   linkHint: '網址或電子郵件地址',
-  removeLink: '移除連結',
   linkRefused: '這不是網址，也不是電子郵件地址。',
 
   indentStart: '文字前縮排',
@@ -41,9 +33,6 @@ export const WORDS: DocsStrings = {
   spaceAfter: '段後間距',
 
   paperSize: '紙張大小',
-  orientation: '方向',
-  portrait: '直向',
-  landscape: '橫向',
   marginTop: '上邊界',
   marginBottom: '下邊界',
   marginLeft: '左邊界',
@@ -53,11 +42,9 @@ export const WORDS: DocsStrings = {
   characters: '字元數',
   charactersNoSpaces: '字元數（不含空格）',
   paragraphs: '段落數',
-  pages: '頁數',
+  countedPages: '頁數',
 
-  author: '作者',
   readOnly: '此文件受保護：可以閱讀，不能變更。',
-  reply: '回覆',
   deleteComment: '刪除註解',
   acceptAll: '接受所有變更',
   rejectAll: '拒絕所有變更',
@@ -93,11 +80,6 @@ export const WORDS: DocsStrings = {
   // Headers, footers and notes
   footnote: '註腳',
   endnote: '章節附註',
-  header: '頁首',
-  footer: '頁尾',
-  pageNumber: '頁碼',
-  pageCount: '頁數',
-  done: '完成',
   goToHeader: '移至頁首',
   goToFooter: '移至頁尾',
   headerOnPage: '頁首，第 {page} 頁',

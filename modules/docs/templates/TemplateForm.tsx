@@ -43,7 +43,7 @@ export function TemplateForm({ title, first, hint, error, isBusy, onSignIn, onCa
         </p>
       )}
       <label>
-        {t('templateName')}
+        {t('name')}
         <TextField
           autoFocus
           maxLength={KESTRO_INPUT_MAX.documentName}

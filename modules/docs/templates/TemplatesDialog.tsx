@@ -27,7 +27,7 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
       <ConfirmDialog
         title={t('templateRemoveTitle', { title })}
         cancelLabel={t('cancel')}
-        confirmLabel={t('templateRemoveNow')}
+        confirmLabel={t('remove')}
         isDangerous
         onCancel={back}
         onConfirm={() => {
@@ -92,7 +92,7 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
               {t('templateSignIn')}
             </Button>
           )}
-          {!isSignedOut && failure && <Button onClick={load}>{t('templateRetry')}</Button>}
+          {!isSignedOut && failure && <Button onClick={load}>{t('tryAgain')}</Button>}
         </div>
       )}
       {!templates && !error && <Spinner />}

@@ -72,7 +72,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
       new DocsSession({
         api,
         engine: withFontHeights(engine, api.fontMetrics),
-        untitled: () => t('untitled'),
+        untitled: () => t('document'),
         someone: () => t('author'),
         damaged: name => t('damagedFile', { name }),
       }),

@@ -9,7 +9,7 @@ export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClo
   const { state, pages } = editor.snapshot
   const text = documentText(state.doc)
   const rows = [
-    [t('pages'), pages.pages],
+    [t('countedPages'), pages.pages],
     [t('words'), countWords(text)],
     [t('characters'), text.replaceAll('\n', '').length],
     [t('charactersNoSpaces'), text.replace(/\s/g, '').length],

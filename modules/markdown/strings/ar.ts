@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'نمط الفقرة',
+  paragraphStyle: 'نمط الفقرة',
   plainText: 'نص',
   code: 'رمز برمجي',
   taskList: 'قائمة مهام',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'العمود {number}',
   words: 'الكلمات: {count}',
   characters: 'الأحرف: {count}',
-  untitled: 'بدون عنوان',
   exporting: 'جارٍ تجهيز المستند…',
   previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
   placeholder: 'ابدأ الكتابة…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Absatzformat',
+  paragraphStyle: 'Absatzformat',
   plainText: 'Text',
   code: 'Code',
   taskList: 'Aufgabenliste',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Spalte {number}',
   words: 'Wörter: {count}',
   characters: 'Zeichen: {count}',
-  untitled: 'Unbenannt',
   exporting: 'Dokument wird vorbereitet …',
   previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
   placeholder: 'Hier schreiben…',

@@ -1,5 +1,5 @@
 export const WORDS = {
-  style: 'Paragraph style',
+  paragraphStyle: 'Paragraph style',
   plainText: 'Text',
   code: 'Code',
   taskList: 'Task list',
@@ -15,7 +15,6 @@ export const WORDS = {
   column: 'Column {number}',
   words: 'Words: {count}',
   characters: 'Characters: {count}',
-  untitled: 'Untitled',
   exporting: 'Preparing the document…',
   previewStuck: 'This text is too intricate for a preview. You can go on writing.',
   placeholder: 'Start writing…',

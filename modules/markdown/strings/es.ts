@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Estilo de párrafo',
+  paragraphStyle: 'Estilo de párrafo',
   plainText: 'Texto',
   code: 'Código',
   taskList: 'Lista de tareas',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Columna {number}',
   words: 'Palabras: {count}',
   characters: 'Caracteres: {count}',
-  untitled: 'Sin título',
   exporting: 'Preparando el documento…',
   previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
   placeholder: 'Empieza a escribir…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Style de paragraphe',
+  paragraphStyle: 'Style de paragraphe',
   plainText: 'Texte',
   code: 'Code',
   taskList: 'Liste de tâches',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Colonne {number}',
   words: 'Mots : {count}',
   characters: 'Caractères : {count}',
-  untitled: 'Sans titre',
   exporting: 'Préparation du document…',
   previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
   placeholder: 'Commencez à écrire…',

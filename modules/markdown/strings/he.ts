@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'סגנון פסקה',
+  paragraphStyle: 'סגנון פסקה',
   plainText: 'טקסט',
   code: 'קוד',
   taskList: 'רשימת משימות',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'עמודה {number}',
   words: 'מילים: {count}',
   characters: 'תווים: {count}',
-  untitled: 'ללא שם',
   exporting: 'המסמך בהכנה…',
   previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
   placeholder: 'התחילו לכתוב…',

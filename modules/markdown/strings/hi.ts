@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'अनुच्छेद शैली',
+  paragraphStyle: 'अनुच्छेद शैली',
   plainText: 'पाठ',
   code: 'कोड',
   taskList: 'कार्य सूची',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'स्तंभ {number}',
   words: 'शब्द: {count}',
   characters: 'वर्ण: {count}',
-  untitled: 'शीर्षकहीन',
   exporting: 'दस्तावेज़ तैयार किया जा रहा है…',
   previewStuck: 'यह पाठ पूर्वावलोकन के लिए बहुत जटिल है। आप लिखना जारी रख सकते हैं।',
   placeholder: 'लिखना शुरू करें…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Gaya paragraf',
+  paragraphStyle: 'Gaya paragraf',
   plainText: 'Teks',
   code: 'Kode',
   taskList: 'Daftar tugas',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolom {number}',
   words: 'Kata: {count}',
   characters: 'Karakter: {count}',
-  untitled: 'Tanpa judul',
   exporting: 'Menyiapkan dokumen…',
   previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
   placeholder: 'Mulai menulis…',

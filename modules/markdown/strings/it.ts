@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Stile di paragrafo',
+  paragraphStyle: 'Stile di paragrafo',
   plainText: 'Testo',
   code: 'Codice',
   taskList: 'Elenco di attività',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Colonna {number}',
   words: 'Parole: {count}',
   characters: 'Caratteri: {count}',
-  untitled: 'Senza titolo',
   exporting: 'Preparazione del documento…',
   previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
   placeholder: 'Inizia a scrivere…',

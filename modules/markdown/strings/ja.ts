@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: '段落スタイル',
+  paragraphStyle: '段落スタイル',
   plainText: '本文',
   code: 'コード',
   taskList: 'タスクリスト',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: '列 {number}',
   words: '単語数: {count}',
   characters: '文字数: {count}',
-  untitled: '無題',
   exporting: '文書を準備しています…',
   previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
   placeholder: 'ここに入力…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: '단락 스타일',
+  paragraphStyle: '단락 스타일',
   plainText: '본문',
   code: '코드',
   taskList: '작업 목록',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: '열 {number}',
   words: '단어 수: {count}',
   characters: '문자 수: {count}',
-  untitled: '제목 없음',
   exporting: '문서를 준비하는 중…',
   previewStuck: '이 텍스트는 너무 복잡하여 미리 볼 수 없습니다. 계속 작성할 수 있습니다.',
   placeholder: '여기에 작성하세요…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Gaya perenggan',
+  paragraphStyle: 'Gaya perenggan',
   plainText: 'Teks',
   code: 'Kod',
   taskList: 'Senarai tugasan',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Lajur {number}',
   words: 'Perkataan: {count}',
   characters: 'Aksara: {count}',
-  untitled: 'Tanpa tajuk',
   exporting: 'Menyediakan dokumen…',
   previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
   placeholder: 'Mula menulis…',

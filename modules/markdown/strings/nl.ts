@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Alineastijl',
+  paragraphStyle: 'Alineastijl',
   plainText: 'Tekst',
   code: 'Code',
   taskList: 'Takenlijst',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolom {number}',
   words: 'Woorden: {count}',
   characters: 'Tekens: {count}',
-  untitled: 'Naamloos',
   exporting: 'Document wordt voorbereid…',
   previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
   placeholder: 'Begin met schrijven…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Styl akapitu',
+  paragraphStyle: 'Styl akapitu',
   plainText: 'Tekst',
   code: 'Kod',
   taskList: 'Lista zadań',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Kolumna {number}',
   words: 'Słowa: {count}',
   characters: 'Znaki: {count}',
-  untitled: 'Bez tytułu',
   exporting: 'Przygotowywanie dokumentu…',
   previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
   placeholder: 'Zacznij pisać…',

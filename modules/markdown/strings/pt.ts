@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Estilo de parágrafo',
+  paragraphStyle: 'Estilo de parágrafo',
   plainText: 'Texto',
   code: 'Código',
   taskList: 'Lista de tarefas',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Coluna {number}',
   words: 'Palavras: {count}',
   characters: 'Carateres: {count}',
-  untitled: 'Sem título',
   exporting: 'A preparar o documento…',
   previewStuck: 'Este texto é demasiado complexo para a pré-visualização. Pode continuar a escrever.',
   placeholder: 'Comece a escrever…',

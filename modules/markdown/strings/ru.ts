@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'Стиль абзаца',
+  paragraphStyle: 'Стиль абзаца',
   plainText: 'Текст',
   code: 'Код',
   taskList: 'Список задач',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'Столбец {number}',
   words: 'Слов: {count}',
   characters: 'Символов: {count}',
-  untitled: 'Без названия',
   exporting: 'Подготовка документа…',
   previewStuck: 'Этот текст слишком сложен для просмотра. Вы можете продолжать писать.',
   placeholder: 'Начните писать…',

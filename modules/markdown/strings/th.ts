@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: 'ลักษณะย่อหน้า',
+  paragraphStyle: 'ลักษณะย่อหน้า',
   plainText: 'ข้อความ',
   code: 'โค้ด',
   taskList: 'รายการงาน',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: 'คอลัมน์ {number}',
   words: 'จำนวนคำ: {count}',
   characters: 'จำนวนอักขระ: {count}',
-  untitled: 'ไม่มีชื่อ',
   exporting: 'กำลังเตรียมเอกสาร…',
   previewStuck: 'ข้อความนี้ซับซ้อนเกินกว่าจะแสดงตัวอย่างได้ คุณยังเขียนต่อได้',
   placeholder: 'เริ่มเขียน…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: '段落樣式',
+  paragraphStyle: '段落樣式',
   plainText: '內文',
   code: '程式碼',
   taskList: '工作清單',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: '欄 {number}',
   words: '字數：{count}',
   characters: '字元數：{count}',
-  untitled: '未命名',
   exporting: '正在準備文件…',
   previewStuck: '此文字過於複雜，無法預覽。您可以繼續撰寫。',
   placeholder: '開始撰寫…',

@@ -1,7 +1,7 @@
 import type { MarkdownStrings } from './en'
 
 export const WORDS: MarkdownStrings = {
-  style: '段落样式',
+  paragraphStyle: '段落样式',
   plainText: '正文',
   code: '代码',
   taskList: '任务列表',
@@ -17,7 +17,6 @@ export const WORDS: MarkdownStrings = {
   column: '列 {number}',
   words: '字数：{count}',
   characters: '字符数：{count}',
-  untitled: '未命名',
   exporting: '正在准备文档…',
   previewStuck: '此文本过于复杂，无法预览。您可以继续编写。',
   placeholder: '开始撰写…',

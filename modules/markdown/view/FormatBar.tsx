@@ -15,7 +15,10 @@ export function FormatBar({ workbench, commands }: { workbench: Workbench; comma
     <>
       <HistoryButtons undo={commands.undo} redo={commands.redo} />
       <ToolbarGroup label={t('formatting')}>
-        <MenuButton label={t('style')} button={<ToolbarButton label={t('style')} icon={<Heading />} disabled={isReading} />}>
+        <MenuButton
+          label={t('paragraphStyle')}
+          button={<ToolbarButton label={t('paragraphStyle')} icon={<Heading />} disabled={isReading} />}
+        >
           <CommandItem command={commands.plain} />
           <CommandItem command={commands.heading1} />
           <CommandItem command={commands.heading2} />

@@ -72,7 +72,7 @@ function TextTools({ desk, text }: { desk: PdfDesk; text: TextChange }) {
       <IconButton
         size="small"
         icon={<Trash2 />}
-        label={t('deleteMark')}
+        label={t('delete')}
         onClick={() => {
           change(rewritten(desk, text, ''))
           desk.view.change({ editing: undefined })
@@ -108,7 +108,7 @@ function PictureTools({ desk, picture }: { desk: PdfDesk; picture: PictureChange
       <IconButton
         size="small"
         icon={<Trash2 />}
-        label={t('deleteMark')}
+        label={t('delete')}
         shortcut="Delete"
         onClick={() => changePicture(desk, { ...picture, box: undefined })}
       />

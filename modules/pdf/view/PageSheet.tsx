@@ -69,7 +69,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       className="pdf-sheet"
       data-page={index}
       data-turns={turns}
-      aria-label={t('pageOf', { number: order.indexOf(index) + 1, total: order.length })}
+      aria-label={t('pageOfTotal', { number: order.indexOf(index) + 1, total: order.length })}
       style={{
         width: width * scale,
         height: height * scale,

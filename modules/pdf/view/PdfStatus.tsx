@@ -54,7 +54,7 @@ function PageNumber({ desk }: { desk: PdfDesk }) {
   if (!isChoosingPage) {
     return (
       <Button look="quiet" size="small" onClick={() => view.change({ isChoosingPage: true })}>
-        {t('pageOf', { number, total })}
+        {t('pageOfTotal', { number, total })}
       </Button>
     )
   }

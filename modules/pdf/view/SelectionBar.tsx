@@ -118,7 +118,7 @@ function DrawingTools({ desk: { marking, view }, drawing }: { desk: PdfDesk; dra
       <IconButton
         size="small"
         icon={<Trash2 />}
-        label={t('deleteMark')}
+        label={t('delete')}
         shortcut="Delete"
         onClick={() => {
           marking.remove(id)

@@ -15,5 +15,5 @@ export function RuleCells<Kind extends Rule>({ desk, rule, onChange }: { desk: D
     if (ranges) onChange(withRanges(rule, ranges))
     return ranges !== undefined
   }
-  return <RangeField desk={desk} label={t('cellRange')} value={areasText(rule.ranges)} onApply={apply} />
+  return <RangeField desk={desk} label={t('cells')} value={areasText(rule.ranges)} onApply={apply} />
 }

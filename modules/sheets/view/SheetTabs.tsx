@@ -97,25 +97,25 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
       {menu && (
         <Menu anchor={menu.anchor} side="top" onClose={() => setMenu(undefined)}>
           <MenuItem isDisabled={isLocked} onPick={() => setRenamed(menu.sheet.id)}>
-            {t('renameSheet')}
+            {t('rename')}
           </MenuItem>
           <MenuItem isDisabled={isLocked || !canCopySheet(editor, menu.sheet)} onPick={() => duplicate(menu.sheet)}>
-            {t('duplicateSheet')}
+            {t('duplicate')}
           </MenuItem>
           <MenuItem isDisabled={isLocked || shown.length < 2} onPick={() => setSheetHidden(editor, menu.sheet, true)}>
             {t('hideSheet')}
           </MenuItem>
           <MenuLine />
           <MenuItem tone="danger" isDisabled={isLocked || shown.length < 2} onPick={() => setDeleted(menu.sheet)}>
-            {t('deleteSheet')}
+            {t('delete')}
           </MenuItem>
         </Menu>
       )}
       {deleted && (
         <ConfirmDialog
-          title={t('deleteSheet')}
+          title={t('delete')}
           cancelLabel={t('cancel')}
-          confirmLabel={t('deleteSheet')}
+          confirmLabel={t('delete')}
           isDangerous
           onCancel={() => setDeleted(undefined)}
           onConfirm={() => {

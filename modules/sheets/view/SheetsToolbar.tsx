@@ -29,7 +29,7 @@ const SIZES = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight }
 const BORDERS: [BorderChoice, SheetsKey][] = [
   ['all', 'bordersAll'],
-  ['outer', 'bordersOuter'],
+  ['outer', 'aroundSelection'],
   ['inner', 'bordersInner'],
   ['none', 'bordersNone'],
   ['top', 'borderTop'],

@@ -194,7 +194,7 @@ export function sheetsCommands(desk: Desk) {
     'show-columns': lines('showColumns', () => setHidden(editor, false, 'columns')),
     'fit-rows': lines('fitRows', () => fitSelected(desk, 'rows')),
     'fit-columns': lines('fitColumns', () => fitSelected(desk, 'columns')),
-    group: lines('group', () => changeLevel(editor, 1), { shortcut: 'Alt+Shift+ArrowRight' }),
+    group: lines('groupThem', () => changeLevel(editor, 1), { shortcut: 'Alt+Shift+ArrowRight' }),
     ungroup: lines('ungroup', () => changeLevel(editor, -1), { shortcut: 'Alt+Shift+ArrowLeft' }),
 
     'new-sheet': {

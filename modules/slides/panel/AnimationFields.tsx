@@ -85,7 +85,7 @@ export function AnimationFields({ desk: { canvas }, slide, animation, onChange }
             {t('eachParagraph')}
           </Button>
         )}
-        <IconButton size="small" icon={<Trash2 />} label={t('deleteWord')} onClick={() => onChange(() => [])} />
+        <IconButton size="small" icon={<Trash2 />} label={t('delete')} onClick={() => onChange(() => [])} />
       </div>
     </>
   )

@@ -94,7 +94,7 @@ export function ChartData({ chart: { categories, series }, place, onPlace, onEdi
         <MenuButton
           button={
             <Button size="small">
-              {t('deleteWord')}
+              {t('delete')}
               <ChevronDown aria-hidden />
             </Button>
           }

@@ -90,10 +90,10 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
             )}
           </MenuButton>
         </div>
-        {text('chartTitle', chart.title, 'title')}
+        {text('title', chart.title, 'title')}
       </PanelGroup>
       <ChartData chart={chart} place={place} onPlace={setPlace} onEdit={editData} />
-      <PanelGroup title={t('chartLook')}>
+      <PanelGroup title={t('look')}>
         <Field label={t('colours')}>
           <Dropdown
             ariaLabel={t('colours')}
@@ -143,7 +143,7 @@ export function ChartGroups({ desk, node }: { desk: SlidesDesk; node: ChartNode 
         <PanelRow>
           <Option>
             <Checkbox checked={dataLabels === true} onChange={() => edit({ dataLabels: dataLabels !== true })} />
-            {t('labels')}
+            {t('dataLabels')}
           </Option>
           {hasAxes && (
             <Option>

@@ -34,7 +34,7 @@ export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk;
               <IconButton
                 size="small"
                 icon={<Trash2 />}
-                label={t('deleteWord')}
+                label={t('delete')}
                 onClick={() => void editor.edit([{ op: 'deleteComment', target: { slide }, authorId, idx }])}
               />
             </header>
@@ -42,7 +42,7 @@ export function CommentsPanel({ desk: { editor }, onClose }: { desk: SlidesDesk;
           </article>
         ))}
         <CommentField
-          label={t('addComment')}
+          label={t('comment')}
           onSend={async text => (await editor.edit([{ op: 'addComment', target: { slide }, text }])).applied}
         />
       </div>

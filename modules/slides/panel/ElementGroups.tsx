@@ -77,7 +77,7 @@ export function LinkGroup({ desk: { editor, text, view }, found }: { desk: Slide
           <AppliedText
             key={String(isLinking)}
             autoFocus={isLinking}
-            aria-label={t('linkTarget')}
+            aria-label={t('address')}
             value={shown}
             placeholder={t('linkPlaceholder')}
             onApply={set}

@@ -146,9 +146,9 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
               onPick={key => void editor.edit([{ op: 'applyTheme', ...THEMES.get(key as SlidesKey) }])}
             />
           </Field>
-          <Field label={t('slideSize')}>
+          <Field label={t('size')}>
             <Dropdown
-              ariaLabel={t('slideSize')}
+              ariaLabel={t('size')}
               value={sizeNow}
               options={[
                 ...SIZES.map(({ key, value }) => ({ value, label: t(key) })),

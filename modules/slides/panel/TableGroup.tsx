@@ -63,9 +63,9 @@ export function TableGroup({ desk }: { desk: SlidesDesk }) {
   const style = (edit: object): void => void editTable(desk, { op: 'setTableStyle', edit })
   return (
     <>
-      <PanelGroup title={t('tableStyle')}>
+      <PanelGroup title={t('style')}>
         <Segments
-          label={t('tableStyle')}
+          label={t('style')}
           columns={4}
           value={undefined}
           options={(Object.keys(STYLES) as StyleName[]).map(value => ({
@@ -218,7 +218,7 @@ function GridGroup({ desk, table, cell }: PartProps) {
           ['columnBefore', structure('insert-col', col, true)],
           ['columnBehind', structure('insert-col', col, false)],
         ])}
-        {menu('deleteWord', [
+        {menu('delete', [
           ['deleteRow', structure('delete-row', row), last.row > 0],
           ['deleteColumn', structure('delete-col', col), last.col > 0],
         ])}

@@ -140,7 +140,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
         )}
         {slideId === undefined && <p>{t('endOfShow')}</p>}
         <div className="presenter-keys">
-          <IconButton icon={<ChevronLeft />} label={t('back')} onClick={() => show.back()} />
+          <IconButton icon={<ChevronLeft />} label={t('previousSlide')} onClick={() => show.back()} />
           <Button look="primary" onClick={() => press('ArrowRight')}>
             <ChevronRight aria-hidden />
             {t('nextSlide')}

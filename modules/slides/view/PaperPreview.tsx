@@ -22,7 +22,7 @@ export function PaperPreview({ desk, options }: { desk: SlidesDesk; options: Pri
   return (
     <div className="paper-preview" tabIndex={0} role="region" aria-label={t('paperPreview')}>
       {sheets.map((slideIds, index) => {
-        const label = t('sheetOf', { page: index + 1, pages: sheets.length })
+        const label = t('pageOf', { page: index + 1, pages: sheets.length })
         return (
           <figure key={`${JSON.stringify(options)} ${slideIds[0]!}`}>
             <Sheet desk={desk} slideIds={slideIds} ratio={size.cx / size.cy} options={options} label={label} />

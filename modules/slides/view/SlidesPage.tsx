@@ -115,7 +115,7 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             <div className="slide-desk-message" role="status">
               {t('assistantChanges')}
               <Button size="small" onClick={stopAssistant}>
-                {t('stopAssistant')}
+                {t('stop')}
               </Button>
             </div>
           )}

@@ -15,15 +15,15 @@ export interface ChartRow extends ChartKind {
 }
 
 export const CHART_KINDS: readonly ChartRow[] = [
-  { kind: 'bar', barDir: 'col', text: 'columns', icon: <ChartColumn /> },
-  { kind: 'bar', barDir: 'bar', text: 'bars', icon: <ChartBar /> },
-  { kind: 'line', text: 'lines', icon: <ChartLine /> },
-  { kind: 'area', text: 'areas', icon: <ChartArea /> },
-  { kind: 'pie', text: 'pie', icon: <ChartPie /> },
+  { kind: 'bar', barDir: 'col', text: 'chart-column', icon: <ChartColumn /> },
+  { kind: 'bar', barDir: 'bar', text: 'chart-bar', icon: <ChartBar /> },
+  { kind: 'line', text: 'chart-line', icon: <ChartLine /> },
+  { kind: 'area', text: 'chart-area', icon: <ChartArea /> },
+  { kind: 'pie', text: 'chart-pie', icon: <ChartPie /> },
   { kind: 'doughnut', text: 'doughnut', icon: <Donut /> },
   { kind: 'barStacked', barDir: 'col', text: 'stackedColumns' },
   { kind: 'barStacked', barDir: 'bar', text: 'stackedBars' },
-  { kind: 'comboBarLine', text: 'columnsAndLine' },
-  { kind: 'scatter', text: 'points' },
+  { kind: 'comboBarLine', text: 'chart-combo' },
+  { kind: 'scatter', text: 'chart-scatter' },
   { kind: 'radar', text: 'net' },
 ]

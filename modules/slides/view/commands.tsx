@@ -186,7 +186,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', run: () => void addSlide(editor) },
     'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
     'delete-slide': {
-      text: 'deleteWord',
+      text: 'delete',
       icon: <Trash2 />,
       isUsable: ({ view: { deck, slideIds } }) => slideIds.length > 0 && slideIds.length < deck.slides.length,
       run: () => void deleteSlides(editor),
@@ -266,7 +266,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
       run: () => void (editor.selection.length > 0 ? duplicateSelected(desk) : duplicateSlides(editor)),
     },
     delete: {
-      text: 'deleteWord',
+      text: 'delete',
       icon: <Trash2 />,
       isUsable: ({ selection, isWriting }) => !isWriting && selection.some(found => !found.group),
       run: () => void deleteSelected(editor),
@@ -344,7 +344,7 @@ export function slidesCommands(desk: SlidesDesk, t: Texts<SlidesKey>) {
     'zoom-fit': { text: 'fitWindow', shortcut: 'Control+0', run: () => canvas.change({ zoom: undefined }) },
     'zoom-100': { text: 'actualSize', run: () => canvas.change({ zoom: 1 }) },
     'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => output(() => api.exportPdf()) },
-    'export-images': { text: 'exportImages', isUsable: hasSlide, run: () => output(() => api.exportImages()) },
+    'export-images': { text: 'exportPictures', isUsable: hasSlide, run: () => output(() => api.exportImages()) },
     print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
   } satisfies Record<string, Row>

@@ -40,10 +40,10 @@ export function SignInDialog({ signIn, onOpenAgain, onRetry, onClose }: SignInDi
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onClose}>{t('ktDeviceCancel')}</Button>
+          <Button onClick={onClose}>{t('cancel')}</Button>
           {error && (
             <Button look="primary" onClick={onRetry}>
-              {t('ktRetry')}
+              {t('tryAgain')}
             </Button>
           )}
           {!error && userCode && <Button onClick={onOpenAgain}>{t('ktDeviceOpenAgain')}</Button>}

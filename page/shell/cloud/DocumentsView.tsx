@@ -48,7 +48,7 @@ function Documents() {
             documents.refresh()
           }}
         >
-          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
+          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('refresh')}
         </Button>
       }
       tools={

@@ -30,7 +30,7 @@ const CounterpartiesView = lazy(async () => ({ default: (await import('../regist
 export const SECTIONS: readonly Section[] = [
   { id: 'recent', title: 'navRecent', icon: Clock3 },
   { id: 'starred', title: 'navStarred', icon: Star },
-  { id: 'documents', title: 'ktDocsNav', icon: FileText, screen: DocumentsView },
+  { id: 'documents', title: 'documents', icon: FileText, screen: DocumentsView },
   { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
   { id: 'counterparties', title: 'ktCpNav', icon: BuildingComplex, screen: CounterpartiesView },
   { id: 'playbooks', title: 'ktPbNav', icon: BookMarked, screen: PlaybooksView },

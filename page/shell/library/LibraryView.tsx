@@ -65,7 +65,7 @@ function LibrarySearch() {
         />
         <Button look="primary" type="submit" aria-disabled={isOff}>
           {isBusy && <Spinner />}
-          {t(isBusy ? 'ktLibSearching' : 'ktLibSearchAction')}
+          {t(isBusy ? 'ktLibSearching' : 'search')}
         </Button>
         {authorities.length > 1 && (
           <Dropdown

@@ -32,7 +32,7 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
         <>
           {editable && (
             <Button look="quiet" tone="danger" onClick={() => setRemoving(true)}>
-              {t('ktPbDelete')}
+              {t('remove')}
             </Button>
           )}
           <Button look="primary" onClick={() => desk.startEditing(playbook)}>
@@ -69,8 +69,8 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
       {isRemoving && (
         <ConfirmDialog
           title={t('ktPbDeleteConfirm', { title })}
-          cancelLabel={t('ktPbCancel')}
-          confirmLabel={t('ktPbDelete')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('remove')}
           isDangerous
           onCancel={() => setRemoving(false)}
           onConfirm={() => {

@@ -66,7 +66,7 @@ export function AiModelPane() {
             onSet={model => configure({ model })}
           />
           <Field
-            label={t('setAiAddress')}
+            label={t('address')}
             value={config.baseUrl ?? ''}
             hint={provider.defaultBaseUrl}
             // A stored key is for the address that it was stored with: another one wants it typed again.

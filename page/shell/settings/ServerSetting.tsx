@@ -90,7 +90,7 @@ export function ServerSetting({ server }: { server: ServerAddress }) {
           {t(isChecking ? 'ktServerChecking' : 'ktServerCheck')}
         </Button>
         <Button type="submit" disabled={isSaving || !isChanged}>
-          {t('ktServerSave')}
+          {t('save')}
         </Button>
       </div>
       <p role="status" className="settings-result" data-result={result}>

@@ -1,11 +1,13 @@
 // Every text of the shell page in one set of tables: its own, those around the service, and the brand's names of new documents.
 
 import { BUILD_BRAND, makeTables, type Lang, type StringTables } from '../../../common'
+import type { SharedWord } from '../../../common/texts'
+import { PAGE_WORDS } from '../../strings'
 import { BASE_STRINGS, type BaseKey, type BaseStrings } from './base'
 import { REGISTRY_STRINGS, REPORT_TEXTS, type RegistryKey, type ReportKey } from './registry'
 import { SERVICE_STRINGS, type ServiceKey } from './service'
 
-export type ShellKey = BaseKey | ServiceKey | RegistryKey | ReportKey
+export type ShellKey = SharedWord | BaseKey | ServiceKey | RegistryKey | ReportKey
 
 type CardTitles = Pick<BaseStrings, 'newDoc' | 'newSheet' | 'newSlide' | 'newMarkdown' | 'newPdf'>
 
@@ -19,6 +21,7 @@ const CARD_TITLES: Partial<Record<Lang, CardTitles>> = {
 const OWN_TITLES = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}
 
 export const SHELL_STRINGS: StringTables<ShellKey> = makeTables(lang => ({
+  ...PAGE_WORDS[lang],
   ...BASE_STRINGS[lang],
   ...REPORT_TEXTS,
   ...REGISTRY_STRINGS[lang],

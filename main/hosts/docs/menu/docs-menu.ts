@@ -2,9 +2,8 @@
 // cannot yet do are left out.
 
 import { basename } from 'node:path'
-import { getUiLang } from '../../../../common'
 import type { MenuItem } from '../../../../runtime/types'
-import { appMenuLabels, tm, type EditorShell } from '../../../shell'
+import { tm, type EditorShell } from '../../../shell'
 import { SEPARATOR, pageCommands, tidyMenu } from '../../shared'
 import { DOCS } from '../channels'
 import type { DocsView } from '../docs-view'
@@ -14,8 +13,6 @@ const RECENT_ITEMS = 10
 
 export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise<MenuItem[]> {
   const { commands, aiSidebar, darkCanvas } = view.menuState
-  const labels = appMenuLabels(getUiLang())
-
   const command = pageCommands(view.page, DOCS.events.command, commands)
   const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell) })
 
@@ -23,7 +20,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
     tidyMenu(tm('menuFile'), [
       newTab(tMenu('menuNewDoc'), 'Control+N'),
       newTab(tMenu('menuNewWindow'), 'Control+Shift+N'),
-      ...command('new-from-template', tMenu('menuNewFromTemplate')),
+      ...command('new-from-template', `${tm('newFromTemplate')}…`),
       shell.menuItems.open(),
       { label: tMenu('menuOpenRecent'), items: await recentItems(shell) },
       SEPARATOR,
@@ -31,33 +28,33 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       SEPARATOR,
       shell.menuItems.closeTab(),
       ...command('save', tm('save'), { shortcut: 'Control+S' }),
-      ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
-      ...command('save-as-template', tMenu('menuSaveAsTemplate')),
+      ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S' }),
+      ...command('save-as-template', `${tm('saveAsTemplate')}…`),
       SEPARATOR,
-      ...command('page-setup', `${labels.pageSetup}…`),
-      ...command('export-pdf', tm('menuExportPdf')),
+      ...command('page-setup', `${tm('pageSetup')}…`),
+      ...command('export-pdf', `${tm('exportPdf')}…`),
       ...command('inspect-document', tMenu('menuInspect')),
-      ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+      ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
     ]),
-    tidyMenu(labels.edit, [
-      ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
-      ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+    tidyMenu(tm('edit'), [
+      ...command('undo', tm('undo'), { shortcut: 'Control+Z' }),
+      ...command('redo', tm('redo'), { shortcut: 'Control+Shift+Z' }),
       SEPARATOR,
       { label: tm('cut'), role: 'cut' },
       { label: tm('copy'), role: 'copy' },
       { label: tm('paste'), role: 'paste' },
       { label: tMenu('menuPasteMatch'), role: 'pastePlain' },
       SEPARATOR,
-      ...command('find', `${labels.findAndReplace}…`, { shortcut: 'Control+F' }),
+      ...command('find', `${tm('findAndReplace')}…`, { shortcut: 'Control+F' }),
       SEPARATOR,
       { label: tm('selectAll'), role: 'selectAll' },
     ]),
-    tidyMenu(labels.view, [
-      ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
-      ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
+    tidyMenu(tm('view'), [
+      ...command('zoom-in', tm('zoomIn'), { shortcut: 'Control+=' }),
+      ...command('zoom-out', tm('zoomOut'), { shortcut: 'Control+-' }),
       ...command('zoom-100', tMenu('menuZoom100'), { shortcut: 'Control+0' }),
-      ...command('zoom-page-width', labels.pageWidth),
-      ...command('zoom-whole-page', labels.wholePage),
+      ...command('zoom-page-width', tm('pageWidth')),
+      ...command('zoom-whole-page', tm('wholePage')),
       SEPARATOR,
       ...command('toggle-ai', tMenu('menuAiSidebar'), { isChecked: aiSidebar }),
       ...command('toggle-dark', tMenu('menuDarkMode'), { isChecked: darkCanvas }),
@@ -69,35 +66,35 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('insert-table', tMenu('menuInsertTable')),
       ...command('insert-image', tMenu('menuInsertImage')),
       // Without Control+Enter: the menu would take that key from the page's own fields, which end with it.
-      ...command('insert-page-break', labels.pageBreak),
+      ...command('insert-page-break', tm('pageBreak')),
       ...command('insert-link', tMenu('menuInsertLink'), { shortcut: 'Control+K' }),
-      ...command('insert-equation', tMenu('menuInsertEquation')),
+      ...command('insert-equation', `${tm('equation')}…`),
       SEPARATOR,
-      ...command('insert-comment', tMenu('menuComment')),
+      ...command('insert-comment', tm('comment')),
     ]),
-    tidyMenu(tMenu('menuFormat'), [
-      ...command('bold', labels.bold, { shortcut: 'Control+B' }),
-      ...command('italic', labels.italic, { shortcut: 'Control+I' }),
-      ...command('underline', labels.underline, { shortcut: 'Control+U' }),
+    tidyMenu(tm('format'), [
+      ...command('bold', tm('bold'), { shortcut: 'Control+B' }),
+      ...command('italic', tm('italic'), { shortcut: 'Control+I' }),
+      ...command('underline', tm('underline'), { shortcut: 'Control+U' }),
       SEPARATOR,
       tidyMenu(tMenu('menuAlign'), [
-        ...command('align-left', labels.alignLeft),
+        ...command('align-left', tm('alignLeft')),
         ...command('align-center', tMenu('menuAlignCenter')),
-        ...command('align-right', labels.alignRight),
-        ...command('align-justify', labels.justify),
+        ...command('align-right', tm('alignRight')),
+        ...command('align-justify', tm('justify')),
       ]),
       SEPARATOR,
-      ...command('font-dialog', `${labels.font}…`, { shortcut: 'Control+D' }),
-      ...command('paragraph-dialog', `${labels.paragraph}…`, { shortcut: 'Control+Alt+M' }),
+      ...command('font-dialog', `${tm('font')}…`, { shortcut: 'Control+D' }),
+      ...command('paragraph-dialog', `${tm('paragraph')}…`, { shortcut: 'Control+Alt+M' }),
     ]),
     tidyMenu(tMenu('menuTools'), [
-      ...command('word-count', `${labels.wordCount}…`),
+      ...command('word-count', `${tm('wordCount')}…`),
       SEPARATOR,
       ...command('ai-proofread', tMenu('menuAiProofread')),
     ]),
     shell.menuItems.window(),
     tidyMenu(tm('menuHelp'), [
-      ...command('shortcuts', labels.shortcuts, { shortcut: 'Control+/' }),
+      ...command('shortcuts', tm('shortcuts'), { shortcut: 'Control+/' }),
       SEPARATOR,
       { label: tMenu('menuDocsHelp'), isDisabled: true },
       SEPARATOR,

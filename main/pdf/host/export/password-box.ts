@@ -80,13 +80,13 @@ export class PasswordBox {
 
 function stringsOfBox(): PdfPasswordState['strings'] {
   return {
-    title: tExport('pwdTitle'),
+    title: tm('enterPassword'),
     prompt: tExport('pwdPrompt'),
     retryPrompt: tExport('pwdRetryPrompt'),
-    ok: tExport('pwdOk'),
+    ok: tm('ok'),
     cancel: tm('cancel'),
     verifying: tExport('pwdVerifying'),
-    label: tExport('pwdLabel'),
+    label: tm('password'),
     placeholder: tExport('pwdPlaceholder'),
     show: tExport('pwdShow'),
     hide: tExport('pwdHide'),

@@ -72,7 +72,7 @@ export class PdfExports {
     const answer = await this.#context.shell.runtime.dialogs.message(undefined, {
       type: 'information',
       message: tExport(format === 'docx' ? 'busyWord' : 'busy'),
-      buttons: [tExport('pwdOk'), tExport('stop')],
+      buttons: [tm('ok'), tExport('stop')],
       cancelButton: 0,
     })
     if (answer === 1) running.abort()

@@ -1,7 +1,7 @@
 // Fonts that the user adds while presentations are open.
 
 import type { SlidesContext } from '../context'
-import { tSlides } from '../texts'
+import { tm } from '../../../shell'
 import { SLIDES } from '../channels'
 
 const FONT_FILES = ['ttf', 'otf', 'ttc', 'otc']
@@ -12,7 +12,7 @@ export async function downloadFont(context: SlidesContext, family: string): Prom
 }
 
 export async function installFonts(context: SlidesContext): Promise<string[]> {
-  const filters = [{ name: tSlides('filterFonts'), extensions: FONT_FILES }]
+  const filters = [{ name: tm('fonts'), extensions: FONT_FILES }]
   const families = await context.fontStore.installLocalFontFiles(await context.shell.openDialog({ filters, isMultiple: true }))
   if (families.length > 0) useNewFonts(context)
   return families

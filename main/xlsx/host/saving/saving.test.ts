@@ -153,7 +153,7 @@ test('a tab with unsaved changes asks before it closes, and saves through its pa
   await desk.shell.closeTab(tab.id)
   await desk.shell.closeTab(tab.id)
   expect(isOpen()).toBe(true)
-  expect(desk.runtime.shown.message[0]).toMatchObject({ message: '3 unsaved change(s)', buttons: ['Save', "Don't Save", 'Cancel'] })
+  expect(desk.runtime.shown.message[0]).toMatchObject({ message: '3 unsaved changes', buttons: ['Save', "Don't Save", 'Cancel'] })
   tab.saveToClose = async () => !(await tab.ask('save', edited(file, 2))).canceled
   await desk.shell.closeTab(tab.id)
   expect([isOpen(), await valueIn(path)]).toEqual([false, '2'])

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'تنسيق',
   selection: 'التحديد',
   styles: 'الأنماط',
   document: 'المستند',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'البدء في صفحة جديدة',
 
   newStyle: 'نمط جديد من التحديد',
-  styleName: 'الاسم',
   makeStyle: 'إنشاء النمط',
   paragraphCount: { one: 'فقرة واحدة', two: 'فقرتان', few: '{count} فقرات', other: '{count} فقرة' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'الرأس من الأعلى',
   footerFromBottom: 'التذييل من الأسفل',
 
-  background: 'الخلفية',
   watermark: 'علامة مائية',
   pageColour: 'لون الصفحة',
 
   fontsAndColours: 'الخطوط والألوان',
   headingFont: 'خط العناوين',
   textFont: 'خط النص',
-  colours: 'الألوان',
   schemeClassic: 'تقليدي',
   schemeBlue: 'أزرق',
   schemeGreen: 'أخضر',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'رمادي',
   accentColour: 'اللون {number}',
 
-  protection: 'الحماية',
   off: 'متوقفة',
   allow: 'يمكن للآخرين',
   allowAll: 'تغيير كل شيء',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'النصح بفتحه للقراءة فقط',
   readingAdvised: 'يُنصح بالقراءة',
 
-  passwordShort: 'كلمة مرور',
   setOpenPassword: 'تعيين كلمة مرور للفتح',
   changeOpenPassword: 'تغيير كلمة مرور الفتح',
   setWritePassword: 'تعيين كلمة مرور للتغيير',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'ينصح المؤلف بفتح هذا المستند للقراءة فقط.',
   onlyReadPassword: 'من دون كلمة المرور يمكن قراءة هذا المستند لا تغييره.',
   editAnyway: 'التحرير على أي حال',
-  enterPassword: 'إدخال كلمة المرور',
   onlyComments: 'هذا المستند محمي: يمكن كتابة التعليقات فقط.',
   onlyForms: 'هذا المستند محمي: يمكن تعبئة النماذج فقط.',
   onlyTracked: 'هذا المستند محمي: يجري تعقّب كل التغييرات، ولا يمكن قبول أي منها أو رفضه.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'إزالة الأسماء عند كل حفظ',
 
   severalInPdf: 'عدة مستندات في ملف PDF واحد',
-  makePdf: 'إنشاء PDF',
   addDocuments: 'إضافة مستندات…',
   thisDocument: 'هذا المستند',
-  removeFromList: 'إزالة من القائمة',
   protectedNotAdded: 'لـ«{name}» كلمة مرور ولا يمكن إضافته.',
 
-  cells: 'الخلايا',
   tablePlace: 'موضع الجدول',
   lines: 'الخطوط',
   linesAll: 'كلها',
-  linesOutside: 'حول التحديد',
   linesHorizontal: 'أعلى وأسفل',
   linesNone: 'بلا',
   linesOfTable: 'كالجدول',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'أعلى',
   inMiddle: 'وسط',
   atBottom: 'أسفل',
-  columnWidth: 'عرض العمود',
-  rowHeight: 'ارتفاع الصف',
   rowsWhole: 'تبقى الصفوف في صفحة واحدة',
 
   pictureOrBox: 'صورة أو مربع نص',
-  width: 'العرض',
-  height: 'الارتفاع',
   wrapping: 'النص حولها',
   wrapInLine: 'في السطر',
   wrapLeft: 'إلى اليسار والنص بجانبها',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'خلف النص',
   fromLeft: 'من اليسار',
   fromParagraph: 'من الفقرة',
-  rotation: 'التدوير',
   flipAcross: 'قلب اليسار واليمين',
   flipDown: 'قلب الأعلى والأسفل',
-  toFront: 'إحضار إلى المقدمة',
-  toBack: 'إرسال إلى الخلف',
-  replacePicture: 'استبدال الصورة',
 
   bordersAndShading: 'الحدود والتظليل',
   borderSides: 'الحدود',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'التظليل',
   tabStops: 'علامات الجدولة',
   tabStopAt: 'علامة عند',
-  tabStopKind: 'المحاذاة',
   tabLeft: 'يسار',
   tabCentre: 'وسط',
   tabRight: 'يمين',

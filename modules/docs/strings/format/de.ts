@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Format',
   selection: 'Auswahl',
   styles: 'Formatvorlagen',
   document: 'Dokument',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Auf neuer Seite beginnen',
 
   newStyle: 'Neue Vorlage aus der Auswahl',
-  styleName: 'Name',
   makeStyle: 'Vorlage anlegen',
   paragraphCount: { one: '{count} Absatz', other: '{count} Absätze' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Kopfzeile von oben',
   footerFromBottom: 'Fußzeile von unten',
 
-  background: 'Hintergrund',
   watermark: 'Wasserzeichen',
   pageColour: 'Seitenfarbe',
 
   fontsAndColours: 'Schriften und Farben',
   headingFont: 'Schrift der Überschriften',
   textFont: 'Schrift des Textes',
-  colours: 'Farben',
   schemeClassic: 'Klassisch',
   schemeBlue: 'Blau',
   schemeGreen: 'Grün',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Grau',
   accentColour: 'Farbe {number}',
 
-  protection: 'Schutz',
   off: 'Aus',
   allow: 'Andere dürfen',
   allowAll: 'Alles ändern',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Öffnen nur zum Lesen empfehlen',
   readingAdvised: 'Lesen empfohlen',
 
-  passwordShort: 'Kennwort',
   setOpenPassword: 'Kennwort zum Öffnen festlegen',
   changeOpenPassword: 'Kennwort zum Öffnen ändern',
   setWritePassword: 'Kennwort zum Ändern festlegen',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Der Autor empfiehlt, dieses Dokument nur zum Lesen zu öffnen.',
   onlyReadPassword: 'Ohne Kennwort kann dieses Dokument gelesen, aber nicht geändert werden.',
   editAnyway: 'Trotzdem bearbeiten',
-  enterPassword: 'Kennwort eingeben',
   onlyComments: 'Dieses Dokument ist geschützt: Es können nur Kommentare geschrieben werden.',
   onlyForms: 'Dieses Dokument ist geschützt: Es können nur Formulare ausgefüllt werden.',
   onlyTracked: 'Dieses Dokument ist geschützt: Alle Änderungen werden nachverfolgt und können nicht angenommen oder abgelehnt werden.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Namen bei jedem Speichern entfernen',
 
   severalInPdf: 'Mehrere Dokumente in einem PDF',
-  makePdf: 'PDF erstellen',
   addDocuments: 'Dokumente hinzufügen…',
   thisDocument: 'Dieses Dokument',
-  removeFromList: 'Aus der Liste entfernen',
   protectedNotAdded: '„{name}“ hat ein Kennwort und kann nicht hinzugefügt werden.',
 
-  cells: 'Zellen',
   tablePlace: 'Tabelle steht',
   lines: 'Linien',
   linesAll: 'Alle',
-  linesOutside: 'Um die Auswahl',
   linesHorizontal: 'Oben und unten',
   linesNone: 'Keine',
   linesOfTable: 'Wie die Tabelle',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Oben',
   inMiddle: 'Mitte',
   atBottom: 'Unten',
-  columnWidth: 'Spaltenbreite',
-  rowHeight: 'Zeilenhöhe',
   rowsWhole: 'Zeilen bleiben auf einer Seite',
 
   pictureOrBox: 'Bild oder Textfeld',
-  width: 'Breite',
-  height: 'Höhe',
   wrapping: 'Text darum',
   wrapInLine: 'In der Zeile',
   wrapLeft: 'Links, Text daneben',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Hinter dem Text',
   fromLeft: 'Von links',
   fromParagraph: 'Vom Absatz',
-  rotation: 'Drehung',
   flipAcross: 'Links und rechts spiegeln',
   flipDown: 'Oben und unten spiegeln',
-  toFront: 'In den Vordergrund',
-  toBack: 'In den Hintergrund',
-  replacePicture: 'Bild ersetzen',
 
   bordersAndShading: 'Rahmen und Schattierung',
   borderSides: 'Rahmen',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Schattierung',
   tabStops: 'Tabstopps',
   tabStopAt: 'Tabstopp bei',
-  tabStopKind: 'Ausrichtung',
   tabLeft: 'Links',
   tabCentre: 'Mitte',
   tabRight: 'Rechts',

@@ -1,7 +1,6 @@
 import type { Translation } from '../../../../common'
 
 export const WORDS = {
-  format: 'Format',
   selection: 'Selection',
   styles: 'Styles',
   document: 'Document',
@@ -21,7 +20,6 @@ export const WORDS = {
   pageBreakBefore: 'Begin on a new page',
 
   newStyle: 'New style from selection',
-  styleName: 'Name',
   makeStyle: 'Make style',
   paragraphCount: { one: '{count} paragraph', other: '{count} paragraphs' },
 
@@ -50,14 +48,12 @@ export const WORDS = {
   headerFromTop: 'Header from top',
   footerFromBottom: 'Footer from bottom',
 
-  background: 'Background',
   watermark: 'Watermark',
   pageColour: 'Page colour',
 
   fontsAndColours: 'Fonts and colours',
   headingFont: 'Heading font',
   textFont: 'Text font',
-  colours: 'Colours',
   schemeClassic: 'Classic',
   schemeBlue: 'Blue',
   schemeGreen: 'Green',
@@ -65,7 +61,6 @@ export const WORDS = {
   schemeGrey: 'Grey',
   accentColour: 'Colour {number}',
 
-  protection: 'Protection',
   off: 'Off',
   allow: 'Others may',
   allowAll: 'Change everything',
@@ -76,7 +71,6 @@ export const WORDS = {
   adviseReading: 'Advise to open it for reading only',
   readingAdvised: 'Reading advised',
 
-  passwordShort: 'Password',
   setOpenPassword: 'Set password to open',
   changeOpenPassword: 'Change password to open',
   setWritePassword: 'Set password to change',
@@ -94,7 +88,6 @@ export const WORDS = {
   onlyReadAdvised: 'The author advises to open this document for reading only.',
   onlyReadPassword: 'Without its password this document can be read, not changed.',
   editAnyway: 'Edit anyway',
-  enterPassword: 'Enter password',
   onlyComments: 'This document is protected: only comments can be written.',
   onlyForms: 'This document is protected: only forms can be filled in.',
   onlyTracked: 'This document is protected: all changes are tracked, and none can be accepted or rejected.',
@@ -113,17 +106,13 @@ export const WORDS = {
   removeNamesAlways: 'Remove names at every save',
 
   severalInPdf: 'Several documents in one PDF',
-  makePdf: 'Make PDF',
   addDocuments: 'Add documents…',
   thisDocument: 'This document',
-  removeFromList: 'Remove from list',
   protectedNotAdded: '“{name}” has a password and cannot be added.',
 
-  cells: 'Cells',
   tablePlace: 'Table stands',
   lines: 'Lines',
   linesAll: 'All',
-  linesOutside: 'Around the selection',
   linesHorizontal: 'Above and below',
   linesNone: 'None',
   linesOfTable: 'As the table',
@@ -131,13 +120,9 @@ export const WORDS = {
   atTop: 'Top',
   inMiddle: 'Middle',
   atBottom: 'Bottom',
-  columnWidth: 'Column width',
-  rowHeight: 'Row height',
   rowsWhole: 'Rows stay on one page',
 
   pictureOrBox: 'Picture or text box',
-  width: 'Width',
-  height: 'Height',
   wrapping: 'Text around it',
   wrapInLine: 'In the line',
   wrapLeft: 'On the left, text beside it',
@@ -147,12 +132,8 @@ export const WORDS = {
   wrapBehind: 'Behind the text',
   fromLeft: 'From the left',
   fromParagraph: 'From the paragraph',
-  rotation: 'Rotation',
   flipAcross: 'Flip left and right',
   flipDown: 'Flip top and bottom',
-  toFront: 'Bring to front',
-  toBack: 'Send to back',
-  replacePicture: 'Replace picture',
 
   bordersAndShading: 'Border and shading',
   borderSides: 'Border',
@@ -164,7 +145,6 @@ export const WORDS = {
   shading: 'Shading',
   tabStops: 'Tab stops',
   tabStopAt: 'Tab stop at',
-  tabStopKind: 'Alignment',
   tabLeft: 'Left',
   tabCentre: 'Centre',
   tabRight: 'Right',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Formato',
   selection: 'Selección',
   styles: 'Estilos',
   document: 'Documento',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Empezar en una página nueva',
 
   newStyle: 'Nuevo estilo a partir de la selección',
-  styleName: 'Nombre',
   makeStyle: 'Crear estilo',
   paragraphCount: { one: '{count} párrafo', other: '{count} párrafos' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Encabezado desde arriba',
   footerFromBottom: 'Pie desde abajo',
 
-  background: 'Fondo',
   watermark: 'Marca de agua',
   pageColour: 'Color de página',
 
   fontsAndColours: 'Fuentes y colores',
   headingFont: 'Fuente de los títulos',
   textFont: 'Fuente del texto',
-  colours: 'Colores',
   schemeClassic: 'Clásico',
   schemeBlue: 'Azul',
   schemeGreen: 'Verde',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Gris',
   accentColour: 'Color {number}',
 
-  protection: 'Protección',
   off: 'Desactivada',
   allow: 'Los demás pueden',
   allowAll: 'Cambiar todo',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Aconsejar abrirlo solo para lectura',
   readingAdvised: 'Lectura aconsejada',
 
-  passwordShort: 'Contraseña',
   setOpenPassword: 'Poner contraseña de apertura',
   changeOpenPassword: 'Cambiar contraseña de apertura',
   setWritePassword: 'Poner contraseña de modificación',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'El autor aconseja abrir este documento solo para lectura.',
   onlyReadPassword: 'Sin su contraseña, este documento se puede leer, pero no cambiar.',
   editAnyway: 'Editar de todos modos',
-  enterPassword: 'Escribir contraseña',
   onlyComments: 'Este documento está protegido: solo se pueden escribir comentarios.',
   onlyForms: 'Este documento está protegido: solo se pueden rellenar formularios.',
   onlyTracked: 'Este documento está protegido: todos los cambios se registran y ninguno se puede aceptar ni rechazar.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Quitar nombres cada vez que se guarde',
 
   severalInPdf: 'Varios documentos en un PDF',
-  makePdf: 'Crear PDF',
   addDocuments: 'Añadir documentos…',
   thisDocument: 'Este documento',
-  removeFromList: 'Quitar de la lista',
   protectedNotAdded: '«{name}» tiene contraseña y no se puede añadir.',
 
-  cells: 'Celdas',
   tablePlace: 'Posición de la tabla',
   lines: 'Líneas',
   linesAll: 'Todas',
-  linesOutside: 'Alrededor de la selección',
   linesHorizontal: 'Arriba y abajo',
   linesNone: 'Ninguna',
   linesOfTable: 'Como la tabla',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Arriba',
   inMiddle: 'En medio',
   atBottom: 'Abajo',
-  columnWidth: 'Ancho de columna',
-  rowHeight: 'Alto de fila',
   rowsWhole: 'Las filas quedan en una página',
 
   pictureOrBox: 'Imagen o cuadro de texto',
-  width: 'Ancho',
-  height: 'Alto',
   wrapping: 'Texto alrededor',
   wrapInLine: 'En la línea',
   wrapLeft: 'A la izquierda, texto al lado',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Detrás del texto',
   fromLeft: 'Desde la izquierda',
   fromParagraph: 'Desde el párrafo',
-  rotation: 'Rotación',
   flipAcross: 'Voltear izquierda y derecha',
   flipDown: 'Voltear arriba y abajo',
-  toFront: 'Traer al frente',
-  toBack: 'Enviar al fondo',
-  replacePicture: 'Reemplazar imagen',
 
   bordersAndShading: 'Borde y sombreado',
   borderSides: 'Borde',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Sombreado',
   tabStops: 'Tabulaciones',
   tabStopAt: 'Tabulación en',
-  tabStopKind: 'Alineación',
   tabLeft: 'Izquierda',
   tabCentre: 'Centro',
   tabRight: 'Derecha',

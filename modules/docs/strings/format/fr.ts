@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Format',
   selection: 'Sélection',
   styles: 'Styles',
   document: 'Document',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Commencer sur une nouvelle page',
 
   newStyle: 'Nouveau style à partir de la sélection',
-  styleName: 'Nom',
   makeStyle: 'Créer le style',
   paragraphCount: { one: '{count} paragraphe', other: '{count} paragraphes' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'En-tête depuis le haut',
   footerFromBottom: 'Pied depuis le bas',
 
-  background: 'Arrière-plan',
   watermark: 'Filigrane',
   pageColour: 'Couleur de la page',
 
   fontsAndColours: 'Polices et couleurs',
   headingFont: 'Police des titres',
   textFont: 'Police du texte',
-  colours: 'Couleurs',
   schemeClassic: 'Classique',
   schemeBlue: 'Bleu',
   schemeGreen: 'Vert',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Gris',
   accentColour: 'Couleur {number}',
 
-  protection: 'Protection',
   off: 'Désactivée',
   allow: 'Les autres peuvent',
   allowAll: 'Tout modifier',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Conseiller l’ouverture en lecture seule',
   readingAdvised: 'Lecture conseillée',
 
-  passwordShort: 'Mot de passe',
   setOpenPassword: 'Définir un mot de passe d’ouverture',
   changeOpenPassword: 'Changer le mot de passe d’ouverture',
   setWritePassword: 'Définir un mot de passe de modification',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'L’auteur conseille d’ouvrir ce document en lecture seule.',
   onlyReadPassword: 'Sans son mot de passe, ce document peut être lu, mais pas modifié.',
   editAnyway: 'Modifier quand même',
-  enterPassword: 'Saisir le mot de passe',
   onlyComments: 'Ce document est protégé : seuls des commentaires peuvent être écrits.',
   onlyForms: 'Ce document est protégé : seuls les formulaires peuvent être remplis.',
   onlyTracked: 'Ce document est protégé : toutes les modifications sont suivies et aucune ne peut être acceptée ni refusée.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Supprimer les noms à chaque enregistrement',
 
   severalInPdf: 'Plusieurs documents dans un PDF',
-  makePdf: 'Créer le PDF',
   addDocuments: 'Ajouter des documents…',
   thisDocument: 'Ce document',
-  removeFromList: 'Retirer de la liste',
   protectedNotAdded: '« {name} » a un mot de passe et ne peut pas être ajouté.',
 
-  cells: 'Cellules',
   tablePlace: 'Position du tableau',
   lines: 'Lignes',
   linesAll: 'Toutes',
-  linesOutside: 'Autour de la sélection',
   linesHorizontal: 'Au-dessus et au-dessous',
   linesNone: 'Aucune',
   linesOfTable: 'Comme le tableau',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'En haut',
   inMiddle: 'Au milieu',
   atBottom: 'En bas',
-  columnWidth: 'Largeur de colonne',
-  rowHeight: 'Hauteur de ligne',
   rowsWhole: 'Les lignes restent sur une page',
 
   pictureOrBox: 'Image ou zone de texte',
-  width: 'Largeur',
-  height: 'Hauteur',
   wrapping: 'Texte autour',
   wrapInLine: 'Dans la ligne',
   wrapLeft: 'À gauche, texte à côté',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Derrière le texte',
   fromLeft: 'Depuis la gauche',
   fromParagraph: 'Depuis le paragraphe',
-  rotation: 'Rotation',
   flipAcross: 'Retourner gauche et droite',
   flipDown: 'Retourner haut et bas',
-  toFront: 'Mettre au premier plan',
-  toBack: 'Mettre à l’arrière-plan',
-  replacePicture: 'Remplacer l’image',
 
   bordersAndShading: 'Bordure et trame',
   borderSides: 'Bordure',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Trame',
   tabStops: 'Taquets',
   tabStopAt: 'Taquet à',
-  tabStopKind: 'Alignement',
   tabLeft: 'Gauche',
   tabCentre: 'Centre',
   tabRight: 'Droite',

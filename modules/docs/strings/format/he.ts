@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'עיצוב',
   selection: 'הבחירה',
   styles: 'סגנונות',
   document: 'מסמך',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'להתחיל בעמוד חדש',
 
   newStyle: 'סגנון חדש מהבחירה',
-  styleName: 'שם',
   makeStyle: 'יצירת סגנון',
   paragraphCount: { one: 'פסקה אחת', two: 'שתי פסקאות', other: '{count} פסקאות' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'כותרת מלמעלה',
   footerFromBottom: 'כותרת מלמטה',
 
-  background: 'רקע',
   watermark: 'סימן מים',
   pageColour: 'צבע העמוד',
 
   fontsAndColours: 'גופנים וצבעים',
   headingFont: 'גופן הכותרות',
   textFont: 'גופן הטקסט',
-  colours: 'צבעים',
   schemeClassic: 'קלאסי',
   schemeBlue: 'כחול',
   schemeGreen: 'ירוק',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'אפור',
   accentColour: 'צבע {number}',
 
-  protection: 'הגנה',
   off: 'כבויה',
   allow: 'אחרים רשאים',
   allowAll: 'לשנות הכול',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'להמליץ לפתוח לקריאה בלבד',
   readingAdvised: 'מומלץ לקרוא',
 
-  passwordShort: 'סיסמה',
   setOpenPassword: 'הגדרת סיסמה לפתיחה',
   changeOpenPassword: 'שינוי הסיסמה לפתיחה',
   setWritePassword: 'הגדרת סיסמה לשינוי',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'המחבר ממליץ לפתוח את המסמך הזה לקריאה בלבד.',
   onlyReadPassword: 'בלי הסיסמה אפשר לקרוא את המסמך הזה, אך לא לשנות אותו.',
   editAnyway: 'לערוך בכל זאת',
-  enterPassword: 'הזנת סיסמה',
   onlyComments: 'המסמך מוגן: אפשר לכתוב הערות בלבד.',
   onlyForms: 'המסמך מוגן: אפשר למלא טפסים בלבד.',
   onlyTracked: 'המסמך מוגן: כל השינויים נרשמים, ואי אפשר לקבל או לדחות אותם.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'הסרת השמות בכל שמירה',
 
   severalInPdf: 'כמה מסמכים ב־PDF אחד',
-  makePdf: 'יצירת PDF',
   addDocuments: 'הוספת מסמכים…',
   thisDocument: 'המסמך הזה',
-  removeFromList: 'הסרה מהרשימה',
   protectedNotAdded: 'ל"{name}" יש סיסמה ואי אפשר להוסיף אותו.',
 
-  cells: 'תאים',
   tablePlace: 'מיקום הטבלה',
   lines: 'קווים',
   linesAll: 'כולם',
-  linesOutside: 'סביב הבחירה',
   linesHorizontal: 'למעלה ולמטה',
   linesNone: 'ללא',
   linesOfTable: 'כמו הטבלה',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'למעלה',
   inMiddle: 'באמצע',
   atBottom: 'למטה',
-  columnWidth: 'רוחב העמודה',
-  rowHeight: 'גובה השורה',
   rowsWhole: 'השורות נשארות בעמוד אחד',
 
   pictureOrBox: 'תמונה או תיבת טקסט',
-  width: 'רוחב',
-  height: 'גובה',
   wrapping: 'הטקסט סביבה',
   wrapInLine: 'בשורה',
   wrapLeft: 'משמאל, טקסט לצידה',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'מאחורי הטקסט',
   fromLeft: 'משמאל',
   fromParagraph: 'מהפסקה',
-  rotation: 'סיבוב',
   flipAcross: 'היפוך שמאל וימין',
   flipDown: 'היפוך למעלה ולמטה',
-  toFront: 'הבאה לחזית',
-  toBack: 'העברה לרקע',
-  replacePicture: 'החלפת התמונה',
 
   bordersAndShading: 'גבול והצללה',
   borderSides: 'גבול',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'הצללה',
   tabStops: 'עצירות טאב',
   tabStopAt: 'עצירה ב-',
-  tabStopKind: 'יישור',
   tabLeft: 'שמאל',
   tabCentre: 'מרכז',
   tabRight: 'ימין',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'फ़ॉर्मैट',
   selection: 'चयन',
   styles: 'शैलियाँ',
   document: 'दस्तावेज़',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'नए पृष्ठ पर शुरू करें',
 
   newStyle: 'चयन से नई शैली',
-  styleName: 'नाम',
   makeStyle: 'शैली बनाएँ',
   paragraphCount: '{count} अनुच्छेद',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'शीर्षलेख ऊपर से',
   footerFromBottom: 'पादलेख नीचे से',
 
-  background: 'पृष्ठभूमि',
   watermark: 'वॉटरमार्क',
   pageColour: 'पृष्ठ का रंग',
 
   fontsAndColours: 'फ़ॉन्ट और रंग',
   headingFont: 'शीर्षकों का फ़ॉन्ट',
   textFont: 'पाठ का फ़ॉन्ट',
-  colours: 'रंग',
   schemeClassic: 'पारंपरिक',
   schemeBlue: 'नीला',
   schemeGreen: 'हरा',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'स्लेटी',
   accentColour: 'रंग {number}',
 
-  protection: 'सुरक्षा',
   off: 'बंद',
   allow: 'अन्य लोग',
   allowAll: 'सब कुछ बदल सकते हैं',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'केवल पढ़ने के लिए खोलने की सलाह दें',
   readingAdvised: 'पढ़ने की सलाह',
 
-  passwordShort: 'पासवर्ड',
   setOpenPassword: 'खोलने का पासवर्ड सेट करें',
   changeOpenPassword: 'खोलने का पासवर्ड बदलें',
   setWritePassword: 'बदलने का पासवर्ड सेट करें',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'लेखक इस दस्तावेज़ को केवल पढ़ने के लिए खोलने की सलाह देते हैं।',
   onlyReadPassword: 'पासवर्ड के बिना यह दस्तावेज़ पढ़ा जा सकता है, बदला नहीं।',
   editAnyway: 'फिर भी संपादित करें',
-  enterPassword: 'पासवर्ड लिखें',
   onlyComments: 'यह दस्तावेज़ सुरक्षित है: केवल टिप्पणियाँ लिखी जा सकती हैं।',
   onlyForms: 'यह दस्तावेज़ सुरक्षित है: केवल फ़ॉर्म भरे जा सकते हैं।',
   onlyTracked: 'यह दस्तावेज़ सुरक्षित है: सभी परिवर्तन ट्रैक किए जाते हैं और उन्हें स्वीकार या अस्वीकार नहीं किया जा सकता।',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'हर बार सहेजते समय नाम हटाएँ',
 
   severalInPdf: 'एक PDF में कई दस्तावेज़',
-  makePdf: 'PDF बनाएँ',
   addDocuments: 'दस्तावेज़ जोड़ें…',
   thisDocument: 'यह दस्तावेज़',
-  removeFromList: 'सूची से हटाएँ',
   protectedNotAdded: '“{name}” में पासवर्ड है और इसे जोड़ा नहीं जा सकता।',
 
-  cells: 'कक्ष',
   tablePlace: 'तालिका का स्थान',
   lines: 'रेखाएँ',
   linesAll: 'सभी',
-  linesOutside: 'चयन के चारों ओर',
   linesHorizontal: 'ऊपर और नीचे',
   linesNone: 'कोई नहीं',
   linesOfTable: 'तालिका जैसी',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'ऊपर',
   inMiddle: 'बीच में',
   atBottom: 'नीचे',
-  columnWidth: 'स्तंभ की चौड़ाई',
-  rowHeight: 'पंक्ति की ऊँचाई',
   rowsWhole: 'पंक्तियाँ एक पृष्ठ पर रहें',
 
   pictureOrBox: 'चित्र या पाठ बॉक्स',
-  width: 'चौड़ाई',
-  height: 'ऊँचाई',
   wrapping: 'आसपास का पाठ',
   wrapInLine: 'पंक्ति में',
   wrapLeft: 'बाईं ओर, पाठ बगल में',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'पाठ के पीछे',
   fromLeft: 'बाईं ओर से',
   fromParagraph: 'अनुच्छेद से',
-  rotation: 'घुमाव',
   flipAcross: 'बाएँ-दाएँ पलटें',
   flipDown: 'ऊपर-नीचे पलटें',
-  toFront: 'सबसे आगे लाएँ',
-  toBack: 'सबसे पीछे भेजें',
-  replacePicture: 'चित्र बदलें',
 
   bordersAndShading: 'बॉर्डर और छायांकन',
   borderSides: 'बॉर्डर',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'छायांकन',
   tabStops: 'टैब स्टॉप',
   tabStopAt: 'टैब स्टॉप का स्थान',
-  tabStopKind: 'संरेखण',
   tabLeft: 'बाएँ',
   tabCentre: 'केंद्र',
   tabRight: 'दाएँ',

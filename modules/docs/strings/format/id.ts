@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Format',
   selection: 'Pilihan',
   styles: 'Gaya',
   document: 'Dokumen',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Mulai di halaman baru',
 
   newStyle: 'Gaya baru dari pilihan',
-  styleName: 'Nama',
   makeStyle: 'Buat gaya',
   paragraphCount: '{count} paragraf',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Header dari atas',
   footerFromBottom: 'Footer dari bawah',
 
-  background: 'Latar belakang',
   watermark: 'Tanda air',
   pageColour: 'Warna halaman',
 
   fontsAndColours: 'Font dan warna',
   headingFont: 'Font judul',
   textFont: 'Font teks',
-  colours: 'Warna',
   schemeClassic: 'Klasik',
   schemeBlue: 'Biru',
   schemeGreen: 'Hijau',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Abu-abu',
   accentColour: 'Warna {number}',
 
-  protection: 'Perlindungan',
   off: 'Mati',
   allow: 'Orang lain boleh',
   allowAll: 'Mengubah semuanya',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Sarankan dibuka hanya untuk dibaca',
   readingAdvised: 'Disarankan dibaca',
 
-  passwordShort: 'Kata sandi',
   setOpenPassword: 'Setel kata sandi untuk membuka',
   changeOpenPassword: 'Ubah kata sandi untuk membuka',
   setWritePassword: 'Setel kata sandi untuk mengubah',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Penulis menyarankan membuka dokumen ini hanya untuk dibaca.',
   onlyReadPassword: 'Tanpa kata sandinya dokumen ini dapat dibaca, tidak diubah.',
   editAnyway: 'Tetap edit',
-  enterPassword: 'Masukkan kata sandi',
   onlyComments: 'Dokumen ini dilindungi: hanya komentar yang dapat ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya formulir yang dapat diisi.',
   onlyTracked: 'Dokumen ini dilindungi: semua perubahan dilacak dan tidak dapat diterima atau ditolak.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Hapus nama setiap kali disimpan',
 
   severalInPdf: 'Beberapa dokumen dalam satu PDF',
-  makePdf: 'Buat PDF',
   addDocuments: 'Tambah dokumen…',
   thisDocument: 'Dokumen ini',
-  removeFromList: 'Hapus dari daftar',
   protectedNotAdded: '“{name}” memiliki kata sandi dan tidak dapat ditambahkan.',
 
-  cells: 'Sel',
   tablePlace: 'Posisi tabel',
   lines: 'Garis',
   linesAll: 'Semua',
-  linesOutside: 'Di sekeliling pilihan',
   linesHorizontal: 'Atas dan bawah',
   linesNone: 'Tidak ada',
   linesOfTable: 'Seperti tabel',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Atas',
   inMiddle: 'Tengah',
   atBottom: 'Bawah',
-  columnWidth: 'Lebar kolom',
-  rowHeight: 'Tinggi baris',
   rowsWhole: 'Baris tetap di satu halaman',
 
   pictureOrBox: 'Gambar atau kotak teks',
-  width: 'Lebar',
-  height: 'Tinggi',
   wrapping: 'Teks di sekitarnya',
   wrapInLine: 'Di dalam baris',
   wrapLeft: 'Di kiri, teks di sampingnya',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Di belakang teks',
   fromLeft: 'Dari kiri',
   fromParagraph: 'Dari paragraf',
-  rotation: 'Rotasi',
   flipAcross: 'Balik kiri dan kanan',
   flipDown: 'Balik atas dan bawah',
-  toFront: 'Bawa ke depan',
-  toBack: 'Kirim ke belakang',
-  replacePicture: 'Ganti gambar',
 
   bordersAndShading: 'Bingkai dan arsiran',
   borderSides: 'Bingkai',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Arsiran',
   tabStops: 'Perhentian tab',
   tabStopAt: 'Perhentian tab di',
-  tabStopKind: 'Perataan',
   tabLeft: 'Kiri',
   tabCentre: 'Tengah',
   tabRight: 'Kanan',

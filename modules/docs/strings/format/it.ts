@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Formato',
   selection: 'Selezione',
   styles: 'Stili',
   document: 'Documento',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Inizia su una nuova pagina',
 
   newStyle: 'Nuovo stile dalla selezione',
-  styleName: 'Nome',
   makeStyle: 'Crea stile',
   paragraphCount: { one: '{count} paragrafo', other: '{count} paragrafi' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Intestazione dall’alto',
   footerFromBottom: 'Piè di pagina dal basso',
 
-  background: 'Sfondo',
   watermark: 'Filigrana',
   pageColour: 'Colore della pagina',
 
   fontsAndColours: 'Caratteri e colori',
   headingFont: 'Carattere dei titoli',
   textFont: 'Carattere del testo',
-  colours: 'Colori',
   schemeClassic: 'Classico',
   schemeBlue: 'Blu',
   schemeGreen: 'Verde',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Grigio',
   accentColour: 'Colore {number}',
 
-  protection: 'Protezione',
   off: 'Disattivata',
   allow: 'Gli altri possono',
   allowAll: 'Modificare tutto',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Consigliare l’apertura in sola lettura',
   readingAdvised: 'Lettura consigliata',
 
-  passwordShort: 'Password',
   setOpenPassword: 'Imposta password di apertura',
   changeOpenPassword: 'Cambia password di apertura',
   setWritePassword: 'Imposta password di modifica',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'L’autore consiglia di aprire questo documento in sola lettura.',
   onlyReadPassword: 'Senza la password questo documento si può leggere, ma non modificare.',
   editAnyway: 'Modifica comunque',
-  enterPassword: 'Inserisci password',
   onlyComments: 'Questo documento è protetto: si possono scrivere solo commenti.',
   onlyForms: 'Questo documento è protetto: si possono solo compilare moduli.',
   onlyTracked: 'Questo documento è protetto: tutte le modifiche vengono registrate e nessuna può essere accettata o rifiutata.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Rimuovi i nomi a ogni salvataggio',
 
   severalInPdf: 'Più documenti in un PDF',
-  makePdf: 'Crea PDF',
   addDocuments: 'Aggiungi documenti…',
   thisDocument: 'Questo documento',
-  removeFromList: 'Rimuovi dall’elenco',
   protectedNotAdded: '“{name}” ha una password e non può essere aggiunto.',
 
-  cells: 'Celle',
   tablePlace: 'Posizione della tabella',
   lines: 'Linee',
   linesAll: 'Tutte',
-  linesOutside: 'Intorno alla selezione',
   linesHorizontal: 'Sopra e sotto',
   linesNone: 'Nessuna',
   linesOfTable: 'Come la tabella',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'In alto',
   inMiddle: 'Al centro',
   atBottom: 'In basso',
-  columnWidth: 'Larghezza colonna',
-  rowHeight: 'Altezza riga',
   rowsWhole: 'Le righe restano su una pagina',
 
   pictureOrBox: 'Immagine o casella di testo',
-  width: 'Larghezza',
-  height: 'Altezza',
   wrapping: 'Testo intorno',
   wrapInLine: 'Nella riga',
   wrapLeft: 'A sinistra, testo accanto',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Dietro il testo',
   fromLeft: 'Da sinistra',
   fromParagraph: 'Dal paragrafo',
-  rotation: 'Rotazione',
   flipAcross: 'Capovolgi sinistra e destra',
   flipDown: 'Capovolgi alto e basso',
-  toFront: 'Porta in primo piano',
-  toBack: 'Porta in secondo piano',
-  replacePicture: 'Sostituisci immagine',
 
   bordersAndShading: 'Bordo e sfondo',
   borderSides: 'Bordo',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Sfondo',
   tabStops: 'Tabulazioni',
   tabStopAt: 'Tabulazione a',
-  tabStopKind: 'Allineamento',
   tabLeft: 'Sinistra',
   tabCentre: 'Centro',
   tabRight: 'Destra',

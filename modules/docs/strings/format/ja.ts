@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: '書式',
   selection: '選択範囲',
   styles: 'スタイル',
   document: '文書',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: '新しいページから開始',
 
   newStyle: '選択範囲から新しいスタイル',
-  styleName: '名前',
   makeStyle: 'スタイルを作成',
   paragraphCount: '{count} 段落',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'ヘッダー（上から）',
   footerFromBottom: 'フッター（下から）',
 
-  background: '背景',
   watermark: '透かし',
   pageColour: 'ページの色',
 
   fontsAndColours: 'フォントと色',
   headingFont: '見出しのフォント',
   textFont: '本文のフォント',
-  colours: '色',
   schemeClassic: '標準',
   schemeBlue: '青',
   schemeGreen: '緑',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'グレー',
   accentColour: '色 {number}',
 
-  protection: '保護',
   off: 'オフ',
   allow: 'ほかの人ができること',
   allowAll: 'すべての変更',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: '閲覧のみで開くことを勧める',
   readingAdvised: '閲覧を推奨',
 
-  passwordShort: 'パスワード',
   setOpenPassword: '読み取りパスワードを設定',
   changeOpenPassword: '読み取りパスワードを変更',
   setWritePassword: '書き込みパスワードを設定',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作成者は、この文書を閲覧のみで開くことを勧めています。',
   onlyReadPassword: 'パスワードがないと、この文書は閲覧のみで、変更できません。',
   editAnyway: 'それでも編集',
-  enterPassword: 'パスワードを入力',
   onlyComments: 'この文書は保護されています。コメントのみ書き込めます。',
   onlyForms: 'この文書は保護されています。フォームのみ入力できます。',
   onlyTracked: 'この文書は保護されています。変更はすべて記録され、承諾も拒否もできません。',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: '保存のたびに名前を削除',
 
   severalInPdf: '複数の文書を 1 つの PDF に',
-  makePdf: 'PDF を作成',
   addDocuments: '文書を追加…',
   thisDocument: 'この文書',
-  removeFromList: '一覧から外す',
   protectedNotAdded: '「{name}」にはパスワードがあるため追加できません。',
 
-  cells: 'セル',
   tablePlace: '表の位置',
   lines: '罫線',
   linesAll: 'すべて',
-  linesOutside: '選択範囲の外枠',
   linesHorizontal: '上下',
   linesNone: 'なし',
   linesOfTable: '表と同じ',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: '上',
   inMiddle: '中央',
   atBottom: '下',
-  columnWidth: '列の幅',
-  rowHeight: '行の高さ',
   rowsWhole: '行を 1 ページに収める',
 
   pictureOrBox: '図またはテキスト ボックス',
-  width: '幅',
-  height: '高さ',
   wrapping: '文字の折り返し',
   wrapInLine: '行内',
   wrapLeft: '左に置き、横に文字',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: '文字の背面',
   fromLeft: '左から',
   fromParagraph: '段落から',
-  rotation: '回転',
   flipAcross: '左右反転',
   flipDown: '上下反転',
-  toFront: '最前面へ移動',
-  toBack: '最背面へ移動',
-  replacePicture: '図を差し替える',
 
   bordersAndShading: '罫線と網かけ',
   borderSides: '罫線',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: '網かけ',
   tabStops: 'タブ位置',
   tabStopAt: 'タブの位置',
-  tabStopKind: '配置',
   tabLeft: '左',
   tabCentre: '中央',
   tabRight: '右',

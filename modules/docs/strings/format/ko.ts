@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: '서식',
   selection: '선택 영역',
   styles: '스타일',
   document: '문서',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: '새 페이지에서 시작',
 
   newStyle: '선택 영역으로 새 스타일',
-  styleName: '이름',
   makeStyle: '스타일 만들기',
   paragraphCount: '단락 {count}개',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: '머리글(위에서)',
   footerFromBottom: '바닥글(아래에서)',
 
-  background: '배경',
   watermark: '워터마크',
   pageColour: '페이지 색',
 
   fontsAndColours: '글꼴 및 색',
   headingFont: '제목 글꼴',
   textFont: '본문 글꼴',
-  colours: '색',
   schemeClassic: '기본',
   schemeBlue: '파랑',
   schemeGreen: '초록',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: '회색',
   accentColour: '색 {number}',
 
-  protection: '보호',
   off: '꺼짐',
   allow: '다른 사람이 할 수 있는 일',
   allowAll: '모두 변경',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: '읽기 전용으로 열도록 권장',
   readingAdvised: '읽기 권장',
 
-  passwordShort: '암호',
   setOpenPassword: '열기 암호 설정',
   changeOpenPassword: '열기 암호 변경',
   setWritePassword: '쓰기 암호 설정',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '작성자가 이 문서를 읽기 전용으로 열도록 권장합니다.',
   onlyReadPassword: '암호가 없으면 이 문서를 읽을 수만 있고 변경할 수 없습니다.',
   editAnyway: '그래도 편집',
-  enterPassword: '암호 입력',
   onlyComments: '이 문서는 보호되어 있어 메모만 쓸 수 있습니다.',
   onlyForms: '이 문서는 보호되어 있어 양식만 채울 수 있습니다.',
   onlyTracked: '이 문서는 보호되어 있어 모든 변경 내용이 추적되며, 적용하거나 취소할 수 없습니다.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: '저장할 때마다 이름 제거',
 
   severalInPdf: '여러 문서를 하나의 PDF로',
-  makePdf: 'PDF 만들기',
   addDocuments: '문서 추가…',
   thisDocument: '이 문서',
-  removeFromList: '목록에서 제거',
   protectedNotAdded: '“{name}”에는 암호가 있어 추가할 수 없습니다.',
 
-  cells: '셀',
   tablePlace: '표 위치',
   lines: '선',
   linesAll: '모두',
-  linesOutside: '선택 영역 둘레',
   linesHorizontal: '위와 아래',
   linesNone: '없음',
   linesOfTable: '표와 같게',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: '위',
   inMiddle: '가운데',
   atBottom: '아래',
-  columnWidth: '열 너비',
-  rowHeight: '행 높이',
   rowsWhole: '행을 한 페이지에 유지',
 
   pictureOrBox: '그림 또는 텍스트 상자',
-  width: '너비',
-  height: '높이',
   wrapping: '주위 텍스트',
   wrapInLine: '줄 안에',
   wrapLeft: '왼쪽, 옆에 텍스트',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: '텍스트 뒤',
   fromLeft: '왼쪽에서',
   fromParagraph: '단락에서',
-  rotation: '회전',
   flipAcross: '좌우 대칭',
   flipDown: '상하 대칭',
-  toFront: '맨 앞으로',
-  toBack: '맨 뒤로',
-  replacePicture: '그림 바꾸기',
 
   bordersAndShading: '테두리 및 음영',
   borderSides: '테두리',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: '음영',
   tabStops: '탭 위치',
   tabStopAt: '탭 위치 값',
-  tabStopKind: '맞춤',
   tabLeft: '왼쪽',
   tabCentre: '가운데',
   tabRight: '오른쪽',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Format',
   selection: 'Pilihan',
   styles: 'Gaya',
   document: 'Dokumen',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Mula pada halaman baharu',
 
   newStyle: 'Gaya baharu daripada pilihan',
-  styleName: 'Nama',
   makeStyle: 'Cipta gaya',
   paragraphCount: '{count} perenggan',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Pengepala dari atas',
   footerFromBottom: 'Pengaki dari bawah',
 
-  background: 'Latar belakang',
   watermark: 'Tera air',
   pageColour: 'Warna halaman',
 
   fontsAndColours: 'Fon dan warna',
   headingFont: 'Fon tajuk',
   textFont: 'Fon teks',
-  colours: 'Warna',
   schemeClassic: 'Klasik',
   schemeBlue: 'Biru',
   schemeGreen: 'Hijau',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Kelabu',
   accentColour: 'Warna {number}',
 
-  protection: 'Perlindungan',
   off: 'Mati',
   allow: 'Orang lain boleh',
   allowAll: 'Mengubah semuanya',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Sarankan dibuka untuk bacaan sahaja',
   readingAdvised: 'Bacaan disarankan',
 
-  passwordShort: 'Kata laluan',
   setOpenPassword: 'Tetapkan kata laluan untuk membuka',
   changeOpenPassword: 'Ubah kata laluan untuk membuka',
   setWritePassword: 'Tetapkan kata laluan untuk mengubah',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Pengarang menyarankan dokumen ini dibuka untuk bacaan sahaja.',
   onlyReadPassword: 'Tanpa kata laluannya dokumen ini boleh dibaca, tidak diubah.',
   editAnyway: 'Edit juga',
-  enterPassword: 'Masukkan kata laluan',
   onlyComments: 'Dokumen ini dilindungi: hanya komen boleh ditulis.',
   onlyForms: 'Dokumen ini dilindungi: hanya borang boleh diisi.',
   onlyTracked: 'Dokumen ini dilindungi: semua perubahan dijejaki dan tidak boleh diterima atau ditolak.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Buang nama setiap kali disimpan',
 
   severalInPdf: 'Beberapa dokumen dalam satu PDF',
-  makePdf: 'Cipta PDF',
   addDocuments: 'Tambah dokumen…',
   thisDocument: 'Dokumen ini',
-  removeFromList: 'Buang daripada senarai',
   protectedNotAdded: '“{name}” mempunyai kata laluan dan tidak boleh ditambah.',
 
-  cells: 'Sel',
   tablePlace: 'Kedudukan jadual',
   lines: 'Garisan',
   linesAll: 'Semua',
-  linesOutside: 'Di sekeliling pilihan',
   linesHorizontal: 'Atas dan bawah',
   linesNone: 'Tiada',
   linesOfTable: 'Seperti jadual',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Atas',
   inMiddle: 'Tengah',
   atBottom: 'Bawah',
-  columnWidth: 'Lebar lajur',
-  rowHeight: 'Tinggi baris',
   rowsWhole: 'Baris kekal pada satu halaman',
 
   pictureOrBox: 'Gambar atau kotak teks',
-  width: 'Lebar',
-  height: 'Tinggi',
   wrapping: 'Teks di sekelilingnya',
   wrapInLine: 'Dalam baris',
   wrapLeft: 'Di kiri, teks di sebelahnya',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Di belakang teks',
   fromLeft: 'Dari kiri',
   fromParagraph: 'Dari perenggan',
-  rotation: 'Putaran',
   flipAcross: 'Balikkan kiri dan kanan',
   flipDown: 'Balikkan atas dan bawah',
-  toFront: 'Bawa ke hadapan',
-  toBack: 'Hantar ke belakang',
-  replacePicture: 'Ganti gambar',
 
   bordersAndShading: 'Sempadan dan lorekan',
   borderSides: 'Sempadan',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Lorekan',
   tabStops: 'Hentian tab',
   tabStopAt: 'Hentian tab di',
-  tabStopKind: 'Penjajaran',
   tabLeft: 'Kiri',
   tabCentre: 'Tengah',
   tabRight: 'Kanan',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Opmaak',
   selection: 'Selectie',
   styles: 'Stijlen',
   document: 'Document',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Op nieuwe pagina beginnen',
 
   newStyle: 'Nieuwe stijl uit selectie',
-  styleName: 'Naam',
   makeStyle: 'Stijl maken',
   paragraphCount: { one: '{count} alinea', other: '{count} alinea’s' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Koptekst vanaf boven',
   footerFromBottom: 'Voettekst vanaf onder',
 
-  background: 'Achtergrond',
   watermark: 'Watermerk',
   pageColour: 'Paginakleur',
 
   fontsAndColours: 'Lettertypen en kleuren',
   headingFont: 'Lettertype van koppen',
   textFont: 'Lettertype van tekst',
-  colours: 'Kleuren',
   schemeClassic: 'Klassiek',
   schemeBlue: 'Blauw',
   schemeGreen: 'Groen',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Grijs',
   accentColour: 'Kleur {number}',
 
-  protection: 'Beveiliging',
   off: 'Uit',
   allow: 'Anderen mogen',
   allowAll: 'Alles wijzigen',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Openen als alleen-lezen aanraden',
   readingAdvised: 'Lezen aangeraden',
 
-  passwordShort: 'Wachtwoord',
   setOpenPassword: 'Wachtwoord voor openen instellen',
   changeOpenPassword: 'Wachtwoord voor openen wijzigen',
   setWritePassword: 'Wachtwoord voor wijzigen instellen',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'De auteur raadt aan dit document alleen te lezen.',
   onlyReadPassword: 'Zonder wachtwoord kan dit document worden gelezen, maar niet gewijzigd.',
   editAnyway: 'Toch bewerken',
-  enterPassword: 'Wachtwoord invoeren',
   onlyComments: 'Dit document is beveiligd: er kunnen alleen opmerkingen worden geschreven.',
   onlyForms: 'Dit document is beveiligd: er kunnen alleen formulieren worden ingevuld.',
   onlyTracked: 'Dit document is beveiligd: alle wijzigingen worden bijgehouden en kunnen niet worden geaccepteerd of geweigerd.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Namen bij elke keer opslaan verwijderen',
 
   severalInPdf: 'Meerdere documenten in één PDF',
-  makePdf: 'PDF maken',
   addDocuments: 'Documenten toevoegen…',
   thisDocument: 'Dit document',
-  removeFromList: 'Uit de lijst verwijderen',
   protectedNotAdded: '‘{name}’ heeft een wachtwoord en kan niet worden toegevoegd.',
 
-  cells: 'Cellen',
   tablePlace: 'Tabel staat',
   lines: 'Lijnen',
   linesAll: 'Alle',
-  linesOutside: 'Rond de selectie',
   linesHorizontal: 'Boven en onder',
   linesNone: 'Geen',
   linesOfTable: 'Zoals de tabel',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Boven',
   inMiddle: 'Midden',
   atBottom: 'Onder',
-  columnWidth: 'Kolombreedte',
-  rowHeight: 'Rijhoogte',
   rowsWhole: 'Rijen blijven op één pagina',
 
   pictureOrBox: 'Afbeelding of tekstvak',
-  width: 'Breedte',
-  height: 'Hoogte',
   wrapping: 'Tekst eromheen',
   wrapInLine: 'In de regel',
   wrapLeft: 'Links, tekst ernaast',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Achter de tekst',
   fromLeft: 'Vanaf links',
   fromParagraph: 'Vanaf de alinea',
-  rotation: 'Draaiing',
   flipAcross: 'Links en rechts spiegelen',
   flipDown: 'Boven en onder spiegelen',
-  toFront: 'Naar voorgrond',
-  toBack: 'Naar achtergrond',
-  replacePicture: 'Afbeelding vervangen',
 
   bordersAndShading: 'Rand en arcering',
   borderSides: 'Rand',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Arcering',
   tabStops: 'Tabstops',
   tabStopAt: 'Tabstop op',
-  tabStopKind: 'Uitlijning',
   tabLeft: 'Links',
   tabCentre: 'Midden',
   tabRight: 'Rechts',

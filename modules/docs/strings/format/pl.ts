@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Format',
   selection: 'Zaznaczenie',
   styles: 'Style',
   document: 'Dokument',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Zacznij od nowej strony',
 
   newStyle: 'Nowy styl z zaznaczenia',
-  styleName: 'Nazwa',
   makeStyle: 'Utwórz styl',
   paragraphCount: { one: '{count} akapit', few: '{count} akapity', other: '{count} akapitów' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Nagłówek od góry',
   footerFromBottom: 'Stopka od dołu',
 
-  background: 'Tło',
   watermark: 'Znak wodny',
   pageColour: 'Kolor strony',
 
   fontsAndColours: 'Czcionki i kolory',
   headingFont: 'Czcionka nagłówków',
   textFont: 'Czcionka tekstu',
-  colours: 'Kolory',
   schemeClassic: 'Klasyczny',
   schemeBlue: 'Niebieski',
   schemeGreen: 'Zielony',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Szary',
   accentColour: 'Kolor {number}',
 
-  protection: 'Ochrona',
   off: 'Wyłączona',
   allow: 'Inni mogą',
   allowAll: 'Zmieniać wszystko',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Zalecaj otwieranie tylko do odczytu',
   readingAdvised: 'Zalecany odczyt',
 
-  passwordShort: 'Hasło',
   setOpenPassword: 'Ustaw hasło otwierania',
   changeOpenPassword: 'Zmień hasło otwierania',
   setWritePassword: 'Ustaw hasło zmian',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Autor zaleca otwieranie tego dokumentu tylko do odczytu.',
   onlyReadPassword: 'Bez hasła ten dokument można czytać, ale nie zmieniać.',
   editAnyway: 'Edytuj mimo to',
-  enterPassword: 'Podaj hasło',
   onlyComments: 'Ten dokument jest chroniony: można tylko pisać komentarze.',
   onlyForms: 'Ten dokument jest chroniony: można tylko wypełniać formularze.',
   onlyTracked: 'Ten dokument jest chroniony: wszystkie zmiany są śledzone i żadnej nie można zaakceptować ani odrzucić.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Usuwaj nazwiska przy każdym zapisie',
 
   severalInPdf: 'Kilka dokumentów w jednym PDF',
-  makePdf: 'Utwórz PDF',
   addDocuments: 'Dodaj dokumenty…',
   thisDocument: 'Ten dokument',
-  removeFromList: 'Usuń z listy',
   protectedNotAdded: '„{name}” ma hasło i nie można go dodać.',
 
-  cells: 'Komórki',
   tablePlace: 'Położenie tabeli',
   lines: 'Linie',
   linesAll: 'Wszystkie',
-  linesOutside: 'Wokół zaznaczenia',
   linesHorizontal: 'Nad i pod',
   linesNone: 'Brak',
   linesOfTable: 'Jak w tabeli',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'U góry',
   inMiddle: 'Na środku',
   atBottom: 'U dołu',
-  columnWidth: 'Szerokość kolumny',
-  rowHeight: 'Wysokość wiersza',
   rowsWhole: 'Wiersze zostają na jednej stronie',
 
   pictureOrBox: 'Obraz lub pole tekstowe',
-  width: 'Szerokość',
-  height: 'Wysokość',
   wrapping: 'Tekst wokół',
   wrapInLine: 'W wierszu',
   wrapLeft: 'Po lewej, tekst obok',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Za tekstem',
   fromLeft: 'Od lewej',
   fromParagraph: 'Od akapitu',
-  rotation: 'Obrót',
   flipAcross: 'Odbij w poziomie',
   flipDown: 'Odbij w pionie',
-  toFront: 'Na wierzch',
-  toBack: 'Na spód',
-  replacePicture: 'Zamień obraz',
 
   bordersAndShading: 'Obramowanie i cieniowanie',
   borderSides: 'Obramowanie',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Cieniowanie',
   tabStops: 'Tabulatory',
   tabStopAt: 'Tabulator w',
-  tabStopKind: 'Wyrównanie',
   tabLeft: 'Do lewej',
   tabCentre: 'Do środka',
   tabRight: 'Do prawej',

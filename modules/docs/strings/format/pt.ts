@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Formatar',
   selection: 'Seleção',
   styles: 'Estilos',
   document: 'Documento',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Começar numa página nova',
 
   newStyle: 'Novo estilo a partir da seleção',
-  styleName: 'Nome',
   makeStyle: 'Criar estilo',
   paragraphCount: { one: '{count} parágrafo', other: '{count} parágrafos' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Cabeçalho ao topo',
   footerFromBottom: 'Rodapé ao fundo',
 
-  background: 'Fundo',
   watermark: 'Marca de água',
   pageColour: 'Cor da página',
 
   fontsAndColours: 'Tipos de letra e cores',
   headingFont: 'Tipo de letra dos títulos',
   textFont: 'Tipo de letra do texto',
-  colours: 'Cores',
   schemeClassic: 'Clássico',
   schemeBlue: 'Azul',
   schemeGreen: 'Verde',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Cinzento',
   accentColour: 'Cor {number}',
 
-  protection: 'Proteção',
   off: 'Desligada',
   allow: 'Os outros podem',
   allowAll: 'Alterar tudo',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Aconselhar a abrir só para leitura',
   readingAdvised: 'Leitura aconselhada',
 
-  passwordShort: 'Palavra-passe',
   setOpenPassword: 'Definir palavra-passe para abrir',
   changeOpenPassword: 'Mudar palavra-passe para abrir',
   setWritePassword: 'Definir palavra-passe para alterar',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'O autor aconselha a abrir este documento só para leitura.',
   onlyReadPassword: 'Sem a palavra-passe, este documento pode ser lido, mas não alterado.',
   editAnyway: 'Editar mesmo assim',
-  enterPassword: 'Introduzir palavra-passe',
   onlyComments: 'Este documento está protegido: só podem ser escritos comentários.',
   onlyForms: 'Este documento está protegido: só podem ser preenchidos formulários.',
   onlyTracked: 'Este documento está protegido: todas as alterações são registadas e nenhuma pode ser aceite ou rejeitada.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Remover nomes sempre que guardar',
 
   severalInPdf: 'Vários documentos num PDF',
-  makePdf: 'Criar PDF',
   addDocuments: 'Adicionar documentos…',
   thisDocument: 'Este documento',
-  removeFromList: 'Remover da lista',
   protectedNotAdded: '“{name}” tem palavra-passe e não pode ser adicionado.',
 
-  cells: 'Células',
   tablePlace: 'Posição da tabela',
   lines: 'Linhas',
   linesAll: 'Todas',
-  linesOutside: 'À volta da seleção',
   linesHorizontal: 'Acima e abaixo',
   linesNone: 'Nenhuma',
   linesOfTable: 'Como a tabela',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Em cima',
   inMiddle: 'Ao meio',
   atBottom: 'Em baixo',
-  columnWidth: 'Largura da coluna',
-  rowHeight: 'Altura da linha',
   rowsWhole: 'As linhas ficam numa só página',
 
   pictureOrBox: 'Imagem ou caixa de texto',
-  width: 'Largura',
-  height: 'Altura',
   wrapping: 'Texto à volta',
   wrapInLine: 'Na linha',
   wrapLeft: 'À esquerda, texto ao lado',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'Atrás do texto',
   fromLeft: 'A partir da esquerda',
   fromParagraph: 'A partir do parágrafo',
-  rotation: 'Rotação',
   flipAcross: 'Inverter esquerda e direita',
   flipDown: 'Inverter cima e baixo',
-  toFront: 'Trazer para a frente',
-  toBack: 'Enviar para trás',
-  replacePicture: 'Substituir imagem',
 
   bordersAndShading: 'Moldura e sombreado',
   borderSides: 'Moldura',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Sombreado',
   tabStops: 'Tabulações',
   tabStopAt: 'Tabulação em',
-  tabStopKind: 'Alinhamento',
   tabLeft: 'Esquerda',
   tabCentre: 'Centro',
   tabRight: 'Direita',

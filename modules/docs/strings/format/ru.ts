@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'Формат',
   selection: 'Выделение',
   styles: 'Стили',
   document: 'Документ',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'Начинать с новой страницы',
 
   newStyle: 'Новый стиль из выделения',
-  styleName: 'Название',
   makeStyle: 'Создать стиль',
   paragraphCount: { one: '{count} абзац', few: '{count} абзаца', other: '{count} абзацев' },
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'Верхний от края',
   footerFromBottom: 'Нижний от края',
 
-  background: 'Фон',
   watermark: 'Подложка',
   pageColour: 'Цвет страницы',
 
   fontsAndColours: 'Шрифты и цвета',
   headingFont: 'Шрифт заголовков',
   textFont: 'Шрифт текста',
-  colours: 'Цвета',
   schemeClassic: 'Классические',
   schemeBlue: 'Синие',
   schemeGreen: 'Зелёные',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'Серые',
   accentColour: 'Цвет {number}',
 
-  protection: 'Защита',
   off: 'Выключена',
   allow: 'Другие могут',
   allowAll: 'Менять всё',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'Советовать открывать только для чтения',
   readingAdvised: 'Советуется чтение',
 
-  passwordShort: 'Пароль',
   setOpenPassword: 'Задать пароль на открытие',
   changeOpenPassword: 'Сменить пароль на открытие',
   setWritePassword: 'Задать пароль на изменение',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'Автор советует открывать этот документ только для чтения.',
   onlyReadPassword: 'Без пароля этот документ можно читать, но не менять.',
   editAnyway: 'Всё равно редактировать',
-  enterPassword: 'Ввести пароль',
   onlyComments: 'Документ защищён: можно только писать примечания.',
   onlyForms: 'Документ защищён: можно только заполнять формы.',
   onlyTracked: 'Документ защищён: все изменения отслеживаются, принять или отклонить их нельзя.',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'Убирать имена при каждом сохранении',
 
   severalInPdf: 'Несколько документов в одном PDF',
-  makePdf: 'Создать PDF',
   addDocuments: 'Добавить документы…',
   thisDocument: 'Этот документ',
-  removeFromList: 'Убрать из списка',
   protectedNotAdded: 'У «{name}» есть пароль, его нельзя добавить.',
 
-  cells: 'Ячейки',
   tablePlace: 'Положение таблицы',
   lines: 'Линии',
   linesAll: 'Все',
-  linesOutside: 'Вокруг выделения',
   linesHorizontal: 'Сверху и снизу',
   linesNone: 'Нет',
   linesOfTable: 'Как в таблице',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'Сверху',
   inMiddle: 'Посередине',
   atBottom: 'Снизу',
-  columnWidth: 'Ширина столбца',
-  rowHeight: 'Высота строки',
   rowsWhole: 'Строки остаются на одной странице',
 
   pictureOrBox: 'Рисунок или надпись',
-  width: 'Ширина',
-  height: 'Высота',
   wrapping: 'Текст вокруг',
   wrapInLine: 'В строке',
   wrapLeft: 'Слева, текст рядом',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'За текстом',
   fromLeft: 'Слева',
   fromParagraph: 'От абзаца',
-  rotation: 'Поворот',
   flipAcross: 'Отразить слева направо',
   flipDown: 'Отразить сверху вниз',
-  toFront: 'На передний план',
-  toBack: 'На задний план',
-  replacePicture: 'Заменить рисунок',
 
   bordersAndShading: 'Граница и заливка',
   borderSides: 'Граница',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'Заливка',
   tabStops: 'Позиции табуляции',
   tabStopAt: 'Позиция на',
-  tabStopKind: 'Выравнивание',
   tabLeft: 'Слева',
   tabCentre: 'По центру',
   tabRight: 'Справа',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: 'รูปแบบ',
   selection: 'ส่วนที่เลือก',
   styles: 'สไตล์',
   document: 'เอกสาร',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: 'เริ่มในหน้าใหม่',
 
   newStyle: 'สไตล์ใหม่จากส่วนที่เลือก',
-  styleName: 'ชื่อ',
   makeStyle: 'สร้างสไตล์',
   paragraphCount: '{count} ย่อหน้า',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: 'หัวกระดาษจากบน',
   footerFromBottom: 'ท้ายกระดาษจากล่าง',
 
-  background: 'พื้นหลัง',
   watermark: 'ลายน้ำ',
   pageColour: 'สีหน้า',
 
   fontsAndColours: 'แบบอักษรและสี',
   headingFont: 'แบบอักษรหัวเรื่อง',
   textFont: 'แบบอักษรข้อความ',
-  colours: 'สี',
   schemeClassic: 'คลาสสิก',
   schemeBlue: 'น้ำเงิน',
   schemeGreen: 'เขียว',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: 'เทา',
   accentColour: 'สี {number}',
 
-  protection: 'การป้องกัน',
   off: 'ปิด',
   allow: 'ผู้อื่นทำได้',
   allowAll: 'เปลี่ยนทุกอย่าง',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: 'แนะนำให้เปิดเพื่ออ่านเท่านั้น',
   readingAdvised: 'แนะนำให้อ่าน',
 
-  passwordShort: 'รหัสผ่าน',
   setOpenPassword: 'ตั้งรหัสผ่านสำหรับเปิด',
   changeOpenPassword: 'เปลี่ยนรหัสผ่านสำหรับเปิด',
   setWritePassword: 'ตั้งรหัสผ่านสำหรับแก้ไข',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: 'ผู้เขียนแนะนำให้เปิดเอกสารนี้เพื่ออ่านเท่านั้น',
   onlyReadPassword: 'หากไม่มีรหัสผ่าน เอกสารนี้อ่านได้ แต่แก้ไขไม่ได้',
   editAnyway: 'แก้ไขต่อไป',
-  enterPassword: 'ป้อนรหัสผ่าน',
   onlyComments: 'เอกสารนี้ได้รับการป้องกัน: เขียนได้เฉพาะความคิดเห็น',
   onlyForms: 'เอกสารนี้ได้รับการป้องกัน: กรอกได้เฉพาะแบบฟอร์ม',
   onlyTracked: 'เอกสารนี้ได้รับการป้องกัน: การเปลี่ยนแปลงทั้งหมดจะถูกติดตาม และไม่สามารถยอมรับหรือปฏิเสธได้',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: 'ลบชื่อทุกครั้งที่บันทึก',
 
   severalInPdf: 'หลายเอกสารใน PDF เดียว',
-  makePdf: 'สร้าง PDF',
   addDocuments: 'เพิ่มเอกสาร…',
   thisDocument: 'เอกสารนี้',
-  removeFromList: 'นำออกจากรายการ',
   protectedNotAdded: '“{name}” มีรหัสผ่าน จึงเพิ่มไม่ได้',
 
-  cells: 'เซลล์',
   tablePlace: 'ตำแหน่งตาราง',
   lines: 'เส้น',
   linesAll: 'ทั้งหมด',
-  linesOutside: 'รอบส่วนที่เลือก',
   linesHorizontal: 'บนและล่าง',
   linesNone: 'ไม่มี',
   linesOfTable: 'ตามตาราง',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: 'บน',
   inMiddle: 'กลาง',
   atBottom: 'ล่าง',
-  columnWidth: 'ความกว้างคอลัมน์',
-  rowHeight: 'ความสูงแถว',
   rowsWhole: 'ให้แถวอยู่ในหน้าเดียว',
 
   pictureOrBox: 'รูปภาพหรือกล่องข้อความ',
-  width: 'ความกว้าง',
-  height: 'ความสูง',
   wrapping: 'ข้อความรอบ ๆ',
   wrapInLine: 'ในบรรทัด',
   wrapLeft: 'ซ้าย ข้อความอยู่ข้าง',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: 'หลังข้อความ',
   fromLeft: 'จากด้านซ้าย',
   fromParagraph: 'จากย่อหน้า',
-  rotation: 'การหมุน',
   flipAcross: 'พลิกซ้ายขวา',
   flipDown: 'พลิกบนล่าง',
-  toFront: 'นำมาไว้หน้าสุด',
-  toBack: 'ส่งไปหลังสุด',
-  replacePicture: 'แทนที่รูปภาพ',
 
   bordersAndShading: 'เส้นขอบและแรเงา',
   borderSides: 'เส้นขอบ',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: 'แรเงา',
   tabStops: 'จุดแท็บ',
   tabStopAt: 'จุดแท็บที่',
-  tabStopKind: 'การจัดแนว',
   tabLeft: 'ซ้าย',
   tabCentre: 'กลาง',
   tabRight: 'ขวา',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: '格式',
   selection: '選取範圍',
   styles: '樣式',
   document: '文件',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: '從新頁開始',
 
   newStyle: '以選取範圍新增樣式',
-  styleName: '名稱',
   makeStyle: '建立樣式',
   paragraphCount: '{count} 個段落',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: '頁首距頂端',
   footerFromBottom: '頁尾距底端',
 
-  background: '背景',
   watermark: '浮水印',
   pageColour: '頁面色彩',
 
   fontsAndColours: '字型與色彩',
   headingFont: '標題字型',
   textFont: '內文字型',
-  colours: '色彩',
   schemeClassic: '經典',
   schemeBlue: '藍色',
   schemeGreen: '綠色',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: '灰色',
   accentColour: '色彩 {number}',
 
-  protection: '保護',
   off: '關閉',
   allow: '其他人可以',
   allowAll: '變更所有內容',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: '建議以唯讀方式開啟',
   readingAdvised: '建議唯讀',
 
-  passwordShort: '密碼',
   setOpenPassword: '設定開啟密碼',
   changeOpenPassword: '變更開啟密碼',
   setWritePassword: '設定修改密碼',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作者建議以唯讀方式開啟此文件。',
   onlyReadPassword: '沒有密碼時，此文件只能閱讀，無法變更。',
   editAnyway: '仍要編輯',
-  enterPassword: '輸入密碼',
   onlyComments: '此文件受保護：只能撰寫註解。',
   onlyForms: '此文件受保護：只能填寫表單。',
   onlyTracked: '此文件受保護：所有變更都會被追蹤，無法接受或拒絕。',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: '每次儲存時移除姓名',
 
   severalInPdf: '多份文件合為一個 PDF',
-  makePdf: '建立 PDF',
   addDocuments: '新增文件…',
   thisDocument: '此文件',
-  removeFromList: '從清單移除',
   protectedNotAdded: '「{name}」有密碼，無法新增。',
 
-  cells: '儲存格',
   tablePlace: '表格位置',
   lines: '線條',
   linesAll: '全部',
-  linesOutside: '選取範圍四周',
   linesHorizontal: '上方和下方',
   linesNone: '無',
   linesOfTable: '與表格相同',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: '頂端',
   inMiddle: '中間',
   atBottom: '底端',
-  columnWidth: '欄寬',
-  rowHeight: '列高',
   rowsWhole: '列保持在同一頁',
 
   pictureOrBox: '圖片或文字方塊',
-  width: '寬度',
-  height: '高度',
   wrapping: '文字環繞',
   wrapInLine: '與文字排列',
   wrapLeft: '靠左，文字在旁',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: '文字在前',
   fromLeft: '距左側',
   fromParagraph: '距段落',
-  rotation: '旋轉',
   flipAcross: '左右翻轉',
   flipDown: '上下翻轉',
-  toFront: '移到最上層',
-  toBack: '移到最下層',
-  replacePicture: '取代圖片',
 
   bordersAndShading: '框線及網底',
   borderSides: '框線',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: '網底',
   tabStops: '定位停駐點',
   tabStopAt: '定位點位置',
-  tabStopKind: '對齊方式',
   tabLeft: '靠左',
   tabCentre: '置中',
   tabRight: '靠右',

@@ -1,7 +1,6 @@
 import type { FormatStrings } from './en'
 
 export const WORDS: FormatStrings = {
-  format: '格式',
   selection: '所选内容',
   styles: '样式',
   document: '文档',
@@ -21,7 +20,6 @@ export const WORDS: FormatStrings = {
   pageBreakBefore: '从新页开始',
 
   newStyle: '用所选内容新建样式',
-  styleName: '名称',
   makeStyle: '创建样式',
   paragraphCount: '{count} 个段落',
 
@@ -50,14 +48,12 @@ export const WORDS: FormatStrings = {
   headerFromTop: '页眉距顶端',
   footerFromBottom: '页脚距底端',
 
-  background: '背景',
   watermark: '水印',
   pageColour: '页面颜色',
 
   fontsAndColours: '字体和颜色',
   headingFont: '标题字体',
   textFont: '正文字体',
-  colours: '颜色',
   schemeClassic: '经典',
   schemeBlue: '蓝色',
   schemeGreen: '绿色',
@@ -65,7 +61,6 @@ export const WORDS: FormatStrings = {
   schemeGrey: '灰色',
   accentColour: '颜色 {number}',
 
-  protection: '保护',
   off: '关闭',
   allow: '其他人可以',
   allowAll: '更改全部内容',
@@ -76,7 +71,6 @@ export const WORDS: FormatStrings = {
   adviseReading: '建议以只读方式打开',
   readingAdvised: '建议只读',
 
-  passwordShort: '密码',
   setOpenPassword: '设置打开密码',
   changeOpenPassword: '更改打开密码',
   setWritePassword: '设置修改密码',
@@ -94,7 +88,6 @@ export const WORDS: FormatStrings = {
   onlyReadAdvised: '作者建议以只读方式打开此文档。',
   onlyReadPassword: '没有密码时，此文档只能阅读，不能更改。',
   editAnyway: '仍要编辑',
-  enterPassword: '输入密码',
   onlyComments: '此文档受保护：只能写批注。',
   onlyForms: '此文档受保护：只能填写表单。',
   onlyTracked: '此文档受保护：所有更改都会被跟踪，不能接受或拒绝。',
@@ -113,17 +106,13 @@ export const WORDS: FormatStrings = {
   removeNamesAlways: '每次保存时移除姓名',
 
   severalInPdf: '多个文档合为一个 PDF',
-  makePdf: '生成 PDF',
   addDocuments: '添加文档…',
   thisDocument: '此文档',
-  removeFromList: '从列表中移除',
   protectedNotAdded: '“{name}”有密码，无法添加。',
 
-  cells: '单元格',
   tablePlace: '表格位置',
   lines: '线条',
   linesAll: '全部',
-  linesOutside: '所选区域四周',
   linesHorizontal: '上方和下方',
   linesNone: '无',
   linesOfTable: '与表格相同',
@@ -131,13 +120,9 @@ export const WORDS: FormatStrings = {
   atTop: '顶部',
   inMiddle: '中间',
   atBottom: '底部',
-  columnWidth: '列宽',
-  rowHeight: '行高',
   rowsWhole: '行保持在同一页',
 
   pictureOrBox: '图片或文本框',
-  width: '宽度',
-  height: '高度',
   wrapping: '文字环绕',
   wrapInLine: '嵌入行中',
   wrapLeft: '居左，文字在旁',
@@ -147,12 +132,8 @@ export const WORDS: FormatStrings = {
   wrapBehind: '衬于文字下方',
   fromLeft: '距左侧',
   fromParagraph: '距段落',
-  rotation: '旋转',
   flipAcross: '左右翻转',
   flipDown: '上下翻转',
-  toFront: '置于顶层',
-  toBack: '置于底层',
-  replacePicture: '替换图片',
 
   bordersAndShading: '边框和底纹',
   borderSides: '边框',
@@ -164,7 +145,6 @@ export const WORDS: FormatStrings = {
   shading: '底纹',
   tabStops: '制表位',
   tabStopAt: '制表位位置',
-  tabStopKind: '对齐方式',
   tabLeft: '左对齐',
   tabCentre: '居中',
   tabRight: '右对齐',

@@ -1,6 +1,4 @@
 export const WORDS = {
-  newFromTemplate: 'New from template',
-  saveAsTemplate: 'Save as template',
   templatesEmpty: 'No templates yet. Save a document as a template, or add a Word file.',
   templateAdd: 'Add a Word file…',
   templateActions: 'Actions for “{title}”',
@@ -12,14 +10,11 @@ export const WORDS = {
   templateRemove: 'Remove…',
   templateRemoveTitle: 'Remove the template “{title}”?',
   templateRemoveBody: 'Documents that were made from it stay as they are.',
-  templateRemoveNow: 'Remove',
-  templateName: 'Name',
   templateDescription: 'Description',
   templateCategory: 'Category',
   templateKind: 'Kind of document',
   templateKindNone: 'Not specified',
   templateIsCopy: 'The document is saved, and the template is a copy of it. Later changes to one do not change the other.',
-  templateRetry: 'Try again',
   templateSignIn: 'Sign in to {service}',
 
   templateNotDocx: 'This file is no Word document. Choose a .docx or .dotx file.',

@@ -1,8 +1,6 @@
 import type { TemplateStrings } from './en'
 
 export const WORDS: TemplateStrings = {
-  newFromTemplate: 'Novo a partir de modelo',
-  saveAsTemplate: 'Guardar como modelo',
   templatesEmpty: 'Ainda não há modelos. Guarde um documento como modelo ou adicione um ficheiro Word.',
   templateAdd: 'Adicionar um ficheiro Word…',
   templateActions: 'Ações para «{title}»',
@@ -14,14 +12,11 @@ export const WORDS: TemplateStrings = {
   templateRemove: 'Remover…',
   templateRemoveTitle: 'Remover o modelo «{title}»?',
   templateRemoveBody: 'Os documentos criados a partir dele ficam como estão.',
-  templateRemoveNow: 'Remover',
-  templateName: 'Nome',
   templateDescription: 'Descrição',
   templateCategory: 'Categoria',
   templateKind: 'Tipo de documento',
   templateKindNone: 'Não especificado',
   templateIsCopy: 'O documento é guardado e o modelo é uma cópia dele. As alterações posteriores a um não alteram o outro.',
-  templateRetry: 'Tentar novamente',
   templateSignIn: 'Iniciar sessão no {service}',
 
   templateNotDocx: 'Este ficheiro não é um documento Word. Escolha um ficheiro .docx ou .dotx.',

@@ -1,8 +1,6 @@
 import type { TemplateStrings } from './en'
 
 export const WORDS: TemplateStrings = {
-  newFromTemplate: 'Создать по шаблону',
-  saveAsTemplate: 'Сохранить как шаблон',
   templatesEmpty: 'Шаблонов пока нет. Сохраните документ как шаблон или добавьте файл Word.',
   templateAdd: 'Добавить файл Word…',
   templateActions: 'Действия с шаблоном «{title}»',
@@ -14,14 +12,11 @@ export const WORDS: TemplateStrings = {
   templateRemove: 'Удалить…',
   templateRemoveTitle: 'Удалить шаблон «{title}»?',
   templateRemoveBody: 'Созданные по нему документы останутся без изменений.',
-  templateRemoveNow: 'Удалить',
-  templateName: 'Название',
   templateDescription: 'Описание',
   templateCategory: 'Раздел',
   templateKind: 'Вид документа',
   templateKindNone: 'Не указан',
   templateIsCopy: 'Документ будет сохранён, а шаблоном станет его копия. Дальнейшие правки одного не меняют другой.',
-  templateRetry: 'Повторить',
   templateSignIn: 'Войти в {service}',
 
   templateNotDocx: 'Это не документ Word. Выберите файл .docx или .dotx.',

@@ -40,7 +40,7 @@ export function NewNote({ desk: { author, marking, view }, note, onText, onRepli
     <article style={{ borderColor: cssColor(color) }}>
       <header>
         <Head author={note.author} writtenMs={note.createdMs} excerpt={excerpt} onShow={() => view.change({ goal: { page, y } })} />
-        <IconButton size="small" icon={<Trash2 />} label={t('deleteMark')} onClick={() => marking.remove(id)} />
+        <IconButton size="small" icon={<Trash2 />} label={t('delete')} onClick={() => marking.remove(id)} />
       </header>
       {isWriting ? (
         <NoteField
@@ -85,7 +85,7 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
           <IconButton
             size="small"
             icon={<Trash2 />}
-            label={t('deleteMark')}
+            label={t('delete')}
             onClick={() => beforeChange(desk, () => marking.deleteNotes([note, ...(mark ? [mark] : []), ...replies]))}
           />
         )}
@@ -147,7 +147,7 @@ function Answers({ author, replies, canAnswer, onReplies }: AnswersProps) {
             <IconButton
               size="small"
               icon={<Trash2 />}
-              label={t('deleteMark')}
+              label={t('delete')}
               onClick={() => onReplies(replies.filter(({ id }) => id !== reply.id))}
             />
           </header>

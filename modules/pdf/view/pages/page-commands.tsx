@@ -51,7 +51,7 @@ export function pageCommands(desk: PdfDesk) {
     }),
     crop: asks('crop', 'crop', <Crop />),
     'page-size': asks('pageSize', 'page-size', <Scaling />),
-    merge: changes({ text: 'merge', icon: <Merge />, asksMore: true, run: () => makePdf(desk, { do: 'merge' }) }),
+    merge: changes({ text: 'combine', icon: <Merge />, asksMore: true, run: () => makePdf(desk, { do: 'merge' }) }),
     split: asks('split', 'split', <Scissors />),
     sheets: asks('sheets', 'sheets', <LayoutGrid />),
     tiles: asks('tiles', 'tiles', <Grid2x2 />),

@@ -55,7 +55,7 @@ const DOWN = [
 const LINES = ['thin', 'medium', 'thick', 'dashed', 'dotted', 'double', 'hair'] as const satisfies readonly LineStyle[]
 const BORDERS: [BorderChoice, SheetsKey][] = [
   ['all', 'bordersAll'],
-  ['outer', 'bordersOuter'],
+  ['outer', 'aroundSelection'],
   ['inner', 'bordersInner'],
   ['top', 'borderTop'],
   ['bottom', 'borderBottom'],

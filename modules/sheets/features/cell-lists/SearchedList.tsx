@@ -42,8 +42,8 @@ export function SearchedList({ label, values, search, onSearch, onPick, ticked, 
     <div className="searched-list" onKeyDown={onKeyDown}>
       <TextField
         autoFocus
-        aria-label={t('searchValues')}
-        placeholder={t('searchValues')}
+        aria-label={t('search')}
+        placeholder={t('search')}
         value={search}
         onChange={event => {
           onSearch(event.target.value)

@@ -81,7 +81,7 @@ export function ChartDataGroup({ desk, chart, change, id }: ChartPartProps & { i
         isOpen={open === 0}
         onToggle={() => setOpen(open === 0 ? undefined : 0)}
       >
-        <RangeField desk={desk} label={t('cellRange')} namesSheet value={categories ?? ''} onApply={setCells(0)} />
+        <RangeField desk={desk} label={t('cells')} namesSheet value={categories ?? ''} onApply={setCells(0)} />
       </DataRow>
       <Option>
         <Checkbox

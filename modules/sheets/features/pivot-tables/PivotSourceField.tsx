@@ -59,7 +59,7 @@ export function PivotSourceField({ desk, open, onChange }: PivotSourceFieldProps
   }
   return (
     <PanelGroup title={t('pivotSource')}>
-      <RangeField desk={desk} label={t('cellRange')} namesSheet value={source.name ?? source.reference} onApply={setSource} />
+      <RangeField desk={desk} label={t('cells')} namesSheet value={source.name ?? source.reference} onApply={setSource} />
       <div className="pivot-refresh">
         <span className="panel-note">{t('rowCount', { rows: table.rows.length.toLocaleString(document.documentElement.lang) })}</span>
         <Button size="small" disabled={isCalculating} onClick={() => void refresh()}>

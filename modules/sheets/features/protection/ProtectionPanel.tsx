@@ -65,7 +65,7 @@ export function ProtectionPanel({ desk }: { desk: Desk }) {
             </Field>
             <RangeField
               desk={desk}
-              label={t('cellRange')}
+              label={t('cells')}
               value={areasText(range.sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))}
               onApply={text => {
                 const areas = readAreas(editor.book, editor.snapshot.sheetId, text)

@@ -60,9 +60,9 @@ export function TableDialog({ desk, onClose }: { desk: Desk; onClose: () => void
           {t(fault)}
         </p>
       )}
-      <FieldGroup label={t('tableStyle')}>
+      <FieldGroup label={t('style')}>
         <div className="table-styles">
-          <Segments label={t('tableStyle')} columns={7} value={style} options={styles} onPick={setStyle} />
+          <Segments label={t('style')} columns={7} value={style} options={styles} onPick={setStyle} />
         </div>
       </FieldGroup>
       <label className="panel-option">

@@ -55,9 +55,9 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
         <HeadFields draft={draft} onChange={changes => desk.change(changes)} />
         <RulesEditor rules={draft.rules} onChange={desk.changeRules} />
         <ActionLine>
-          <Button onClick={() => (draftChanged(draft, baseline) ? setQuestion('discard') : desk.giveUp())}>{t('ktPbCancel')}</Button>
+          <Button onClick={() => (draftChanged(draft, baseline) ? setQuestion('discard') : desk.giveUp())}>{t('cancel')}</Button>
           <Button look="primary" aria-disabled={isOff} onClick={isOff ? undefined : () => void desk.save()}>
-            {t(isSaving ? 'ktPbSaving' : 'ktPbSave')}
+            {t(isSaving ? 'saving' : 'save')}
           </Button>
         </ActionLine>
       </div>

@@ -45,8 +45,8 @@ export function CompleteDialog({ subject, onCancel, onSaved }: CompleteDialogPro
   return (
     <FormDialog
       title={t('ktRgCompleteTitle')}
-      cancelLabel={t('ktRgCancel')}
-      submitLabel={t(isSaving ? 'ktRgSaving' : 'ktRgCompleteSubmit')}
+      cancelLabel={t('cancel')}
+      submitLabel={t(isSaving ? 'saving' : 'ktRgCompleteSubmit')}
       isChanged={!isSamePerson(entry, initial)}
       isBusy={isSaving}
       onCancel={onCancel}

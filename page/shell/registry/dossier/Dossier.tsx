@@ -115,7 +115,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
   const notices = (
     <>
       <ProblemNotice problem={problem} />
-      {(isFollowLost || (problem && !subject)) && <Button onClick={retry}>{t('ktRgRetry')}</Button>}
+      {(isFollowLost || (problem && !subject)) && <Button onClick={retry}>{t('tryAgain')}</Button>}
     </>
   )
   if (!subject) {

@@ -39,7 +39,7 @@ export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSave
       </div>
       <div>
         <Action isOff={!canRun} onPress={() => onRun(false)}>
-          {t(busy.has('run') ? 'ktRgChecking' : 'ktRgRefresh')}
+          {t(busy.has('run') ? 'ktRgChecking' : 'refresh')}
         </Action>
         <Action
           isOff={checking || isBusy}
@@ -57,7 +57,7 @@ export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSave
             <span data-tip={t('ktRgRefreshForceHint')}>{t('ktRgRefreshForce')}</span>
           </MenuItem>
           <MenuItem tone="danger" isDisabled={isBusy} onPick={onDelete}>
-            {t('ktRgDelete')}
+            {t('delete')}
           </MenuItem>
         </MenuButton>
       </div>

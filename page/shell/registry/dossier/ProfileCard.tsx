@@ -75,7 +75,7 @@ function CompanyDetails({ profile }: { profile: RegistryProfile }) {
           { label: 'ktRgIdentifiers', value: profile.identifiers.map(({ label, value }) => `${label} ${value}`).join(' · ') },
           { label: 'ktRgPhones', value: profile.phones.join(', ') },
           { label: 'ktRgEmails', value: profile.emails.join(', ') },
-          { label: 'ktRgWebsite', value: profile.website },
+          { label: 'website', value: profile.website },
         ]}
       />
       <People title={t('ktRgHeads')} people={heads.map(({ name, position, taxId }) => ({ name, details: [position, taxId] }))} />

@@ -66,7 +66,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
         />
       )}
       <ProblemNotice problem={problem} />
-      {!rows && (problem ? <Button onClick={reload}>{t('ktRgRetry')}</Button> : <Bars />)}
+      {!rows && (problem ? <Button onClick={reload}>{t('tryAgain')}</Button> : <Bars />)}
       {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktRgHistoryEmpty')} />}
       {rows && rows.length > 0 && (
         <ul className="section-rows subject-rows" ref={list}>
@@ -82,7 +82,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
       )}
       {rows && rows.length < total && (
         <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : showMore}>
-          {t(isLoading ? 'ktRgLoading' : 'ktRgMore')}
+          {t(isLoading ? 'loading' : 'ktRgMore')}
         </Button>
       )}
       {deleting && (
@@ -117,8 +117,8 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
         </span>
       </button>
       <span className="section-row-action">
-        <Button className="section-row-quiet" look="quiet" size="small" aria-label={`${t('ktRgDelete')}: ${name}`} onClick={onDelete}>
-          {t('ktRgDelete')}
+        <Button className="section-row-quiet" look="quiet" size="small" aria-label={`${t('delete')}: ${name}`} onClick={onDelete}>
+          {t('delete')}
         </Button>
       </span>
     </li>

@@ -68,12 +68,12 @@ export function DocumentsPane() {
       </datalist>
       {numberRow('size', 'ktDocFontSize')}
       {numberRow('line', form.lineRule === 'auto' ? 'ktDocLineSpacing' : 'ktDocLineHeight')}
-      <Row label={t('ktDocAlign')}>
+      <Row label={t('alignment')}>
         {({ id }) => (
           <Dropdown
             id={id}
             className={form.align ? undefined : 'documents-inherited'}
-            ariaLabel={t('ktDocAlign')}
+            ariaLabel={t('alignment')}
             value={form.align}
             options={[
               { value: '', label: t('ktDocInherit', { value: t(ALIGN_KEYS[INHERITED.align!]) }) },
@@ -92,7 +92,7 @@ export function DocumentsPane() {
         <span role="status" data-status={status}>
           {status === 'saved' && (
             <>
-              <Check size={16} aria-hidden /> {t('ktDocSaved')}
+              <Check size={16} aria-hidden /> {t('saved')}
             </>
           )}
           {status === 'failed' && t('ktDocSaveFailed')}
@@ -101,7 +101,7 @@ export function DocumentsPane() {
           {t('ktDocResetBrand')}
         </Button>
         <Button look="primary" type="submit" disabled={!canSave}>
-          {t('ktDocSave')}
+          {t('save')}
         </Button>
       </div>
     </form>

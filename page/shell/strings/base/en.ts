@@ -9,10 +9,7 @@ export const WORDS = {
   secQuickStart: 'Quick start',
   secRecent: 'Recent',
   secStarred: 'Starred',
-  colName: 'Name',
   colLocation: 'Location',
-  colModified: 'Modified',
-  colSize: 'Size',
   cloudSortRecent: 'Recent',
   cloudSortOldest: 'Oldest',
 
@@ -47,19 +44,13 @@ export const WORDS = {
   // File list
   fileCount: { one: '{count} file', other: '{count} files' },
   selectedCount: '{n} selected',
-  selectAll: 'Select all',
   selectFile: 'Select {name}',
-  removeFromList: 'Remove from list',
   deleteFiles: 'Delete files',
-  cancel: 'Cancel',
   star: 'Star',
   unstar: 'Unstar',
   moreActions: 'More actions',
-  open: 'Open',
   revealInFolder: 'Reveal in folder',
   copyPath: 'Copy path',
-  rename: 'Rename',
-  duplicate: 'Duplicate',
   renameFailed: 'Rename failed',
   emptyStarred: 'No starred files — hover a row and click the star.',
   emptyRecent: 'No recent files — create or open a file to get started.',
@@ -70,7 +61,6 @@ export const WORDS = {
   deleteConfirmOne: 'Move "{name}" to the Trash?',
   deleteConfirmMany: 'Move these {n} files to the Trash?',
   deleteMoreCount: '… {n} in total',
-  delete: 'Delete',
 
   // Local projects
   projectName: 'Project name',
@@ -89,7 +79,6 @@ export const WORDS = {
   setAiProvider: 'Provider',
   setAiKey: 'API key',
   setAiModelName: 'Model',
-  setAiAddress: 'Address',
   setAiTest: 'Test',
   setAiTesting: 'Testing…',
   setAiTestOk: 'The assistant answers.',
@@ -99,10 +88,6 @@ export const WORDS = {
   themeLight: 'Light',
   themeDark: 'Dark',
   saveLocation: 'Save Location',
-  setChange: 'Change',
-  setAnalytics: 'Send anonymous usage statistics',
-  setAnalyticsDesc:
-    'Enabled by default and can be turned off anytime in Settings → General. Uses Google Analytics 4; Google receives your public IP address and transport metadata, but document contents and file names are never collected.',
   versionLabel: 'Version',
   updateChannel: 'Update Channel',
   channelStable: 'Stable',
@@ -115,12 +100,10 @@ export const WORDS = {
   // Tab bar
   newTab: 'New tab',
   tabList: 'All tabs',
-  closeTab: 'Close tab',
 
   // Welcome screens
   onbTitle1: 'Welcome to {brand}',
   onbSkip: 'Skip',
-  onbBack: 'Back',
   onbNext: 'Next',
   onbStart: 'Get started',
   onbStepAria: 'Page {n} of {total}',

@@ -61,10 +61,8 @@ export const WORDS = {
   ktRgHistoryEmpty: 'No checks yet.',
   ktRgHistoryNothing: 'Nothing found.',
   ktRgMore: 'Show more',
-  ktRgDelete: 'Delete',
   ktRgDeleteTitle: 'Remove from the list?',
   ktRgDeleteBody: '“{name}” leaves your checks. The checks it spent are not returned to the limit.',
-  ktRgCancel: 'Cancel',
   ktRgDeleted: 'Removed from the list',
   ktRgCountStop: 'Stop: {n}',
   ktRgCountHigh: 'Risks: {n}',
@@ -72,7 +70,6 @@ export const WORDS = {
 
   // What a dossier offers; its report
   ktRgBack: 'Back to the list',
-  ktRgRefresh: 'Refresh',
   ktRgRefreshForce: 'Force refresh',
   ktRgRefreshForceHint: 'Ask every source again, even the recent answers',
   ktRgMoreActions: 'More actions',
@@ -109,13 +106,10 @@ export const WORDS = {
   ktRgClearDecision: 'Clear the decision',
   ktRgDecisionConfirmed: 'Confirmed by the lawyer',
   ktRgDecisionFalse: 'Marked a false positive',
-  ktRgDecisionComment: 'Comment',
   ktRgFalseHint:
     'Say why the match is false — a namesake with another date of birth, for instance. The comment is required and stays in the dossier.',
   ktRgCommentRequired: 'Say why the match is false',
   ktRgCommentTooLong: 'The comment is up to 1000 characters',
-  ktRgSave: 'Save',
-  ktRgSaving: 'Saving…',
   ktRgClosedFlags: 'No longer confirmed by the source ({n})',
   ktRgOpenSource: 'Open at the source',
 
@@ -132,7 +126,6 @@ export const WORDS = {
   ktRgTaxRegimes: 'Special tax regimes',
   ktRgPhones: 'Phones',
   ktRgEmails: 'Email',
-  ktRgWebsite: 'Website',
   ktRgHeads: 'Management',
   ktRgFounders: 'Founders',
   ktRgShare: 'share {n} %',
@@ -159,8 +152,6 @@ export const WORDS = {
 
   // Requisites and the counterparty report
   ktRgRequisites: 'Requisites for the contract',
-  ktRgCopy: 'Copy',
-  ktRgCopied: 'Copied',
   ktRgInsertHint:
     'To put the requisites into a contract, open it and ask the assistant: “insert the requisites of INN {inn}” — they go in as tracked changes.',
   ktRgReport: 'Counterparty report',
@@ -196,7 +187,6 @@ export const WORDS = {
     other: 'The source holds {count} records; {received} received',
   },
   ktRgSectionShown: 'Showing {shown} of {count}',
-  ktRgLoading: 'Loading…',
   ktRgOfficialSite: 'Verify on the official site',
 
   // Failures
@@ -207,7 +197,6 @@ export const WORDS = {
   ktRgErrLimit: 'This period’s checks are used up. The limit renews in the next billing period.',
   ktRgErrSource: 'The registry is not answering — try again in a few minutes.',
   ktRgErrFailed: 'The request could not be completed.',
-  ktRgRetry: 'Try again',
   ktRgNotHere: 'The registry check is not available on this service yet.',
 
   // More of the dossier; the extract of the commercial register

@@ -58,10 +58,8 @@ export const WORDS: RegistryStrings = {
   ktRgHistoryEmpty: 'Ainda não há verificações.',
   ktRgHistoryNothing: 'Nada encontrado.',
   ktRgMore: 'Mostrar mais',
-  ktRgDelete: 'Eliminar',
   ktRgDeleteTitle: 'Retirar da lista?',
   ktRgDeleteBody: '«{name}» deixa de constar das suas verificações. As verificações consumidas não são devolvidas ao limite.',
-  ktRgCancel: 'Cancelar',
   ktRgDeleted: 'Retirada da lista',
   ktRgCountStop: 'Impeditivos: {n}',
   ktRgCountHigh: 'Riscos: {n}',
@@ -69,7 +67,6 @@ export const WORDS: RegistryStrings = {
 
   // What a dossier offers; its report
   ktRgBack: 'Voltar à lista',
-  ktRgRefresh: 'Atualizar',
   ktRgRefreshForce: 'Forçar a atualização',
   ktRgRefreshForceHint: 'Consulta de novo todas as fontes, mesmo as que responderam há pouco',
   ktRgMoreActions: 'Mais ações',
@@ -106,13 +103,10 @@ export const WORDS: RegistryStrings = {
   ktRgClearDecision: 'Anular a decisão',
   ktRgDecisionConfirmed: 'Confirmado pelo jurista',
   ktRgDecisionFalse: 'Assinalado como falso positivo',
-  ktRgDecisionComment: 'Comentário',
   ktRgFalseHint:
     'Explique porque não há correspondência — por exemplo, um homónimo com outra data de nascimento. O comentário é obrigatório e fica no dossiê.',
   ktRgCommentRequired: 'Explique porque é um falso positivo',
   ktRgCommentTooLong: 'Comentário até 1000 caracteres',
-  ktRgSave: 'Guardar',
-  ktRgSaving: 'A guardar…',
   ktRgClosedFlags: 'A fonte já não confirma ({n})',
   ktRgOpenSource: 'Abrir na fonte',
 
@@ -129,7 +123,6 @@ export const WORDS: RegistryStrings = {
   ktRgTaxRegimes: 'Regimes fiscais especiais',
   ktRgPhones: 'Telefones',
   ktRgEmails: 'Correio eletrónico',
-  ktRgWebsite: 'Sítio na Internet',
   ktRgHeads: 'Órgãos sociais',
   ktRgFounders: 'Sócios',
   ktRgShare: 'quota {n} %',
@@ -156,8 +149,6 @@ export const WORDS: RegistryStrings = {
 
   // Requisites and the counterparty report
   ktRgRequisites: 'Dados para o contrato',
-  ktRgCopy: 'Copiar',
-  ktRgCopied: 'Copiado',
   ktRgInsertHint:
     'Para inserir os dados num contrato, abra-o e peça ao assistente: «insere os dados do INN {inn}» — serão inseridos como alterações registadas.',
   ktRgReport: 'Relatório da contraparte',
@@ -193,7 +184,6 @@ export const WORDS: RegistryStrings = {
     other: 'A fonte tem {count} registos; recebidos: {received}',
   },
   ktRgSectionShown: 'Mostrados {shown} de {count}',
-  ktRgLoading: 'A carregar…',
   ktRgOfficialSite: 'Confirmar no sítio oficial',
 
   // Failures
@@ -204,7 +194,6 @@ export const WORDS: RegistryStrings = {
   ktRgErrLimit: 'As verificações deste período esgotaram-se. O limite renova-se no próximo período de faturação.',
   ktRgErrSource: 'O registo não está a responder — tente de novo dentro de alguns minutos.',
   ktRgErrFailed: 'Não foi possível concluir o pedido.',
-  ktRgRetry: 'Tentar novamente',
   ktRgNotHere: 'A verificação nos registos ainda não está disponível neste serviço.',
 
   // More of the dossier; the extract of the commercial register

@@ -58,10 +58,8 @@ export const WORDS: RegistryStrings = {
   ktRgHistoryEmpty: 'Проверок ещё нет.',
   ktRgHistoryNothing: 'Ничего не найдено.',
   ktRgMore: 'Показать ещё',
-  ktRgDelete: 'Удалить',
   ktRgDeleteTitle: 'Убрать из списка?',
   ktRgDeleteBody: '«{name}» исчезнет из ваших проверок. Израсходованные проверки в лимит не возвращаются.',
-  ktRgCancel: 'Отмена',
   ktRgDeleted: 'Убрано из списка',
   ktRgCountStop: 'Стоп: {n}',
   ktRgCountHigh: 'Риски: {n}',
@@ -69,7 +67,6 @@ export const WORDS: RegistryStrings = {
 
   // What a dossier offers; its report
   ktRgBack: 'К списку',
-  ktRgRefresh: 'Обновить',
   ktRgRefreshForce: 'Обновить принудительно',
   ktRgRefreshForceHint: 'Запросить все источники заново, даже если ответ свежий',
   ktRgMoreActions: 'Другие действия',
@@ -110,13 +107,10 @@ export const WORDS: RegistryStrings = {
   ktRgClearDecision: 'Снять решение',
   ktRgDecisionConfirmed: 'Подтверждено юристом',
   ktRgDecisionFalse: 'Отмечено как ложное совпадение',
-  ktRgDecisionComment: 'Комментарий',
   ktRgFalseHint:
     'Объясните, почему совпадение ложное, — например, тёзка с другой датой рождения. Комментарий обязателен и остаётся в досье.',
   ktRgCommentRequired: 'Объясните, почему совпадение ложное',
   ktRgCommentTooLong: 'Комментарий — до 1000 символов',
-  ktRgSave: 'Сохранить',
-  ktRgSaving: 'Сохраняем…',
   ktRgClosedFlags: 'Источник больше не подтверждает ({n})',
   ktRgOpenSource: 'Открыть в источнике',
 
@@ -133,7 +127,6 @@ export const WORDS: RegistryStrings = {
   ktRgTaxRegimes: 'Специальные налоговые режимы',
   ktRgPhones: 'Телефоны',
   ktRgEmails: 'Эл. почта',
-  ktRgWebsite: 'Сайт',
   ktRgHeads: 'Руководство',
   ktRgFounders: 'Учредители',
   ktRgShare: 'доля {n} %',
@@ -160,8 +153,6 @@ export const WORDS: RegistryStrings = {
 
   // Requisites and the counterparty report
   ktRgRequisites: 'Реквизиты для договора',
-  ktRgCopy: 'Копировать',
-  ktRgCopied: 'Скопировано',
   ktRgInsertHint:
     'Чтобы вставить реквизиты в договор, откройте его и попросите ассистента: «вставь реквизиты ИНН {inn}» — они появятся как правки в режиме рецензирования.',
   ktRgReport: 'Отчёт о контрагенте',
@@ -198,7 +189,6 @@ export const WORDS: RegistryStrings = {
     other: 'В источнике {count} записей, получено {received}',
   },
   ktRgSectionShown: 'Показано {shown} из {count}',
-  ktRgLoading: 'Загружаем…',
   ktRgOfficialSite: 'Проверить на официальном сайте',
 
   // Failures
@@ -209,7 +199,6 @@ export const WORDS: RegistryStrings = {
   ktRgErrLimit: 'Проверки этого периода израсходованы. Лимит обновится в следующем расчётном периоде.',
   ktRgErrSource: 'Реестр не отвечает — повторите через несколько минут.',
   ktRgErrFailed: 'Не удалось выполнить запрос.',
-  ktRgRetry: 'Повторить',
   ktRgNotHere: 'Проверка по реестрам пока недоступна на этом сервисе.',
 
   // More of the dossier; the extract of the commercial register

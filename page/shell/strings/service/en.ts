@@ -21,7 +21,6 @@ export const WORDS = {
   ktDeviceOpenAgain: 'Open the browser again',
   ktDeviceCopyLink: 'Copy the link',
   ktDeviceCopied: 'Link copied',
-  ktDeviceCancel: 'Cancel',
   ktDeviceLimit: 'Your account has reached its limit of linked devices. Remove one in your {service} profile, and the sign-in goes on.',
   ktDeviceLimitCount:
     'Your account has reached its limit of linked devices ({limit}). Remove one in your {service} profile, and the sign-in goes on.',
@@ -31,7 +30,6 @@ export const WORDS = {
   ktErrNetwork: 'Cannot reach {service}. Check your connection and try again.',
   ktErrUnsupported: 'This {service} server does not support signing in from the Office yet. Contact your administrator.',
   ktErrGeneric: 'Sign-in failed. Try again.',
-  ktRetry: 'Try again',
   ktScreenFailed: 'This page could not be shown.',
 
   // Failures that every request to the service shares
@@ -43,7 +41,6 @@ export const WORDS = {
   ktErrDiskFull: 'There is not enough space on the disk.',
 
   // Documents kept by the service
-  ktDocsNav: 'Documents',
   ktDocsTitle: '{service} documents',
   ktDocsSubtitle: 'Documents from your {service} account. Opening one downloads a local copy you can edit.',
   ktDocsSearch: 'Search documents…',
@@ -51,10 +48,8 @@ export const WORDS = {
   ktDocsNoResults: 'No documents match that search.',
   ktDocsError: 'Could not load the document list.',
   ktDocsOffline: 'Offline — showing the last synced list.',
-  ktDocsRefresh: 'Refresh',
   ktDocsMore: 'Show more',
   ktDocsDownloadFailed: 'Could not save the copy — the download did not finish.',
-  ktDocsOpen: 'Open',
   ktDocsDownload: 'Download',
   ktDocsDownloading: 'Downloading…',
   ktDocsDelete: 'Delete from {service}',
@@ -77,7 +72,6 @@ export const WORDS = {
   ktConflictTitle: 'This document changed in {service}',
   ktConflictBody:
     '{service} already holds version {server}; your copy is based on version {local}. Overwriting replaces the newer version.',
-  ktConflictOverwrite: 'Overwrite',
   ktConflictCopy: 'Save as a copy',
 
   // Projects of the service
@@ -88,7 +82,6 @@ export const WORDS = {
   ktProjectsSignInHint: 'Sign in to see your {service} projects.',
   ktProjectsEmpty: 'No projects in {service} yet.',
   ktProjectsOffline: 'Showing the last synced list; {service} is unreachable.',
-  ktProjectsRefresh: 'Refresh',
   ktProjectsBack: 'All projects',
   ktProjectFiles: { one: '{count} file', other: '{count} files' },
   ktProjectChats: { one: '{count} chat', other: '{count} chats' },
@@ -100,7 +93,6 @@ export const WORDS = {
   ktProjectHighlights: 'Key documents',
   ktProjectLawBranch: 'Area of law',
   ktProjectNoProfile: 'The case profile has not been filled in yet — the assistant will rely on the documents alone.',
-  ktProjectDocuments: 'Documents',
   ktProjectResearch: 'Saved research',
   ktProjectNoDocuments: 'No documents in this project yet.',
   ktProjectNewDocument: 'New document in this project',
@@ -136,10 +128,8 @@ export const WORDS = {
   ktSendFolderSearch: 'Find a project',
   ktSendFolderSend: { one: 'Send {count} file', other: 'Send {count} files' },
   ktSendFolderSending: 'Sending {done} of {total}…',
-  ktSendFolderDone: 'Done',
   ktSendFolderSummary: '{uploaded} uploaded · {already} already there · {failed} failed',
   ktSendFolderOpen: 'Open the project',
-  ktSendFolderClose: 'Close',
   ktSendFolderSignIn: 'Sign in to {service} to send files to a project.',
   ktSendFolderMissing: 'The file is no longer on this computer.',
   ktSendStatusUploaded: 'uploaded',
@@ -154,7 +144,6 @@ export const WORDS = {
     'The address this office works with — the public service by default. A firm that runs {service} on its own servers enters its address here; switching servers signs this device out.',
   ktServerCheck: 'Check',
   ktServerChecking: 'Checking…',
-  ktServerSave: 'Save',
   ktServerOk: 'A {service} server answers at this address.',
   ktServerBad: 'No {service} server answers there. Check the address (https://…).',
 
@@ -165,7 +154,6 @@ export const WORDS = {
   ktScanAsk: 'Ask before sending',
 
   // Defaults of new documents
-  ktSetSecDocuments: 'Documents',
   ktDocDefaultsDesc: 'The typography and page of a new blank document. An empty field follows the {service} style shown in it.',
   ktDocFont: 'Font family',
   ktDocFontSize: 'Font size (pt)',
@@ -174,7 +162,6 @@ export const WORDS = {
   ktDocSpaceAfter: 'Spacing after (pt)',
   ktDocFirstLine: 'First line indent (cm)',
   ktDocLeftIndent: 'Left indent (cm)',
-  ktDocAlign: 'Alignment',
   ktDocAlignLeft: 'Left',
   ktDocAlignJustify: 'Justified',
   ktDocAlignCenter: 'Center',
@@ -185,8 +172,6 @@ export const WORDS = {
   ktDocMarginLeft: 'Left',
   ktDocMarginRight: 'Right',
   ktDocResetBrand: 'Reset to {service} style',
-  ktDocSaved: 'Saved',
-  ktDocSave: 'Save',
   ktDocLineHeight: 'Line height (pt)',
   ktDocInherit: 'Default ({value})',
   ktDocErrNumber: 'Enter a number.',
@@ -202,7 +187,6 @@ export const WORDS = {
   ktAboutSupport: 'Support',
   ktAboutSupportPhone: 'Support phone',
   ktAboutCopyPhone: 'Copy the number',
-  ktAboutCopied: 'Copied',
 
   // AI model
   ktAiSignInTitle: 'Sign in to use the assistant',
@@ -283,7 +267,6 @@ export const WORDS = {
   ktNtLicUnavailable: 'The license list was not found in the program folder.',
   ktNtFullList: 'Full license list',
   ktNtFullListFailed: 'Could not open the license list.',
-  ktNtClose: 'Close',
   starPromptTitle: 'Enjoying {brand}?',
   starPromptTitleN: "You've opened {n} documents with {brand}",
   starPromptBody: 'If {brand} helps you, a star on its source repository helps others find it.',
@@ -334,7 +317,6 @@ export const WORDS = {
   ktCpRowHead: 'Head',
   ktCpRowFounders: 'Founders',
   ktCpRowLicenses: 'Licenses',
-  ktCpCopy: 'Copy',
   ktCpInsertHint:
     'To put the requisites into an open contract, ask the assistant in the editor: «insert the requisites of … into the contract».',
   ktCpNone: 'none in the source',
@@ -383,12 +365,8 @@ export const WORDS = {
   ktPbNewTitle: 'New playbook',
   ktPbEditTitle: 'Editing the playbook',
   ktPbEditSubtitle: 'Every rule has three levels: the norm, what can be conceded, and what cannot.',
-  ktPbRefresh: 'Refresh',
   ktPbBack: 'Back to the list',
   ktPbEdit: 'Edit',
-  ktPbDelete: 'Remove',
-  ktPbSave: 'Save',
-  ktPbCancel: 'Cancel',
   ktPbRulesCount: { one: '{count} rule', other: '{count} rules' },
   ktPbVersion: 'version {version}',
   ktPbReviews: 'Recent reviews',
@@ -512,7 +490,6 @@ export const WORDS = {
   ktPbConflictReload: 'Load the saved version',
   ktPbConflictReloadConfirm: 'Load the saved version? The changes in this form will be discarded.',
   ktPbDiscardConfirm: 'Discard the changes to this playbook?',
-  ktPbSaving: 'Saving…',
   ktPbDiscard: 'Discard the changes',
   ktPbKeepEditing: 'Keep editing',
   ktPbTooLong: '{n} characters; at most {max} can be saved.',
@@ -551,7 +528,6 @@ export const WORDS = {
     'Wording, arguments and practice from the documents of {service} — yours, your firm’s and the published ones. Search the way you would describe the clause, then open the source.',
   ktLibSignInHint: 'Sign in to search the precedent library.',
   ktLibSearch: 'How the clause reads, the question, the argument…',
-  ktLibSearchAction: 'Search',
   ktLibSearching: 'Searching…',
   ktLibQueryShort: 'Three characters at least — describe the clause in words, not by name.',
   ktLibHint:

@@ -20,7 +20,6 @@ export const WORDS: ServiceStrings = {
   ktDeviceOpenAgain: 'Abrir novamente o navegador',
   ktDeviceCopyLink: 'Copiar a ligação',
   ktDeviceCopied: 'Ligação copiada',
-  ktDeviceCancel: 'Cancelar',
   ktDeviceLimit:
     'A sua conta atingiu o limite de dispositivos associados. Remova um deles no seu perfil do {service} e o início de sessão continua.',
   ktDeviceLimitCount:
@@ -31,7 +30,6 @@ export const WORDS: ServiceStrings = {
   ktErrNetwork: 'Não é possível contactar o {service}. Verifique a ligação e tente novamente.',
   ktErrUnsupported: 'Este servidor {service} ainda não permite iniciar sessão a partir do Office. Contacte o administrador.',
   ktErrGeneric: 'Não foi possível iniciar sessão. Tente novamente.',
-  ktRetry: 'Tentar novamente',
   ktScreenFailed: 'Não foi possível mostrar esta página.',
 
   // Failures that every request to the service shares
@@ -43,7 +41,6 @@ export const WORDS: ServiceStrings = {
   ktErrDiskFull: 'Não há espaço suficiente no disco.',
 
   // Documents kept by the service
-  ktDocsNav: 'Documentos',
   ktDocsTitle: 'Documentos do {service}',
   ktDocsSubtitle: 'Documentos da sua conta {service}. Ao abrir um, é transferida uma cópia local que pode editar.',
   ktDocsSearch: 'Procurar documentos…',
@@ -51,10 +48,8 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'Nenhum documento corresponde à pesquisa.',
   ktDocsError: 'Não foi possível carregar a lista de documentos.',
   ktDocsOffline: 'Sem ligação — é mostrada a última lista sincronizada.',
-  ktDocsRefresh: 'Atualizar',
   ktDocsMore: 'Mostrar mais',
   ktDocsDownloadFailed: 'Não foi possível guardar a cópia — a transferência não terminou.',
-  ktDocsOpen: 'Abrir',
   ktDocsDownload: 'Transferir',
   ktDocsDownloading: 'A transferir…',
   ktDocsDelete: 'Eliminar do {service}',
@@ -77,7 +72,6 @@ export const WORDS: ServiceStrings = {
   ktConflictTitle: 'Este documento foi alterado no {service}',
   ktConflictBody:
     'O {service} já tem a versão {server}; a sua cópia baseia-se na versão {local}. Se a substituir, perde-se a versão mais recente.',
-  ktConflictOverwrite: 'Substituir',
   ktConflictCopy: 'Guardar como cópia',
 
   // Projects of the service
@@ -88,7 +82,6 @@ export const WORDS: ServiceStrings = {
   ktProjectsSignInHint: 'Inicie sessão para ver os seus projetos do {service}.',
   ktProjectsEmpty: 'Ainda não há projetos no {service}.',
   ktProjectsOffline: 'É mostrada a última lista sincronizada; o {service} não está acessível.',
-  ktProjectsRefresh: 'Atualizar',
   ktProjectsBack: 'Todos os projetos',
   ktProjectFiles: { one: '{count} ficheiro', other: '{count} ficheiros' },
   ktProjectChats: { one: '{count} conversa', other: '{count} conversas' },
@@ -100,7 +93,6 @@ export const WORDS: ServiceStrings = {
   ktProjectHighlights: 'Documentos principais',
   ktProjectLawBranch: 'Área do direito',
   ktProjectNoProfile: 'O perfil do caso ainda não foi preenchido — o assistente baseia-se apenas nos documentos.',
-  ktProjectDocuments: 'Documentos',
   ktProjectResearch: 'Pesquisa guardada',
   ktProjectNoDocuments: 'Ainda não há documentos neste projeto.',
   ktProjectNewDocument: 'Novo documento neste projeto',
@@ -136,10 +128,8 @@ export const WORDS: ServiceStrings = {
   ktSendFolderSearch: 'Procurar um projeto',
   ktSendFolderSend: { one: 'Enviar {count} ficheiro', other: 'Enviar {count} ficheiros' },
   ktSendFolderSending: 'A enviar {done} de {total}…',
-  ktSendFolderDone: 'Concluído',
   ktSendFolderSummary: 'enviados: {uploaded} · já existentes: {already} · falhados: {failed}',
   ktSendFolderOpen: 'Abrir o projeto',
-  ktSendFolderClose: 'Fechar',
   ktSendFolderSignIn: 'Inicie sessão no {service} para enviar ficheiros para um projeto.',
   ktSendFolderMissing: 'O ficheiro já não está neste computador.',
   ktSendStatusUploaded: 'enviado',
@@ -154,7 +144,6 @@ export const WORDS: ServiceStrings = {
     'O endereço com que este Office trabalha — por predefinição, o serviço público. Um escritório que tenha o {service} nos seus próprios servidores indica aqui o endereço; mudar de servidor termina a sessão neste dispositivo.',
   ktServerCheck: 'Verificar',
   ktServerChecking: 'A verificar…',
-  ktServerSave: 'Guardar',
   ktServerOk: 'Um servidor {service} responde neste endereço.',
   ktServerBad: 'Nenhum servidor {service} responde aí. Verifique o endereço (https://…).',
 
@@ -166,7 +155,6 @@ export const WORDS: ServiceStrings = {
   ktScanAsk: 'Perguntar antes de enviar',
 
   // Defaults of new documents
-  ktSetSecDocuments: 'Documentos',
   ktDocDefaultsDesc: 'A tipografia e a página de um novo documento em branco. Um campo vazio segue o estilo {service} nele indicado.',
   ktDocFont: 'Tipo de letra',
   ktDocFontSize: 'Tamanho da letra (pt)',
@@ -175,7 +163,6 @@ export const WORDS: ServiceStrings = {
   ktDocSpaceAfter: 'Espaço depois (pt)',
   ktDocFirstLine: 'Avanço da primeira linha (cm)',
   ktDocLeftIndent: 'Avanço à esquerda (cm)',
-  ktDocAlign: 'Alinhamento',
   ktDocAlignLeft: 'À esquerda',
   ktDocAlignJustify: 'Justificado',
   ktDocAlignCenter: 'Centrado',
@@ -186,8 +173,6 @@ export const WORDS: ServiceStrings = {
   ktDocMarginLeft: 'Esquerda',
   ktDocMarginRight: 'Direita',
   ktDocResetBrand: 'Repor o estilo {service}',
-  ktDocSaved: 'Guardado',
-  ktDocSave: 'Guardar',
   ktDocLineHeight: 'Altura da linha (pt)',
   ktDocInherit: 'Predefinição ({value})',
   ktDocErrNumber: 'Introduza um número.',
@@ -204,7 +189,6 @@ export const WORDS: ServiceStrings = {
   ktAboutSupport: 'Suporte',
   ktAboutSupportPhone: 'Telefone de suporte',
   ktAboutCopyPhone: 'Copiar o número',
-  ktAboutCopied: 'Copiado',
 
   // AI model
   ktAiSignInTitle: 'Inicie sessão para usar o assistente',
@@ -285,7 +269,6 @@ export const WORDS: ServiceStrings = {
   ktNtLicUnavailable: 'A lista de licenças não foi encontrada na pasta do programa.',
   ktNtFullList: 'Lista completa de licenças',
   ktNtFullListFailed: 'Não foi possível abrir a lista de licenças.',
-  ktNtClose: 'Fechar',
   starPromptTitle: 'Está a gostar do {brand}?',
   starPromptTitleN: 'Já abriu {n} documentos com o {brand}',
   starPromptBody: 'Se o {brand} lhe é útil, uma estrela no repositório do código ajuda outros a encontrá-lo.',
@@ -336,7 +319,6 @@ export const WORDS: ServiceStrings = {
   ktCpRowHead: 'Dirigente',
   ktCpRowFounders: 'Fundadores',
   ktCpRowLicenses: 'Licenças',
-  ktCpCopy: 'Copiar',
   ktCpInsertHint: 'Para pôr estes dados num contrato aberto, peça ao assistente no editor: «insere no contrato os dados de …».',
   ktCpNone: 'nada consta na fonte',
   ktCpSourceFailed: 'a fonte não respondeu',
@@ -385,12 +367,8 @@ export const WORDS: ServiceStrings = {
   ktPbNewTitle: 'Novo playbook',
   ktPbEditTitle: 'Edição do playbook',
   ktPbEditSubtitle: 'Cada regra tem três níveis: a norma, o que se pode ceder e o que não se pode.',
-  ktPbRefresh: 'Atualizar',
   ktPbBack: 'Voltar à lista',
   ktPbEdit: 'Editar',
-  ktPbDelete: 'Remover',
-  ktPbSave: 'Guardar',
-  ktPbCancel: 'Cancelar',
   ktPbRulesCount: { one: '{count} regra', other: '{count} regras' },
   ktPbVersion: 'versão {version}',
   ktPbReviews: 'Revisões recentes',
@@ -514,7 +492,6 @@ export const WORDS: ServiceStrings = {
   ktPbConflictReload: 'Carregar a versão guardada',
   ktPbConflictReloadConfirm: 'Carregar a versão guardada? As alterações deste formulário serão perdidas.',
   ktPbDiscardConfirm: 'Rejeitar as alterações deste playbook?',
-  ktPbSaving: 'A guardar…',
   ktPbDiscard: 'Rejeitar as alterações',
   ktPbKeepEditing: 'Continuar a editar',
   ktPbTooLong: '{n} carateres; só é possível guardar {max}.',
@@ -553,7 +530,6 @@ export const WORDS: ServiceStrings = {
     'Redações, argumentos e jurisprudência dos documentos do {service} — os seus, os do seu escritório e os publicados. Procure como descreveria a cláusula e abra a fonte.',
   ktLibSignInHint: 'Inicie sessão para pesquisar na biblioteca de precedentes.',
   ktLibSearch: 'A redação da cláusula, a questão, o argumento…',
-  ktLibSearchAction: 'Procurar',
   ktLibSearching: 'A procurar…',
   ktLibQueryShort: 'Pelo menos três carateres — descreva a cláusula por palavras, não pelo nome.',
   ktLibHint:

@@ -19,7 +19,6 @@ export const WORDS: ServiceStrings = {
   ktDeviceOpenAgain: 'Открыть браузер ещё раз',
   ktDeviceCopyLink: 'Скопировать ссылку',
   ktDeviceCopied: 'Ссылка скопирована',
-  ktDeviceCancel: 'Отмена',
   ktDeviceLimit: 'К аккаунту привязано предельное число устройств. Отвяжите одно из них в профиле {service}, и вход продолжится.',
   ktDeviceLimitCount:
     'К аккаунту привязано предельное число устройств ({limit}). Отвяжите одно из них в профиле {service}, и вход продолжится.',
@@ -29,7 +28,6 @@ export const WORDS: ServiceStrings = {
   ktErrNetwork: 'Нет связи с {service}. Проверьте подключение и повторите попытку.',
   ktErrUnsupported: 'Этот сервер {service} пока не поддерживает вход из офиса. Обратитесь к администратору.',
   ktErrGeneric: 'Не удалось войти. Повторите попытку.',
-  ktRetry: 'Повторить',
   ktScreenFailed: 'Не удалось показать эту страницу.',
 
   // Failures that every request to the service shares
@@ -41,7 +39,6 @@ export const WORDS: ServiceStrings = {
   ktErrDiskFull: 'На диске недостаточно места.',
 
   // Documents kept by the service
-  ktDocsNav: 'Документы',
   ktDocsTitle: 'Документы {service}',
   ktDocsSubtitle: 'Документы из вашей учётной записи {service}. При открытии скачивается локальная копия, которую можно править.',
   ktDocsSearch: 'Поиск документов…',
@@ -49,10 +46,8 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'По этому запросу документов не найдено.',
   ktDocsError: 'Не удалось загрузить список документов.',
   ktDocsOffline: 'Нет связи — показан последний загруженный список.',
-  ktDocsRefresh: 'Обновить',
   ktDocsMore: 'Показать ещё',
   ktDocsDownloadFailed: 'Не удалось сохранить копию — загрузка не завершилась.',
-  ktDocsOpen: 'Открыть',
   ktDocsDownload: 'Скачать',
   ktDocsDownloading: 'Скачивание…',
   ktDocsDelete: 'Удалить из {service}',
@@ -74,7 +69,6 @@ export const WORDS: ServiceStrings = {
   ktUploaded: 'Версия {n} отправлена',
   ktConflictTitle: 'Этот документ изменился в {service}',
   ktConflictBody: 'В {service} уже есть версия {server}, а ваша копия основана на версии {local}. Перезапись заменит более новую версию.',
-  ktConflictOverwrite: 'Перезаписать',
   ktConflictCopy: 'Сохранить как копию',
 
   // Projects of the service
@@ -85,7 +79,6 @@ export const WORDS: ServiceStrings = {
   ktProjectsSignInHint: 'Войдите, чтобы увидеть свои проекты {service}.',
   ktProjectsEmpty: 'В {service} пока нет проектов.',
   ktProjectsOffline: 'Показан последний загруженный список: {service} недоступен.',
-  ktProjectsRefresh: 'Обновить',
   ktProjectsBack: 'Все проекты',
   ktProjectFiles: { one: '{count} файл', few: '{count} файла', other: '{count} файлов' },
   ktProjectChats: { one: '{count} чат', few: '{count} чата', other: '{count} чатов' },
@@ -97,7 +90,6 @@ export const WORDS: ServiceStrings = {
   ktProjectHighlights: 'Ключевые документы',
   ktProjectLawBranch: 'Отрасль права',
   ktProjectNoProfile: 'Профиль дела ещё не заполнен — ассистент будет опираться только на документы.',
-  ktProjectDocuments: 'Документы',
   ktProjectResearch: 'Сохранённые исследования',
   ktProjectNoDocuments: 'В этом проекте пока нет документов.',
   ktProjectNewDocument: 'Новый документ в этом проекте',
@@ -133,10 +125,8 @@ export const WORDS: ServiceStrings = {
   ktSendFolderSearch: 'Найти проект',
   ktSendFolderSend: { one: 'Отправить {count} файл', few: 'Отправить {count} файла', other: 'Отправить {count} файлов' },
   ktSendFolderSending: 'Отправка: {done} из {total}…',
-  ktSendFolderDone: 'Готово',
   ktSendFolderSummary: 'отправлено: {uploaded} · уже были: {already} · с ошибкой: {failed}',
   ktSendFolderOpen: 'Открыть проект',
-  ktSendFolderClose: 'Закрыть',
   ktSendFolderSignIn: 'Войдите в {service}, чтобы отправлять файлы в проект.',
   ktSendFolderMissing: 'Этого файла больше нет на компьютере.',
   ktSendStatusUploaded: 'отправлен',
@@ -151,7 +141,6 @@ export const WORDS: ServiceStrings = {
     'Адрес, с которым работает офис; по умолчанию это общий сервис. Фирма, у которой {service} стоит на собственных серверах, указывает здесь свой адрес; при смене сервера вход на этом устройстве сбрасывается.',
   ktServerCheck: 'Проверить',
   ktServerChecking: 'Проверка…',
-  ktServerSave: 'Сохранить',
   ktServerOk: 'По этому адресу отвечает сервер {service}.',
   ktServerBad: 'По этому адресу нет сервера {service}. Проверьте адрес (https://…).',
 
@@ -163,7 +152,6 @@ export const WORDS: ServiceStrings = {
   ktScanAsk: 'Спрашивать перед отправкой',
 
   // Defaults of new documents
-  ktSetSecDocuments: 'Документы',
   ktDocDefaultsDesc: 'Оформление и страница нового пустого документа. Пустое поле следует стилю {service}, который в нём показан.',
   ktDocFont: 'Шрифт',
   ktDocFontSize: 'Размер шрифта (пт)',
@@ -172,7 +160,6 @@ export const WORDS: ServiceStrings = {
   ktDocSpaceAfter: 'Интервал после (пт)',
   ktDocFirstLine: 'Отступ первой строки (см)',
   ktDocLeftIndent: 'Отступ слева (см)',
-  ktDocAlign: 'Выравнивание',
   ktDocAlignLeft: 'По левому краю',
   ktDocAlignJustify: 'По ширине',
   ktDocAlignCenter: 'По центру',
@@ -183,8 +170,6 @@ export const WORDS: ServiceStrings = {
   ktDocMarginLeft: 'Левое',
   ktDocMarginRight: 'Правое',
   ktDocResetBrand: 'Вернуть стиль {service}',
-  ktDocSaved: 'Сохранено',
-  ktDocSave: 'Сохранить',
   ktDocLineHeight: 'Высота строки (пт)',
   ktDocInherit: 'По умолчанию ({value})',
   ktDocErrNumber: 'Введите число.',
@@ -200,7 +185,6 @@ export const WORDS: ServiceStrings = {
   ktAboutSupport: 'Поддержка',
   ktAboutSupportPhone: 'Телефон поддержки',
   ktAboutCopyPhone: 'Скопировать номер',
-  ktAboutCopied: 'Скопировано',
 
   // AI model
   ktAiSignInTitle: 'Войдите, чтобы пользоваться ассистентом',
@@ -280,7 +264,6 @@ export const WORDS: ServiceStrings = {
   ktNtLicUnavailable: 'Список лицензий не найден в папке программы.',
   ktNtFullList: 'Полный список лицензий',
   ktNtFullListFailed: 'Не удалось открыть список лицензий.',
-  ktNtClose: 'Закрыть',
   starPromptTitle: 'Вам нравится {brand}?',
   starPromptTitleN: 'Документов, открытых в {brand}: {n}',
   starPromptBody: 'Если {brand} вам помогает, звезда в репозитории исходного кода поможет другим найти программу.',
@@ -331,7 +314,6 @@ export const WORDS: ServiceStrings = {
   ktCpRowHead: 'Руководитель',
   ktCpRowFounders: 'Учредители',
   ktCpRowLicenses: 'Лицензии',
-  ktCpCopy: 'Скопировать',
   ktCpInsertHint: 'Чтобы вставить реквизиты в открытый договор, попросите ассистента в редакторе: «вставь в договор реквизиты …».',
   ktCpNone: 'в источнике нет',
   ktCpSourceFailed: 'источник не ответил',
@@ -379,12 +361,8 @@ export const WORDS: ServiceStrings = {
   ktPbNewTitle: 'Новый плейбук',
   ktPbEditTitle: 'Правка плейбука',
   ktPbEditSubtitle: 'У каждого правила три уровня: норма, допустимая уступка и то, чего уступать нельзя.',
-  ktPbRefresh: 'Обновить',
   ktPbBack: 'К списку',
   ktPbEdit: 'Изменить',
-  ktPbDelete: 'Удалить',
-  ktPbSave: 'Сохранить',
-  ktPbCancel: 'Отмена',
   ktPbRulesCount: { one: '{count} правило', few: '{count} правила', other: '{count} правил' },
   ktPbVersion: 'версия {version}',
   ktPbReviews: 'Последние проверки',
@@ -508,7 +486,6 @@ export const WORDS: ServiceStrings = {
   ktPbConflictReload: 'Загрузить сохранённую версию',
   ktPbConflictReloadConfirm: 'Загрузить сохранённую версию? Изменения в этой форме пропадут.',
   ktPbDiscardConfirm: 'Отказаться от изменений в этом плейбуке?',
-  ktPbSaving: 'Сохранение…',
   ktPbDiscard: 'Отказаться от изменений',
   ktPbKeepEditing: 'Продолжить правку',
   ktPbTooLong: 'Знаков: {n}, сохранить можно не более {max}.',
@@ -547,7 +524,6 @@ export const WORDS: ServiceStrings = {
     'Формулировки, доводы и практика из документов {service} — ваших, вашей фирмы и опубликованных. Ищите так, как описали бы условие словами, и открывайте источник.',
   ktLibSignInHint: 'Войдите, чтобы искать в библиотеке прецедентов.',
   ktLibSearch: 'Как звучит условие, вопрос, довод…',
-  ktLibSearchAction: 'Найти',
   ktLibSearching: 'Поиск…',
   ktLibQueryShort: 'Не меньше трёх знаков — опишите условие словами, а не названием.',
   ktLibHint:

@@ -1,7 +1,7 @@
-// Words of the menus that every program has: Edit, View and Window.
+// The words of menus. Those that every program has, Edit, View and Window, stand here.
 
 import type { Lang } from '../../../common'
-import { EDIT_WORDS, type EditWord } from '../../../common/texts'
+import { SHARED_WORDS, type SharedWords } from '../../../common/texts'
 
 const MENU_EN = {
   window: 'Window',
@@ -10,7 +10,6 @@ const MENU_EN = {
   nextTab: 'Next Tab',
   previousTab: 'Previous Tab',
   edit: 'Edit',
-  delete: 'Delete',
   view: 'View',
   reload: 'Reload',
   forceReload: 'Force Reload',
@@ -18,9 +17,9 @@ const MENU_EN = {
   fullscreen: 'Full Screen',
 }
 
-type MenuLabels = typeof MENU_EN
+export type MenuWords = typeof MENU_EN
 
-const MENUS: Record<Lang, MenuLabels> = {
+const MENUS: Record<Lang, MenuWords> = {
   zh: {
     window: '窗口',
     minimize: '最小化',
@@ -28,7 +27,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: '下一个标签页',
     previousTab: '上一个标签页',
     edit: '编辑',
-    delete: '删除',
     view: '视图',
     reload: '重新加载',
     forceReload: '强制重新加载',
@@ -43,7 +41,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: '次のタブ',
     previousTab: '前のタブ',
     edit: '編集',
-    delete: '削除',
     view: '表示',
     reload: '再読み込み',
     forceReload: '強制再読み込み',
@@ -57,7 +54,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: '다음 탭',
     previousTab: '이전 탭',
     edit: '편집',
-    delete: '삭제',
     view: '보기',
     reload: '새로 고침',
     forceReload: '강제 새로 고침',
@@ -71,7 +67,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Onglet suivant',
     previousTab: 'Onglet précédent',
     edit: 'Édition',
-    delete: 'Supprimer',
     view: 'Affichage',
     reload: 'Recharger',
     forceReload: 'Forcer l’actualisation',
@@ -85,7 +80,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Nächster Tab',
     previousTab: 'Vorheriger Tab',
     edit: 'Bearbeiten',
-    delete: 'Löschen',
     view: 'Ansicht',
     reload: 'Neu laden',
     forceReload: 'Vollständig neu laden',
@@ -99,7 +93,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Pestaña siguiente',
     previousTab: 'Pestaña anterior',
     edit: 'Edición',
-    delete: 'Eliminar',
     view: 'Ver',
     reload: 'Recargar',
     forceReload: 'Forzar recarga',
@@ -113,7 +106,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'แท็บถัดไป',
     previousTab: 'แท็บก่อนหน้า',
     edit: 'แก้ไข',
-    delete: 'ลบ',
     view: 'มุมมอง',
     reload: 'โหลดใหม่',
     forceReload: 'บังคับโหลดใหม่',
@@ -127,7 +119,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Tab Berikutnya',
     previousTab: 'Tab Sebelumnya',
     edit: 'Edit',
-    delete: 'Hapus',
     view: 'Tampilan',
     reload: 'Muat Ulang',
     forceReload: 'Paksa Muat Ulang',
@@ -141,7 +132,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Следующая вкладка',
     previousTab: 'Предыдущая вкладка',
     edit: 'Правка',
-    delete: 'Удалить',
     view: 'Вид',
     reload: 'Перезагрузить',
     forceReload: 'Перезагрузить принудительно',
@@ -155,7 +145,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'علامة التبويب التالية',
     previousTab: 'علامة التبويب السابقة',
     edit: 'تحرير',
-    delete: 'حذف',
     view: 'عرض',
     reload: 'إعادة التحميل',
     forceReload: 'فرض إعادة التحميل',
@@ -169,7 +158,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Separador seguinte',
     previousTab: 'Separador anterior',
     edit: 'Editar',
-    delete: 'Eliminar',
     view: 'Ver',
     reload: 'Recarregar',
     forceReload: 'Forçar recarregamento',
@@ -183,7 +171,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Scheda successiva',
     previousTab: 'Scheda precedente',
     edit: 'Modifica',
-    delete: 'Elimina',
     view: 'Vista',
     reload: 'Ricarica',
     forceReload: 'Forza ricaricamento',
@@ -197,7 +184,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Następna karta',
     previousTab: 'Poprzednia karta',
     edit: 'Edycja',
-    delete: 'Usuń',
     view: 'Widok',
     reload: 'Załaduj ponownie',
     forceReload: 'Wymuś ponowne załadowanie',
@@ -211,7 +197,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Volgend tabblad',
     previousTab: 'Vorig tabblad',
     edit: 'Bewerken',
-    delete: 'Verwijderen',
     view: 'Beeld',
     reload: 'Opnieuw laden',
     forceReload: 'Geforceerd vernieuwen',
@@ -225,7 +210,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'Tab Seterusnya',
     previousTab: 'Tab Sebelumnya',
     edit: 'Edit',
-    delete: 'Padam',
     view: 'Paparan',
     reload: 'Muat Semula',
     forceReload: 'Muat Semula Paksa',
@@ -239,7 +223,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'הכרטיסייה הבאה',
     previousTab: 'הכרטיסייה הקודמת',
     edit: 'עריכה',
-    delete: 'מחק',
     view: 'תצוגה',
     reload: 'טען מחדש',
     forceReload: 'טעינה מחדש בכפייה',
@@ -253,7 +236,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: 'अगला टैब',
     previousTab: 'पिछला टैब',
     edit: 'संपादन',
-    delete: 'हटाएँ',
     view: 'दृश्य',
     reload: 'फिर से लोड करें',
     forceReload: 'बलपूर्वक फिर से लोड करें',
@@ -267,7 +249,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     nextTab: '下一個分頁',
     previousTab: '上一個分頁',
     edit: '編輯',
-    delete: '刪除',
     view: '檢視',
     reload: '重新載入',
     forceReload: '強制重新載入',
@@ -276,6 +257,17 @@ const MENUS: Record<Lang, MenuLabels> = {
   },
 }
 
-export function appMenuLabels(lang: Lang): MenuLabels & Record<EditWord, string> {
-  return { ...EDIT_WORDS[lang], ...MENUS[lang] }
+/** The shared words as menus write them, and those that menus alone have. */
+export function menuWords(lang: Lang): SharedWords & MenuWords {
+  const words = SHARED_WORDS[lang]
+  return { ...(WITH_CAPITALS.includes(lang) ? withCapitals(words) : words), ...MENUS[lang] }
+}
+
+const WITH_CAPITALS: readonly Lang[] = ['en', 'id', 'ms']
+
+/** "and", "as" and "from" go without, in these languages too, unless they come last. */
+function withCapitals(words: SharedWords): SharedWords {
+  const capitals = / (?!(?:and|as|from|dan|sebagai|dari|daripada) )\p{Ll}/gu
+  const entries = Object.entries(words).map(([key, text]) => [key, text.replace(capitals, letter => letter.toUpperCase())])
+  return Object.fromEntries(entries) as SharedWords
 }

@@ -1,0 +1,44 @@
+// For the main process, whose language may change at any time. Pages load one language alone (`page/strings`).
+
+import type { Lang } from '../languages'
+import { WORDS as ar } from './ar'
+import { WORDS as de } from './de'
+import { WORDS as es } from './es'
+import { WORDS as fr } from './fr'
+import { WORDS as he } from './he'
+import { WORDS as hi } from './hi'
+import { WORDS as id } from './id'
+import { WORDS as it } from './it'
+import { WORDS as ja } from './ja'
+import { WORDS as ko } from './ko'
+import { WORDS as ms } from './ms'
+import { WORDS as nl } from './nl'
+import { WORDS as pl } from './pl'
+import { WORDS as pt } from './pt'
+import { WORDS as ru } from './ru'
+import { WORDS as th } from './th'
+import { WORDS as zh } from './zh'
+import { WORDS as zhTW } from './zh-TW'
+import { WORDS as en, type SharedWords } from './en'
+
+export const SHARED_WORDS: Record<Lang, SharedWords> = {
+  zh,
+  en,
+  ja,
+  ko,
+  fr,
+  de,
+  es,
+  th,
+  id,
+  ru,
+  ar,
+  pt,
+  it,
+  pl,
+  nl,
+  ms,
+  he,
+  hi,
+  'zh-TW': zhTW,
+}
