@@ -325,6 +325,13 @@ test('a table of fees is looked up and summed as lawyers do it', async () => {
     ['COUNT(FILTER(B2:B7,C2:C7="open"))', '2'],
     ['VLOOKUP("open",CHOOSE({1,2},C2:C7,A2:A7),2,0)', 'Costa'],
     ['IFERROR(VLOOKUP(D6,A2:B7,2,FALSE),"none")&IFNA(MATCH(D6,A:A,0),0)', 'none0'],
+    // Whole columns, of which most rows are empty.
+    ['AVERAGE(IF(C:C="open",B:B))', '407.815'],
+    ['SUM(FILTER(B:B,(C:C="open")*(B:B>300)))', '540'],
+    ['COUNTA(FILTER(C:C,ISNUMBER(SEARCH("pe",C:C))))', '2'],
+    ['TEXTJOIN(",",TRUE,SORT(B:B,1,-1))', '900,540,450,275.63,99.99'],
+    ['XLOOKUP(1,(C:C="open")*(B:B<500),B:B)', '275.63'],
+    ['ROWS(FILTER(B:B,B:B<1))', '1048571'],
     ['D2-D3-D4', '0'],
     ['"Share "&D2*3', 'Share 0.9'],
     ['YEAR(B6)&"-"&MONTH(B6)&"-"&DAY(B6)', '1900-1-0'],

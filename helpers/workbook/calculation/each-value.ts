@@ -118,19 +118,21 @@ export function isMany(text: string): boolean {
     }),
   )
   const open: boolean[] = []
-  let before = { from: 0, to: -1 }
+  let word = { from: 0, to: -1 }
   for (const { from, to, kind } of formulaWords(text)) {
     const isReachable = open.every(Boolean)
     if (kind === 'mark') {
       const mark = text[from]!
       if (mark === '{' && isReachable) return true
       if (mark === '(' || mark === '{') {
-        const name = before.to === from ? text.slice(before.from, before.to).toUpperCase() : ''
+        const name = word.to === from ? text.slice(word.from, from).toUpperCase() : ''
         if (name === 'SEQUENCE' && isReachable) return true
         open.push(name === '' || TRANSPARENT.has(name))
       } else if (mark !== ',') open.pop()
-    } else if (isReachable && ranges.has(from)) return true
-    before = { from, to }
+      continue
+    }
+    if (isReachable && ranges.has(from)) return true
+    word = { from, to }
   }
   return false
 }

@@ -15,8 +15,9 @@ import {
 } from './array-calls'
 import { withCriteria } from './criteria'
 import { LITTLE_TIME, dateOf, daysBeside, earlyDay, laterTime, partOfYear } from './date-calls'
+import { isMany } from './each-value'
 import { rewriteCalls, type Call } from './function-calls'
-import { TEXT_LITERAL, readReference } from './given'
+import { TEXT_LITERAL, isArray, readReference } from './given'
 
 /** The engine rounds 2.5 to 2, and 1.005 to 1. */
 const LITTLE_MORE = '(1+1E-14)'
@@ -95,7 +96,7 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   SUBSTITUTE: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
   XNPV: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
   INDEX: ({ given, isCorner }) => (isCorner ? cornerOf(given) : undefined),
-  XLOOKUP: wholeLine,
+  XLOOKUP: foundInList,
   VLOOKUP: call => withSomethingWanted(call, call.given[3]),
   HLOOKUP: call => withSomethingWanted(call, call.given[3]),
   MATCH: call => withSomethingWanted(call, call.given[2]),
@@ -201,15 +202,17 @@ function withSomethingWanted({ name, given: [wanted = '', ...rest] }: Call, near
   return `${name}(IF(${wanted}="",#N/A,${wanted}),${rest.join(',')})`
 }
 
-/** The engine answers one cell where a whole row or column of the result is meant. */
-function wholeLine({ given: [value = '', list = '', results = '', otherwise = '', ...how] }: Call): string | undefined {
+/** The engine answers one cell where a whole row or column of the result is meant, and finds nothing in a list that was worked out. */
+function foundInList({ given: [value = '', list = '', results = '', otherwise = '', ...how] }: Call): string | undefined {
   const [searched, found] = [list, results].map(text => parseFormula(text).references)
   const [start, end] = found?.[0]?.corners ?? []
-  if (searched?.length !== 1 || found?.length !== 1 || !start || !end) return undefined
-  if (start.row === end.row || start.column === end.column) return undefined
-  const [first, last] = searched[0]!.corners
+  if (!searched?.[0] || found?.length !== 1 || !start || !end) return undefined
+  const isOneLine = start.row === end.row || start.column === end.column
+  if (isOneLine ? !isArray(list) || isMany(value) : searched.length !== 1) return undefined
+  const [first, last] = searched[0].corners
   const place = `XMATCH(${[value, list, ...how].join(',')})`
-  const line = first?.column === last?.column ? `INDEX(${results},${place},0)` : `INDEX(${results},0,${place})`
+  const across = isOneLine ? [place] : first?.column === last?.column ? [place, '0'] : ['0', place]
+  const line = `INDEX(${[results, ...across].join(',')})`
   return otherwise.trim() === '' ? line : `IFNA(${line},${otherwise})`
 }
 
