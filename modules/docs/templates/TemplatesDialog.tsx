@@ -43,7 +43,7 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
     const { id } = step.template
     return (
       <TemplateForm
-        title="templateDetailsTitle"
+        title="templateDetails"
         first={step.template}
         error={error}
         isBusy={isBusy}
@@ -113,9 +113,9 @@ export function TemplatesDialog({ api, onClose }: DocsDesk & { onClose: () => vo
                 </MenuSwitch>
                 <MenuLine />
                 <MenuItem onPick={() => void edit(id)}>{t('templateEdit')}</MenuItem>
-                <MenuItem onPick={() => setStep({ kind: 'details', template })}>{t('templateDetails')}</MenuItem>
+                <MenuItem onPick={() => setStep({ kind: 'details', template })}>{`${t('templateDetails')}…`}</MenuItem>
                 <MenuItem tone="danger" onPick={() => setStep({ kind: 'remove', template })}>
-                  {t('templateRemove')}
+                  {`${t('remove')}…`}
                 </MenuItem>
               </MenuButton>
             </li>

@@ -82,7 +82,7 @@ function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
         content: <RulesPanel desk={desk} />,
       }
     case 'validation':
-      return { title: 'validation', icon: <ListChecks />, content: <ValidationPanel desk={desk} /> }
+      return { title: 'allowedValues', icon: <ListChecks />, content: <ValidationPanel desk={desk} /> }
     case 'sort':
       return { title: 'sort', icon: <ArrowDownAZ />, content: <SortPanel desk={desk} /> }
     case 'page':

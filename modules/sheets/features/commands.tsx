@@ -54,7 +54,7 @@ export function featureCommands(desk: Desk) {
     format: panel('format', 'format', { icon: <SlidersHorizontal />, shortcut: 'Control+1', isOn: () => view.snapshot.panel === 'format' }),
     sort: panel('sort', 'sort', { icon: <ArrowDownAZ />, asksMore: true }),
     rules: panel('rules', 'conditionalFormats', { icon: <PaintbrushVertical /> }),
-    validation: panel('validation', 'validation', { icon: <ListChecks /> }),
+    validation: panel('validation', 'allowedValues', { icon: <ListChecks /> }),
     names: panel('names', 'names', { icon: <Tags />, shortcut: 'Control+F3' }),
     page: panel('page', 'pagePreview', { icon: <Printer />, shortcut: 'Control+P', isOn: () => view.snapshot.panel === 'page' }),
     theme: panel('theme', 'theme', { icon: <Palette /> }),

@@ -9,7 +9,7 @@ import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 const LOST: Record<WorkbookWarning, SheetsKey | undefined> = {
   'rules-not-shown': undefined,
   'rules-lost': 'conditionalFormats',
-  'validations-lost': 'validation',
+  'validations-lost': 'allowedValues',
   'charts-lost': 'chart',
   'shapes-lost': 'shape',
   'pivot-tables-lost': 'pivotTable',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'لصق كـ',
   lookOfDeck: 'مظهر هذا العرض',
   ownLook: 'مظهرها الأصلي',
-  asPicture: 'صورة',
   sameSlide: 'مثل هذه',
   sameSlideEmpty: 'مثل هذه، بلا نص',
   leaveOut: 'إخفاء الشريحة',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Einfügen als',
   lookOfDeck: 'Design dieser Präsentation',
   ownLook: 'Eigenes Design',
-  asPicture: 'Bild',
   sameSlide: 'Wie diese',
   sameSlideEmpty: 'Wie diese, ohne Text',
   leaveOut: 'Folie ausblenden',

@@ -11,7 +11,6 @@ export const WORDS = {
   pasteAs: 'Paste as',
   lookOfDeck: 'This deck’s look',
   ownLook: 'Its own look',
-  asPicture: 'Picture',
   sameSlide: 'Like this one',
   sameSlideEmpty: 'Like this one, without text',
   leaveOut: 'Leave out of the show',

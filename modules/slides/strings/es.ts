@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Pegar como',
   lookOfDeck: 'Aspecto de esta presentación',
   ownLook: 'Su propio aspecto',
-  asPicture: 'Imagen',
   sameSlide: 'Como esta',
   sameSlideEmpty: 'Como esta, sin texto',
   leaveOut: 'Ocultar diapositiva',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Coller comme',
   lookOfDeck: 'Aspect de cette présentation',
   ownLook: 'Son propre aspect',
-  asPicture: 'Image',
   sameSlide: 'Comme celle-ci',
   sameSlideEmpty: 'Comme celle-ci, sans texte',
   leaveOut: 'Masquer la diapositive',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'הדבקה כ',
   lookOfDeck: 'המראה של המצגת הזו',
   ownLook: 'המראה המקורי',
-  asPicture: 'תמונה',
   sameSlide: 'כמו זו',
   sameSlideEmpty: 'כמו זו, בלי טקסט',
   leaveOut: 'הסתרת השקופית',

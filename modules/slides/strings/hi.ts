@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'इस रूप में चिपकाएँ',
   lookOfDeck: 'इस प्रस्तुति का रूप',
   ownLook: 'इसका अपना रूप',
-  asPicture: 'चित्र',
   sameSlide: 'इसी जैसी',
   sameSlideEmpty: 'इसी जैसी, बिना टेक्स्ट',
   leaveOut: 'स्लाइड छिपाएँ',

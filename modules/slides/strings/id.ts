@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Tempel sebagai',
   lookOfDeck: 'Tampilan presentasi ini',
   ownLook: 'Tampilan aslinya',
-  asPicture: 'Gambar',
   sameSlide: 'Seperti ini',
   sameSlideEmpty: 'Seperti ini, tanpa teks',
   leaveOut: 'Sembunyikan slide',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Incolla come',
   lookOfDeck: 'Aspetto di questa presentazione',
   ownLook: 'Aspetto proprio',
-  asPicture: 'Immagine',
   sameSlide: 'Come questa',
   sameSlideEmpty: 'Come questa, senza testo',
   leaveOut: 'Nascondi diapositiva',

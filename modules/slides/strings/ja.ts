@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: '形式を選択して貼り付け',
   lookOfDeck: 'このプレゼンテーションのデザイン',
   ownLook: '元のデザイン',
-  asPicture: '画像',
   sameSlide: 'このスライドと同じ',
   sameSlideEmpty: 'このスライドと同じ (テキストなし)',
   leaveOut: '非表示スライドに設定',

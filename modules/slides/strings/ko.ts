@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: '붙여넣기 형식',
   lookOfDeck: '이 프레젠테이션의 모양',
   ownLook: '원본 모양',
-  asPicture: '그림',
   sameSlide: '이 슬라이드처럼',
   sameSlideEmpty: '이 슬라이드처럼, 텍스트 없이',
   leaveOut: '슬라이드 숨기기',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Tampal sebagai',
   lookOfDeck: 'Rupa persembahan ini',
   ownLook: 'Rupa asalnya',
-  asPicture: 'Gambar',
   sameSlide: 'Seperti ini',
   sameSlideEmpty: 'Seperti ini, tanpa teks',
   leaveOut: 'Sembunyikan slaid',

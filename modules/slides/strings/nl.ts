@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Plakken als',
   lookOfDeck: 'Uiterlijk van deze presentatie',
   ownLook: 'Eigen uiterlijk',
-  asPicture: 'Afbeelding',
   sameSlide: 'Zoals deze',
   sameSlideEmpty: 'Zoals deze, zonder tekst',
   leaveOut: 'Dia verbergen',

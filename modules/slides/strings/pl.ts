@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Wklej jako',
   lookOfDeck: 'Wygląd tej prezentacji',
   ownLook: 'Własny wygląd',
-  asPicture: 'Obraz',
   sameSlide: 'Taki jak ten',
   sameSlideEmpty: 'Taki jak ten, bez tekstu',
   leaveOut: 'Ukryj slajd',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Colar como',
   lookOfDeck: 'Aspeto desta apresentação',
   ownLook: 'Aspeto próprio',
-  asPicture: 'Imagem',
   sameSlide: 'Igual a este',
   sameSlideEmpty: 'Igual a este, sem texto',
   leaveOut: 'Deixar fora da apresentação',

@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'Вставить как',
   lookOfDeck: 'В оформлении этой презентации',
   ownLook: 'В исходном оформлении',
-  asPicture: 'Изображение',
   sameSlide: 'Такой же',
   sameSlideEmpty: 'Такой же, без текста',
   leaveOut: 'Скрыть слайд',

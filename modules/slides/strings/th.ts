@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: 'วางเป็น',
   lookOfDeck: 'ลักษณะของงานนำเสนอนี้',
   ownLook: 'ลักษณะเดิม',
-  asPicture: 'รูปภาพ',
   sameSlide: 'เหมือนสไลด์นี้',
   sameSlideEmpty: 'เหมือนสไลด์นี้ ไม่มีข้อความ',
   leaveOut: 'ซ่อนสไลด์',

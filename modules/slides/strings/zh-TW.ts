@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: '貼上為',
   lookOfDeck: '使用此簡報的外觀',
   ownLook: '保留原外觀',
-  asPicture: '圖片',
   sameSlide: '與此相同',
   sameSlideEmpty: '與此相同，不含文字',
   leaveOut: '隱藏投影片',

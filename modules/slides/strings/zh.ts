@@ -11,7 +11,6 @@ export const WORDS: SlidesStrings = {
   pasteAs: '粘贴为',
   lookOfDeck: '使用此演示文稿的外观',
   ownLook: '保留原外观',
-  asPicture: '图片',
   sameSlide: '与此相同',
   sameSlideEmpty: '与此相同，不含文字',
   leaveOut: '隐藏幻灯片',

@@ -82,7 +82,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
 const PASTE_MODES: [PasteMode, SlidesKey][] = [
   ['deck', 'lookOfDeck'],
   ['source', 'ownLook'],
-  ['picture', 'asPicture'],
+  ['picture', 'picture'],
 ]
 
 /** Below the list after slides were pasted, until something else changes. */

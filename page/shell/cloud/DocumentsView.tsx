@@ -124,7 +124,7 @@ function Documents() {
       )}
       {page?.hasNextPage && (
         <Button className="section-more" disabled={isLoadingMore} onClick={showMore}>
-          {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
+          {t(isLoadingMore ? 'ktDocsDownloading' : 'ktShowMore')}
         </Button>
       )}
       {deleting && (

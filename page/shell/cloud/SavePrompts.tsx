@@ -75,7 +75,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       actions={
         <>
           <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : conflict ? onDone : keepHere}>
-            {t(conflict ? 'cancel' : 'ktUploadNo')}
+            {t(conflict ? 'cancel' : 'ktNotNow')}
           </Button>
           {conflict && (
             <Button aria-disabled={isBusy} onClick={uploadCopy}>

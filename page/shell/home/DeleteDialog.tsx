@@ -17,7 +17,7 @@ export function DeleteDialog({ paths, onCancel, onDelete }: DeleteDialogProps) {
   const n = paths.length
   return (
     <ConfirmDialog
-      title={t('deleteModalTitle')}
+      title={t('deleteFiles')}
       cancelLabel={t('cancel')}
       confirmLabel={t('delete')}
       isDangerous

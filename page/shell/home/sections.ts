@@ -33,7 +33,7 @@ export const SECTIONS: readonly Section[] = [
   { id: 'documents', title: 'documents', icon: FileText, screen: DocumentsView },
   { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
   { id: 'counterparties', title: 'ktCpNav', icon: BuildingComplex, screen: CounterpartiesView },
-  { id: 'playbooks', title: 'ktPbNav', icon: BookMarked, screen: PlaybooksView },
+  { id: 'playbooks', title: 'ktPbTitle', icon: BookMarked, screen: PlaybooksView },
   { id: 'library', title: 'ktLibNav', icon: Library, screen: LibraryView },
 ]
 

@@ -65,7 +65,7 @@ function LibrarySearch() {
         />
         <Button look="primary" type="submit" aria-disabled={isOff}>
           {isBusy && <Spinner />}
-          {t(isBusy ? 'ktLibSearching' : 'search')}
+          {t(isBusy ? 'ktSearching' : 'search')}
         </Button>
         {authorities.length > 1 && (
           <Dropdown
@@ -86,7 +86,7 @@ function LibrarySearch() {
       {error && <Notice tone="alert">{t(error)}</Notice>}
       {isBusy && (
         <p className="section-wait" role="status">
-          {t('ktLibSearching')}
+          {t('ktSearching')}
         </p>
       )}
       {!isBusy && !error && !found && <EmptyBlock icon={Library} text={t('ktLibHint')} />}

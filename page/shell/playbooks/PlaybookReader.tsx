@@ -27,7 +27,7 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
       subtitle={description}
       takesFocus
       isBusy={isBusy}
-      back={<BackButton onBack={() => desk.close()}>{t('ktPbBack')}</BackButton>}
+      back={<BackButton onBack={() => desk.close()}>{t('ktBackToList')}</BackButton>}
       actions={
         <>
           {editable && (

@@ -87,7 +87,7 @@ export function ServerSetting({ server }: { server: ServerAddress }) {
           onChange={event => type(event.currentTarget.value)}
         />
         <Button disabled={isSaving || isChecking || !address} onClick={() => void test()}>
-          {t(isChecking ? 'ktServerChecking' : 'ktServerCheck')}
+          {t(isChecking ? 'ktChecking' : 'ktCheck')}
         </Button>
         <Button type="submit" disabled={isSaving || !isChanged}>
           {t('save')}

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'إظهار القيم أيضًا',
   reversed: 'بترتيب معكوس',
 
-  validation: 'القيم المسموح بها',
   allowed: 'المسموح به',
   anyValue: 'أي شيء',
   valueList: 'قيم من قائمة',

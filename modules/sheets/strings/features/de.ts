@@ -111,7 +111,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Auch die Werte zeigen',
   reversed: 'In umgekehrter Reihenfolge',
 
-  validation: 'Erlaubte Werte',
   allowed: 'Erlaubt',
   anyValue: 'Alles',
   valueList: 'Werte einer Liste',

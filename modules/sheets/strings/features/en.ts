@@ -109,7 +109,6 @@ export const WORDS = {
   showValue: 'Show the values too',
   reversed: 'In reverse order',
 
-  validation: 'Allowed values',
   allowed: 'Allowed',
   anyValue: 'Anything',
   valueList: 'Values of a list',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Mostrar también los valores',
   reversed: 'En orden inverso',
 
-  validation: 'Valores permitidos',
   allowed: 'Permitido',
   anyValue: 'Todo',
   valueList: 'Valores de una lista',

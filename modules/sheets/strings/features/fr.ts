@@ -111,7 +111,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Afficher aussi les valeurs',
   reversed: 'Dans l’ordre inverse',
 
-  validation: 'Valeurs autorisées',
   allowed: 'Autorisé',
   anyValue: 'Tout',
   valueList: 'Valeurs d’une liste',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'הצגת הערכים גם כן',
   reversed: 'בסדר הפוך',
 
-  validation: 'ערכים מותרים',
   allowed: 'מותר',
   anyValue: 'הכול',
   valueList: 'ערכים מרשימה',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'मान भी दिखाएँ',
   reversed: 'उल्टे क्रम में',
 
-  validation: 'अनुमत मान',
   allowed: 'अनुमत',
   anyValue: 'कुछ भी',
   valueList: 'सूची के मान',

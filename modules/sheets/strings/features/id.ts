@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Tampilkan juga nilainya',
   reversed: 'Dengan urutan terbalik',
 
-  validation: 'Nilai yang diizinkan',
   allowed: 'Diizinkan',
   anyValue: 'Apa saja',
   valueList: 'Nilai dari daftar',

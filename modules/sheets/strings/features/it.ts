@@ -111,7 +111,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Mostra anche i valori',
   reversed: 'In ordine inverso',
 
-  validation: 'Valori consentiti',
   allowed: 'Consentito',
   anyValue: 'Tutto',
   valueList: 'Valori di un elenco',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: '値も表示する',
   reversed: '逆の順序',
 
-  validation: '入力できる値',
   allowed: '許可',
   anyValue: 'すべて',
   valueList: 'リストの値',

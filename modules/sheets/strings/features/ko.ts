@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: '값도 표시',
   reversed: '역순',
 
-  validation: '허용되는 값',
   allowed: '허용',
   anyValue: '모든 값',
   valueList: '목록의 값',

@@ -111,7 +111,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Tunjukkan nilai juga',
   reversed: 'Dalam susunan terbalik',
 
-  validation: 'Nilai yang dibenarkan',
   allowed: 'Dibenarkan',
   anyValue: 'Apa-apa sahaja',
   valueList: 'Nilai daripada senarai',

@@ -111,7 +111,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Ook de waarden tonen',
   reversed: 'In omgekeerde volgorde',
 
-  validation: 'Toegestane waarden',
   allowed: 'Toegestaan',
   anyValue: 'Alles',
   valueList: 'Waarden uit een lijst',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Pokaż też wartości',
   reversed: 'W odwrotnej kolejności',
 
-  validation: 'Dozwolone wartości',
   allowed: 'Dozwolone',
   anyValue: 'Wszystko',
   valueList: 'Wartości z listy',

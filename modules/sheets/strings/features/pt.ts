@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Mostrar também os valores',
   reversed: 'Pela ordem inversa',
 
-  validation: 'Valores permitidos',
   allowed: 'Permitido',
   anyValue: 'Tudo',
   valueList: 'Valores de uma lista',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'Показывать и значения',
   reversed: 'В обратном порядке',
 
-  validation: 'Допустимые значения',
   allowed: 'Допустимо',
   anyValue: 'Что угодно',
   valueList: 'Значения из списка',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: 'แสดงค่าด้วย',
   reversed: 'กลับลำดับ',
 
-  validation: 'ค่าที่อนุญาต',
   allowed: 'อนุญาต',
   anyValue: 'อะไรก็ได้',
   valueList: 'ค่าจากรายการ',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: '同時顯示值',
   reversed: '反向順序',
 
-  validation: '允許的值',
   allowed: '允許',
   anyValue: '任何值',
   valueList: '清單中的值',

@@ -110,7 +110,6 @@ export const WORDS: FeatureStrings = {
   showValue: '同时显示值',
   reversed: '反向顺序',
 
-  validation: '允许的值',
   allowed: '允许',
   anyValue: '任意值',
   valueList: '列表中的值',

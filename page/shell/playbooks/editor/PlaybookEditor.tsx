@@ -32,7 +32,7 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
   const isOff = isBusy || isSaving
   return (
     <PageView
-      title={t(draft.id === null ? 'ktPbNewTitle' : 'ktPbEditTitle')}
+      title={t(draft.id === null ? 'ktPbNew' : 'ktPbEditTitle')}
       subtitle={t('ktPbEditSubtitle')}
       takesFocus
       isBusy={isSaving}

@@ -44,7 +44,7 @@ export function CompleteDialog({ subject, onCancel, onSaved }: CompleteDialogPro
   }
   return (
     <FormDialog
-      title={t('ktRgCompleteTitle')}
+      title={t('ktRgComplete')}
       cancelLabel={t('cancel')}
       submitLabel={t(isSaving ? 'saving' : 'ktRgCompleteSubmit')}
       isChanged={!isSamePerson(entry, initial)}

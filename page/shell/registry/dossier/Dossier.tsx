@@ -111,7 +111,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     showToast({ tone, text: t(key) })
   }
 
-  const back = <BackButton onBack={onBack}>{t('ktRgBack')}</BackButton>
+  const back = <BackButton onBack={onBack}>{t('ktBackToList')}</BackButton>
   const notices = (
     <>
       <ProblemNotice problem={problem} />

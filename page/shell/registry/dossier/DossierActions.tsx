@@ -52,7 +52,7 @@ export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSave
         <Action isOff={isBusy} isUnderWay={busy.has('pdf')} onPress={onSavePdf}>
           {t(busy.has('pdf') ? 'ktRgPdfBusy' : 'ktRgPdf')}
         </Action>
-        <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('ktRgMoreActions')} />}>
+        <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('moreActions')} />}>
           <MenuItem isDisabled={!canRun} onPick={() => onRun(true)}>
             <span data-tip={t('ktRgRefreshForceHint')}>{t('ktRgRefreshForce')}</span>
           </MenuItem>

@@ -86,7 +86,7 @@ function SectionTable({ subjectId, section }: { subjectId: string; section: Regi
       <ProblemNotice problem={problem} />
       {rows.length < rowCount && (
         <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : () => void loadMore()}>
-          {t(isLoading ? 'loading' : 'ktRgMore')}
+          {t(isLoading ? 'loading' : 'ktShowMore')}
         </Button>
       )}
     </div>

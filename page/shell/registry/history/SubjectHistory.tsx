@@ -67,7 +67,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
       )}
       <ProblemNotice problem={problem} />
       {!rows && (problem ? <Button onClick={reload}>{t('tryAgain')}</Button> : <Bars />)}
-      {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktRgHistoryEmpty')} />}
+      {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktNoChecks')} />}
       {rows && rows.length > 0 && (
         <ul className="section-rows subject-rows" ref={list}>
           {rows.map(subject => (
@@ -82,7 +82,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
       )}
       {rows && rows.length < total && (
         <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : showMore}>
-          {t(isLoading ? 'loading' : 'ktRgMore')}
+          {t(isLoading ? 'loading' : 'ktShowMore')}
         </Button>
       )}
       {deleting && (

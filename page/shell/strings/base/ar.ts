@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'الأخيرة',
   navStarred: 'المميزة بنجمة',
   secQuickStart: 'بدء سريع',
-  secRecent: 'الأخيرة',
-  secStarred: 'المميزة بنجمة',
   colLocation: 'الموقع',
   cloudSortRecent: 'الأحدث',
   cloudSortOldest: 'الأقدم',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'لا توجد ملفات أخيرة. أنشئ ملفًا أو افتحه للبدء.',
   emptyFiltered: 'لا توجد ملفات من هذا النوع.',
 
-  deleteModalTitle: 'حذف الملفات',
   deleteConfirmOne: 'هل تريد نقل "{name}" إلى سلة المهملات؟',
   deleteConfirmMany: 'هل تريد نقل هذه الملفات ({n}) إلى سلة المهملات؟',
   deleteMoreCount: '… الإجمالي {n}',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Zuletzt verwendet',
   navStarred: 'Favoriten',
   secQuickStart: 'Schnellstart',
-  secRecent: 'Zuletzt verwendet',
-  secStarred: 'Favoriten',
   colLocation: 'Speicherort',
   cloudSortRecent: 'Neueste zuerst',
   cloudSortOldest: 'Älteste zuerst',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Keine zuletzt verwendeten Dateien. Erstellen oder öffnen Sie eine Datei, um zu beginnen.',
   emptyFiltered: 'Keine Dateien dieses Typs.',
 
-  deleteModalTitle: 'Dateien löschen',
   deleteConfirmOne: '„{name}“ in den Papierkorb verschieben?',
   deleteConfirmMany: 'Diese {n} Dateien in den Papierkorb verschieben?',
   deleteMoreCount: '… {n} insgesamt',

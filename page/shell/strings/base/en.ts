@@ -7,8 +7,6 @@ export const WORDS = {
   navRecent: 'Recent',
   navStarred: 'Starred',
   secQuickStart: 'Quick start',
-  secRecent: 'Recent',
-  secStarred: 'Starred',
   colLocation: 'Location',
   cloudSortRecent: 'Recent',
   cloudSortOldest: 'Oldest',
@@ -57,7 +55,6 @@ export const WORDS = {
   emptyFiltered: 'No files of this type.',
 
   // Question before files go to the trash
-  deleteModalTitle: 'Delete Files',
   deleteConfirmOne: 'Move "{name}" to the Trash?',
   deleteConfirmMany: 'Move these {n} files to the Trash?',
   deleteMoreCount: '… {n} in total',

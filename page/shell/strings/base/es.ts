@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Recientes',
   navStarred: 'Destacados',
   secQuickStart: 'Inicio rápido',
-  secRecent: 'Recientes',
-  secStarred: 'Destacados',
   colLocation: 'Ubicación',
   cloudSortRecent: 'Más recientes',
   cloudSortOldest: 'Más antiguos',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'No hay archivos recientes. Cree o abra un archivo para empezar.',
   emptyFiltered: 'No hay archivos de este tipo.',
 
-  deleteModalTitle: 'Eliminar archivos',
   deleteConfirmOne: '¿Mover «{name}» a la papelera?',
   deleteConfirmMany: '¿Mover estos {n} archivos a la papelera?',
   deleteMoreCount: '… {n} en total',

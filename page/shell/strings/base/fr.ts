@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Récents',
   navStarred: 'Favoris',
   secQuickStart: 'Démarrage rapide',
-  secRecent: 'Récents',
-  secStarred: 'Favoris',
   colLocation: 'Emplacement',
   cloudSortRecent: 'Plus récents',
   cloudSortOldest: 'Plus anciens',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Aucun fichier récent. Créez ou ouvrez un fichier pour commencer.',
   emptyFiltered: 'Aucun fichier de ce type.',
 
-  deleteModalTitle: 'Supprimer les fichiers',
   deleteConfirmOne: 'Placer « {name} » dans la corbeille ?',
   deleteConfirmMany: 'Placer ces {n} fichiers dans la corbeille ?',
   deleteMoreCount: '… {n} au total',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'אחרונים',
   navStarred: 'מסומנים בכוכב',
   secQuickStart: 'התחלה מהירה',
-  secRecent: 'אחרונים',
-  secStarred: 'מסומנים בכוכב',
   colLocation: 'מיקום',
   cloudSortRecent: 'החדשים ביותר',
   cloudSortOldest: 'הישנים ביותר',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'אין קבצים אחרונים. צרו או פתחו קובץ כדי להתחיל.',
   emptyFiltered: 'אין קבצים מסוג זה.',
 
-  deleteModalTitle: 'מחיקת קבצים',
   deleteConfirmOne: 'להעביר את "{name}" לאשפה?',
   deleteConfirmMany: 'להעביר את {n} הקבצים האלה לאשפה?',
   deleteMoreCount: '… {n} בסך הכול',

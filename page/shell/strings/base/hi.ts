@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'हाल के',
   navStarred: 'तारांकित',
   secQuickStart: 'त्वरित शुरुआत',
-  secRecent: 'हाल के',
-  secStarred: 'तारांकित',
   colLocation: 'स्थान',
   cloudSortRecent: 'नवीनतम',
   cloudSortOldest: 'सबसे पुराने',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'हाल की कोई फ़ाइल नहीं है। शुरू करने के लिए फ़ाइल बनाएँ या खोलें।',
   emptyFiltered: 'इस प्रकार की कोई फ़ाइल नहीं है।',
 
-  deleteModalTitle: 'फ़ाइलें हटाएँ',
   deleteConfirmOne: '"{name}" को ट्रैश में ले जाएँ?',
   deleteConfirmMany: 'इन {n} फ़ाइलों को ट्रैश में ले जाएँ?',
   deleteMoreCount: '… कुल {n}',

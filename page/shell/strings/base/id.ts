@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Terbaru',
   navStarred: 'Berbintang',
   secQuickStart: 'Mulai cepat',
-  secRecent: 'Terbaru',
-  secStarred: 'Berbintang',
   colLocation: 'Lokasi',
   cloudSortRecent: 'Terbaru',
   cloudSortOldest: 'Terlama',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Tidak ada file terbaru. Buat atau buka file untuk memulai.',
   emptyFiltered: 'Tidak ada file jenis ini.',
 
-  deleteModalTitle: 'Hapus File',
   deleteConfirmOne: 'Pindahkan "{name}" ke Tempat Sampah?',
   deleteConfirmMany: 'Pindahkan {n} file ini ke Tempat Sampah?',
   deleteMoreCount: '… {n} semuanya',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Recenti',
   navStarred: 'Preferiti',
   secQuickStart: 'Avvio rapido',
-  secRecent: 'Recenti',
-  secStarred: 'Preferiti',
   colLocation: 'Posizione',
   cloudSortRecent: 'Più recenti',
   cloudSortOldest: 'Meno recenti',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Nessun file recente. Crei o apra un file per iniziare.',
   emptyFiltered: 'Nessun file di questo tipo.',
 
-  deleteModalTitle: 'Elimina file',
   deleteConfirmOne: 'Spostare «{name}» nel cestino?',
   deleteConfirmMany: 'Spostare questi {n} file nel cestino?',
   deleteMoreCount: '… {n} in totale',

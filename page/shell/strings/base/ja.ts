@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: '最近使用',
   navStarred: 'スター付き',
   secQuickStart: 'クイックスタート',
-  secRecent: '最近使用',
-  secStarred: 'スター付き',
   colLocation: '場所',
   cloudSortRecent: '新しい順',
   cloudSortOldest: '古い順',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: '最近使用したファイルはありません。ファイルを作成するか開いて始めましょう。',
   emptyFiltered: 'この種類のファイルはありません。',
 
-  deleteModalTitle: 'ファイルの削除',
   deleteConfirmOne: '「{name}」をごみ箱に移動しますか？',
   deleteConfirmMany: 'この {n} 個のファイルをごみ箱に移動しますか？',
   deleteMoreCount: '… 合計 {n} 個',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: '최근',
   navStarred: '즐겨찾기',
   secQuickStart: '빠른 시작',
-  secRecent: '최근',
-  secStarred: '즐겨찾기',
   colLocation: '위치',
   cloudSortRecent: '최신순',
   cloudSortOldest: '오래된순',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: '최근 파일이 없습니다. 파일을 만들거나 열어서 시작하세요.',
   emptyFiltered: '이 유형의 파일이 없습니다.',
 
-  deleteModalTitle: '파일 삭제',
   deleteConfirmOne: '"{name}"을(를) 휴지통으로 이동할까요?',
   deleteConfirmMany: '이 파일 {n}개를 휴지통으로 이동할까요?',
   deleteMoreCount: '… 총 {n}개',

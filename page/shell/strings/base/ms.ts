@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Terkini',
   navStarred: 'Berbintang',
   secQuickStart: 'Mula pantas',
-  secRecent: 'Terkini',
-  secStarred: 'Berbintang',
   colLocation: 'Lokasi',
   cloudSortRecent: 'Terbaharu',
   cloudSortOldest: 'Terlama',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Tiada fail terkini. Cipta atau buka fail untuk bermula.',
   emptyFiltered: 'Tiada fail jenis ini.',
 
-  deleteModalTitle: 'Padam Fail',
   deleteConfirmOne: 'Alihkan "{name}" ke Tong Sampah?',
   deleteConfirmMany: 'Alihkan {n} fail ini ke Tong Sampah?',
   deleteMoreCount: '… {n} semuanya',

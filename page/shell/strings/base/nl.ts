@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Recent',
   navStarred: 'Met ster',
   secQuickStart: 'Snel starten',
-  secRecent: 'Recent',
-  secStarred: 'Met ster',
   colLocation: 'Locatie',
   cloudSortRecent: 'Nieuwste eerst',
   cloudSortOldest: 'Oudste eerst',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Geen recente bestanden. Maak of open een bestand om te beginnen.',
   emptyFiltered: 'Geen bestanden van dit type.',
 
-  deleteModalTitle: 'Bestanden verwijderen',
   deleteConfirmOne: '"{name}" naar de prullenbak verplaatsen?',
   deleteConfirmMany: 'Deze {n} bestanden naar de prullenbak verplaatsen?',
   deleteMoreCount: '… {n} in totaal',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Ostatnie',
   navStarred: 'Oznaczone gwiazdką',
   secQuickStart: 'Szybki start',
-  secRecent: 'Ostatnie',
-  secStarred: 'Oznaczone gwiazdką',
   colLocation: 'Lokalizacja',
   cloudSortRecent: 'Najnowsze',
   cloudSortOldest: 'Najstarsze',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Brak ostatnich plików. Utwórz lub otwórz plik, aby zacząć.',
   emptyFiltered: 'Brak plików tego typu.',
 
-  deleteModalTitle: 'Usuwanie plików',
   deleteConfirmOne: 'Przenieść „{name}” do kosza?',
   deleteConfirmMany: 'Przenieść wybrane pliki ({n}) do kosza?',
   deleteMoreCount: '… łącznie {n}',

@@ -5,8 +5,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Recentes',
   navStarred: 'Favoritos',
   secQuickStart: 'Início rápido',
-  secRecent: 'Recentes',
-  secStarred: 'Favoritos',
   colLocation: 'Local',
   cloudSortRecent: 'Mais recentes',
   cloudSortOldest: 'Mais antigos',
@@ -50,7 +48,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Nenhum ficheiro recente — crie ou abra um ficheiro para começar.',
   emptyFiltered: 'Nenhum ficheiro deste tipo.',
 
-  deleteModalTitle: 'Eliminar ficheiros',
   deleteConfirmOne: 'Mover «{name}» para o lixo?',
   deleteConfirmMany: 'Mover estes {n} ficheiros para o lixo?',
   deleteMoreCount: '… {n} no total',

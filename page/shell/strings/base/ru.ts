@@ -5,8 +5,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'Недавние',
   navStarred: 'Избранное',
   secQuickStart: 'Быстрый старт',
-  secRecent: 'Недавние',
-  secStarred: 'Избранное',
   colLocation: 'Расположение',
   cloudSortRecent: 'Сначала новые',
   cloudSortOldest: 'Сначала старые',
@@ -50,7 +48,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Недавних файлов нет — создайте или откройте файл, чтобы начать.',
   emptyFiltered: 'Файлов этого типа нет.',
 
-  deleteModalTitle: 'Удаление файлов',
   deleteConfirmOne: 'Переместить «{name}» в корзину?',
   deleteConfirmMany: 'Переместить эти файлы ({n}) в корзину?',
   deleteMoreCount: '… всего: {n}',

@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: 'ล่าสุด',
   navStarred: 'ติดดาว',
   secQuickStart: 'เริ่มต้นอย่างรวดเร็ว',
-  secRecent: 'ล่าสุด',
-  secStarred: 'ติดดาว',
   colLocation: 'ตำแหน่ง',
   cloudSortRecent: 'ใหม่สุด',
   cloudSortOldest: 'เก่าสุด',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'ไม่มีไฟล์ล่าสุด สร้างหรือเปิดไฟล์เพื่อเริ่มต้น',
   emptyFiltered: 'ไม่มีไฟล์ประเภทนี้',
 
-  deleteModalTitle: 'ลบไฟล์',
   deleteConfirmOne: 'ย้าย "{name}" ไปที่ถังขยะหรือไม่',
   deleteConfirmMany: 'ย้ายไฟล์ {n} ไฟล์นี้ไปที่ถังขยะหรือไม่',
   deleteMoreCount: '… ทั้งหมด {n} รายการ',

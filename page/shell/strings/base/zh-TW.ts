@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: '最近',
   navStarred: '已加星號',
   secQuickStart: '快速開始',
-  secRecent: '最近',
-  secStarred: '已加星號',
   colLocation: '位置',
   cloudSortRecent: '最近',
   cloudSortOldest: '最早',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: '沒有最近的檔案。建立或開啟一個檔案即可開始。',
   emptyFiltered: '沒有此類型的檔案。',
 
-  deleteModalTitle: '刪除檔案',
   deleteConfirmOne: '要將「{name}」移到垃圾桶嗎？',
   deleteConfirmMany: '要將這 {n} 個檔案移到垃圾桶嗎？',
   deleteMoreCount: '… 共 {n} 個',

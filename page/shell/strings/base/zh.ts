@@ -4,8 +4,6 @@ export const WORDS: BaseStrings = {
   navRecent: '最近',
   navStarred: '收藏',
   secQuickStart: '快速开始',
-  secRecent: '最近',
-  secStarred: '收藏',
   colLocation: '位置',
   cloudSortRecent: '最近',
   cloudSortOldest: '最早',
@@ -49,7 +47,6 @@ export const WORDS: BaseStrings = {
   emptyRecent: '没有最近的文件。创建或打开一个文件即可开始。',
   emptyFiltered: '没有此类型的文件。',
 
-  deleteModalTitle: '删除文件',
   deleteConfirmOne: '将“{name}”移到回收站？',
   deleteConfirmMany: '将这 {n} 个文件移到回收站？',
   deleteMoreCount: '… 共 {n} 个',
