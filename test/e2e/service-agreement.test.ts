@@ -73,6 +73,7 @@ test('title, clauses, table, footnote, letterhead and page numbers', async () =>
   await choose('Insert', 'Header')
   await page.getByRole('button', { name: 'Picture', exact: true }).click()
   await program.enterPath(logo)
+  await page.locator('.text .story img').waitFor()
   await page.getByRole('button', { name: 'Go to footer' }).click()
   await choose('Page number', 'Page 1 of 2')
   await program.press('Escape')

@@ -8,6 +8,7 @@ import type { ShownBlock } from '../engine/messages'
 import { turnOf } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import type { PieceFields } from '../model/runs'
+import type { ReadPicture } from './pictures'
 
 export interface DrawingHere extends Required<Omit<DrawingEdit, 'align' | 'zOrder' | 'lines'>> {
   kind: 'picture' | 'piece' | 'box'
@@ -94,7 +95,7 @@ export function drawingOrder(doc: Node): { least: number; most: number } {
 }
 
 /** Another picture in the place of the selected one, as wide as that. */
-export function replacePicture(url: string, { width, height }: { width: number; height: number }): Command {
+export function replacePicture({ url, width, height }: ReadPicture): Command {
   return (state, dispatch) => {
     const { selection, tr } = state
     if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'picture') return false

@@ -1,6 +1,6 @@
 import { Fragment, Slice } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { Selection, type Command, type EditorState, type Plugin } from 'prosemirror-state'
+import { Selection, type Command, type EditorState, type Plugin, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
@@ -13,6 +13,7 @@ import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addressOf, setLink, textBehindLinks } from './links'
+import { keptSelections, runWhereAsked } from './kept-selection'
 import { Lists, changeLevel, listsPlugin } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable, moveColumnLine } from './tables'
@@ -57,6 +58,26 @@ test('formats go to the selected text and leave when they are switched off', () 
   const heading = after(state('o|n|e'), setStyle('Heading1'), bold)
   expect(formats(heading)).toEqual([['o'], ['n', { bold: false }], ['e']])
   expect(formats(after(heading, bold))).toEqual([['one']])
+})
+
+test('what takes its time comes where it was asked for, and the user stays where he has gone', async () => {
+  const view = {
+    state: state('one|\ntwo', [keptSelections()]),
+    isDestroyed: false,
+    dispatch: (tr: Transaction) => void (view.state = view.state.apply(tr)),
+  }
+  let arrive: (command: Command) => void
+  const slow = new Promise<Command>(resolve => (arrive = resolve))
+  const put = runWhereAsked(
+    view,
+    () => slow,
+    command => command(view.state, view.dispatch),
+  )
+  view.dispatch(view.state.tr.insertText('at ', 1))
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)))
+  arrive!((now, dispatch) => (dispatch!(now.tr.insertText('!')), true))
+  await put
+  expect(shownText(view.state)).toBe('at one!\ntwo|')
 })
 
 test('paragraphs take formats and styles, each that the selection touches', () => {

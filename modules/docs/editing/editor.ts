@@ -43,6 +43,7 @@ import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { emptyLines } from './empty-lines'
 import { keepDrawn } from './keep-drawn'
+import { keptSelections } from './kept-selection'
 import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { textBehindLinks } from './links'
@@ -164,6 +165,7 @@ export class DocsEditor {
         liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         readingPlace(),
+        keptSelections(),
         emptyLines(),
         wholeParagraphs(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),

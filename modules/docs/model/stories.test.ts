@@ -109,7 +109,11 @@ test('a header keeps its logo, its table and all fields when a word in it change
 })
 
 test('pictures bring their files along, into headers and out of them', async () => {
-  const part = await saved({ header: p(t('Logo')) }, at('Logo'), insertPicture(`data:image/png;base64,${PNG}`, { width: 4, height: 4 }))
+  const part = await saved(
+    { header: p(t('Logo')) },
+    at('Logo'),
+    insertPicture({ url: `data:image/png;base64,${PNG}`, width: 4, height: 4 }),
+  )
   expect(await part('word/header.xml')).toMatch(/r:embed="rId1"/)
   expect(await part('word/_rels/header.xml.rels')).toMatch(/Id="rId1"[^>]*Target="media\/qelmar1.png"/)
   expect(await part('word/_rels/document.xml.rels')).not.toContain('qelmar')

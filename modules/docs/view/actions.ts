@@ -8,10 +8,11 @@ import { putContents } from '../contents/contents'
 import { contentsAt } from '../contents/select-contents'
 import { replacePicture } from '../editing/drawings'
 import type { DocsEditor } from '../editing/editor'
+import { runWhereAsked } from '../editing/kept-selection'
 import { changeLevel } from '../editing/lists'
 import { enterHeader, insertPageNumber } from '../editing/headers'
 import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
-import { insertPicture, sizeOf } from '../editing/pictures'
+import { insertPicture, readPicture, type ReadPicture } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { widestOf } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
@@ -71,14 +72,18 @@ export function createActions(options: ActionOptions) {
   const editHeader = (kind: 'header' | 'footer') => (): void =>
     enterHeader(editor.view, { kind, ...editor.paged.cursorPage() }, editor.paged.sections, editor.shown)
 
-  const pickPicture = async (): Promise<{ url: string; size: { width: number; height: number } } | undefined> => {
-    const picked = await api.pickImage()
-    if (!picked) return undefined
-    const url = `data:${picked.mime};base64,${picked.base64}`
-    const size = await sizeOf(url)
-    if (!size) showError(words('pictureFailed', { error: picked.mime }))
-    return size && { url, size }
-  }
+  const pickPicture = (commandFor: (picture: ReadPicture) => Command): Promise<void> =>
+    runWhereAsked(
+      editor.view,
+      async () => {
+        const picked = await api.pickImage()
+        if (!picked) return undefined
+        const picture = await readPicture(`data:${picked.mime};base64,${picked.base64}`)
+        if (!picture) showError(words('pictureFailed', { error: picked.mime }))
+        return picture && commandFor(picture)
+      },
+      run,
+    )
 
   return {
     /** The focus goes back into the text. */
@@ -138,14 +143,8 @@ export function createActions(options: ActionOptions) {
       }
     },
     stopProofreading: () => stopProofreading?.abort(),
-    insertPicture: async () => {
-      const picked = await pickPicture()
-      if (picked) run(insertPicture(picked.url, picked.size))
-    },
-    replacePicture: async () => {
-      const picked = await pickPicture()
-      if (picked) run(replacePicture(picked.url, picked.size))
-    },
+    insertPicture: () => pickPicture(insertPicture),
+    replacePicture: () => pickPicture(replacePicture),
     copy: () => {
       editor.focus()
       document.execCommand('copy')
