@@ -69,7 +69,7 @@ export const WORDS: SharedWords = {
   pages: 'Páginas',
   documents: 'Documentos',
   address: 'Endereço',
-  website: 'Sítio Web',
+  website: 'Sítio web',
   password: 'Palavra-passe',
   enterPassword: 'Introduzir palavra-passe',
 }

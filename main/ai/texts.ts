@@ -24,7 +24,8 @@ const TABLES: StringTables<Key> = {
     errFileDamaged: 'The file is damaged',
   },
   pt: {
-    errVrxNotLoggedIn: 'Sem sessão no Ostrivan: clique em «Entrar no Ostrivan» abaixo, entre e tente novamente',
+    errVrxNotLoggedIn:
+      'Não tem sessão iniciada no Ostrivan: clique em «Iniciar sessão no Ostrivan» abaixo, inicie sessão e tente novamente',
     errNoApiKey: 'Nenhuma chave de API definida para {provider}',
     errNoModel: 'Nenhum nome de modelo definido',
     errAiBusy: 'O serviço de IA está sobrecarregado de momento — tente novamente daqui a pouco',

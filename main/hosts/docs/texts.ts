@@ -72,8 +72,8 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
     errWrongPassword: 'كلمة المرور غير صحيحة',
   },
   pt: {
-    dlgOpenDoc: 'Abrir Documento',
-    dlgInsertImage: 'Inserir Imagem',
+    dlgOpenDoc: 'Abrir documento',
+    dlgInsertImage: 'Inserir imagem',
     errNotDocx: '«{name}» não é um documento do Word',
     errWrongPassword: 'A palavra-passe está incorreta',
   },

@@ -26,7 +26,7 @@ const FILE_EDIT_SLACK_MS = 5000
 
 const PICKER_LABELS = {
   ru: { title: 'Загрузить шаблон Word', filter: 'Документы и шаблоны Word' },
-  pt: { title: 'Carregar modelo Word', filter: 'Documentos e modelos Word' },
+  pt: { title: 'Enviar um modelo Word', filter: 'Documentos e modelos Word' },
   en: { title: 'Upload a Word template', filter: 'Word documents and templates' },
 }
 

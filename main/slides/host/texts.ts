@@ -374,15 +374,15 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Vídeo',
     filterAudio: 'Áudio',
     filter3d: 'Modelos 3D',
-    mediaUnsupportedTitle: 'Este vídeo pode não ser reproduzido na aplicação',
+    mediaUnsupportedTitle: 'Este vídeo pode não ser reproduzido no programa',
     mediaNoAudioBody:
-      'O leitor integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução na aplicação não terá som. O ficheiro é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
+      'O leitor integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução no programa não terá som. O ficheiro é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
     mediaAviBody:
-      'O leitor integrado não é compatível com o formato AVI; por isso, não pode ser reproduzido na aplicação. O ficheiro é incorporado sem alterações e funciona no PowerPoint após a exportação.',
+      'O leitor integrado não é compatível com o formato AVI; por isso, não pode ser reproduzido no programa. O ficheiro é incorporado sem alterações e funciona no PowerPoint após a exportação.',
     errTplNameInvalid: 'Nome de modelo inválido',
     chartSimplifyTitle: 'A edição simplificará este gráfico',
     chartSimplifyBody:
-      'Este gráfico vem de um ficheiro externo. Ao editá-lo, é reconstruído com o modelo desta aplicação; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, perde-se.',
+      'Este gráfico vem de um ficheiro externo. Ao editá-lo, é reconstruído com o modelo deste programa; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, perde-se.',
     chartSimplifyOk: 'Editar mesmo assim',
     promptTitle: 'Adicionar título',
     promptText: 'Adicionar texto',

@@ -17,7 +17,7 @@ export const WORDS: AssistantStrings = {
   thinking: 'A pensar…',
   readingText: 'A ler o texto…',
   askingService: 'A consultar o {service}…',
-  searchingWeb: 'A pesquisar na Web…',
+  searchingWeb: 'A procurar na web…',
   writing: 'A escrever…',
   makingDocument: 'A criar um documento…',
   findingPictures: 'A procurar imagens…',
@@ -38,6 +38,6 @@ export const WORDS: AssistantStrings = {
   noCredit: 'A conta no fornecedor já não tem crédito.',
   overloaded: 'O fornecedor está sobrecarregado. Tente novamente dentro de momentos.',
   timeout: 'O fornecedor deixou de responder. Tente novamente.',
-  offline: 'Não é possível contactar o fornecedor. Verifique a ligação à Internet.',
+  offline: 'Não é possível contactar o fornecedor. Verifique a ligação à internet.',
   interrupted: 'A ligação perdeu-se enquanto a resposta chegava.',
 }

@@ -17,7 +17,7 @@ export const WORDS: MarkdownStrings = {
   column: 'Spalte {number}',
   words: 'Wörter: {count}',
   characters: 'Zeichen: {count}',
-  exporting: 'Dokument wird vorbereitet …',
+  exporting: 'Dokument wird vorbereitet…',
   previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
   placeholder: 'Hier schreiben…',
   openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',

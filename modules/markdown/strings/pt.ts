@@ -22,6 +22,6 @@ export const WORDS: MarkdownStrings = {
   placeholder: 'Comece a escrever…',
   openFailed: 'Não foi possível abrir o documento: {error}',
   exportFailed: 'Não foi possível exportar o documento: {error}',
-  exported: 'Exportado como “{name}”.',
+  exported: 'Exportado como «{name}».',
   showInFolder: 'Mostrar na pasta',
 }

@@ -53,7 +53,7 @@ export const WORDS: EditorStrings = {
   add: 'Hinzufügen',
   stop: 'Anhalten',
   assistant: 'Assistent',
-  addingPicture: 'Ein Bild wird eingefügt …',
+  addingPicture: 'Ein Bild wird eingefügt…',
   replacePicture: 'Bild ersetzen',
   addText: 'Text hinzufügen',
   textBox: 'Textfeld',

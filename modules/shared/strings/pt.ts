@@ -12,7 +12,7 @@ export const WORDS: EditorStrings = {
   more: 'Mais',
   nextPart: 'Ir para a parte seguinte da janela',
   none: 'Nenhum',
-  automatic: 'Automática',
+  automatic: 'Automático',
   zoom: 'Zoom',
 
   formatting: 'Formatação',

@@ -49,17 +49,17 @@ const TEXTS: StringTables<ExportTextKey> = {
     scannedPowerPoint: 'Cada página foi exportada como imagem; o texto dos diapositivos não é editável.',
     scannedExcel: 'As páginas digitalizadas não podem ser convertidas em células; a folha de cada página tem uma linha de aviso.',
     imagesMsg: 'Algumas páginas foram exportadas como imagens',
-    imagesDetail: 'Não foi possível reconstruir com segurança a(s) página(s) {pages}, que foram exportadas como imagens de página inteira.',
+    imagesDetail: 'Não foi possível reconstruir com segurança estas páginas, que foram exportadas como imagens de página inteira: {pages}.',
     noticesMsg: 'Algumas páginas não foram convertidas em células',
-    noticesDetail: 'Não foi possível converter em células as páginas {pages}; as respetivas folhas têm uma linha de aviso.',
+    noticesDetail: 'Não foi possível converter estas páginas em células; as respetivas folhas têm uma linha de aviso: {pages}.',
     ocrMsg: 'Páginas digitalizadas convertidas em texto editável',
-    ocrDetail: 'A(s) página(s) {pages} eram digitalizações; o texto foi reconhecido neste computador. Reveja o resultado.',
+    ocrDetail: 'Estas páginas eram digitalizações, e o seu texto foi reconhecido neste computador: {pages}. Reveja o resultado.',
     ocrMissing:
       'Para obter texto editável de digitalizações, instale o programa gratuito Tesseract (Debian, Ubuntu: apt install tesseract-ocr tesseract-ocr-por) e exporte de novo.',
     lostMsg: 'Falta algum conteúdo',
-    lostDetail: 'A(s) página(s) {pages} mostram mais do que foi possível exportar.',
+    lostDetail: 'Estas páginas mostram mais do que foi possível exportar: {pages}.',
 
-    unsupported: 'Este PDF usa encriptação baseada em certificado ou outra que não é suportada e não pode ser convertido localmente.',
+    unsupported: 'Este PDF usa encriptação baseada em certificado ou outra não compatível e não pode ser convertido localmente.',
     corrupt: 'O ficheiro está danificado ou não é um PDF válido e não pode ser convertido.',
 
     pwdPrompt: 'Este PDF está encriptado. Introduza a palavra-passe para o abrir:',

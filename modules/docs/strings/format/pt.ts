@@ -37,7 +37,7 @@ export const WORDS: FormatStrings = {
   startContinuous: 'Na mesma página',
   startOddPage: 'Numa página ímpar',
   startEvenPage: 'Numa página par',
-  pageBorder: 'Moldura à volta da página',
+  pageBorder: 'Limite à volta da página',
   pageRightToLeft: 'As páginas correm da direita para a esquerda',
 
   headerAndFooter: 'Cabeçalho e rodapé',
@@ -78,7 +78,7 @@ export const WORDS: FormatStrings = {
   setLiftPassword: 'Definir palavra-passe para desproteger',
   openPasswordNote: 'O documento é guardado com esta palavra-passe e só pode ser aberto com ela.',
   writePasswordNote: 'Sem esta palavra-passe os outros podem ler o documento, mas não alterá-lo.',
-  liftPasswordNote: 'Só com esta palavra-passe se pode mudar ou retirar a proteção.',
+  liftPasswordNote: 'Só com esta palavra-passe se pode alterar ou remover a proteção.',
   protectionPassword: 'Introduza a palavra-passe com que o documento foi protegido.',
   removePassword: 'Remover palavra-passe',
   repeatPassword: 'Repetir palavra-passe',
@@ -108,7 +108,7 @@ export const WORDS: FormatStrings = {
   severalInPdf: 'Vários documentos num PDF',
   addDocuments: 'Adicionar documentos…',
   thisDocument: 'Este documento',
-  protectedNotAdded: '“{name}” tem palavra-passe e não pode ser adicionado.',
+  protectedNotAdded: '«{name}» tem palavra-passe e não pode ser adicionado.',
 
   tablePlace: 'Posição da tabela',
   lines: 'Linhas',
@@ -135,8 +135,8 @@ export const WORDS: FormatStrings = {
   flipAcross: 'Inverter esquerda e direita',
   flipDown: 'Inverter cima e baixo',
 
-  bordersAndShading: 'Moldura e sombreado',
-  borderSides: 'Moldura',
+  bordersAndShading: 'Limites e sombreado',
+  borderSides: 'Limites',
   sideAll: 'A toda a volta',
   sideAbove: 'Acima',
   sideBelow: 'Abaixo',

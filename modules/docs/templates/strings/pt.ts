@@ -18,7 +18,7 @@ export const WORDS: TemplateStrings = {
   templateSignIn: 'Iniciar sessão no {service}',
 
   templateNotDocx: 'Este ficheiro não é um documento Word. Escolha um ficheiro .docx ou .dotx.',
-  templateEncrypted: 'Um documento com palavra-passe não pode servir de modelo. Retire primeiro a palavra-passe.',
+  templateEncrypted: 'Um documento com palavra-passe não pode servir de modelo. Remova primeiro a palavra-passe.',
   templateTooLarge: 'O ficheiro tem mais de 50 MB, o que é demasiado para um modelo. Reduza o tamanho das imagens.',
   templateNotFound: 'Este modelo já não existe.',
   templateNoFile: 'Não foi possível guardar o documento, pelo que não há de que fazer um modelo. Guarde-o primeiro.',

@@ -89,7 +89,7 @@ function Conclusion({ check: { report, createdAt, isReused } }: { check: ShownCh
       <p className="form-note">
         {companyIds(entity, t)}
         <br />
-        {t('ktCpCheckedAt', { date: formatDate(createdAt, dateLocale) })}
+        {t('ktRgCheckedAt', { date: formatDate(createdAt, dateLocale) })}
         {isReused && ` · ${t('ktCpReused')}`}
       </p>
       {(factors?.length || recommendation) && (

@@ -47,7 +47,7 @@ export function buildCounterpartyReportHtml(report: CounterpartyReport, t: Texts
     para(t('ktCpReportEyebrow').toLocaleUpperCase('ru'), 'eyebrow'),
     `<h1>${esc(displayName || entity.fullName || entity.inn)}</h1>`,
     ids && para(ids, 'meta'),
-    para(`${levelWord} · ${t('ktCpCheckedAt', { date: stamp(checkedAt, lang) })}`, 'meta'),
+    para(`${levelWord} · ${t('ktRgCheckedAt', { date: stamp(checkedAt, lang) })}`, 'meta'),
     bankruptcy && para(`${t('ktCpBankruptcy')}: ${bankruptcy.description || t('ktCpBankruptcyFound')}`, 'alert'),
     facts(summaryPairs(report, t, lang)),
     ...sections.map(({ title, body }, index) => `<h2>${index + 1}. ${esc(title)}</h2>${body}`),

@@ -1,6 +1,6 @@
 import type { BaseStrings } from './en'
 
-/** Brazilian Portuguese, with the masculine article before the product's name. */
+/** The Portuguese of Portugal, with the masculine article before the product's name. */
 export const WORDS: BaseStrings = {
   navRecent: 'Recentes',
   navStarred: 'Favoritos',
@@ -9,8 +9,8 @@ export const WORDS: BaseStrings = {
   cloudSortRecent: 'Mais recentes',
   cloudSortOldest: 'Mais antigos',
 
-  newDoc: 'Docs',
-  newSheet: 'Sheets',
+  newDoc: 'Documentos',
+  newSheet: 'Folhas de cálculo',
   newSlide: 'Apresentações',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
@@ -60,7 +60,7 @@ export const WORDS: BaseStrings = {
   setSecAccount: 'Conta',
   setSecAiModel: 'Modelo de IA',
   setSecGeneral: 'Geral',
-  setSecAbout: 'Sobre',
+  setSecAbout: 'Acerca de',
   setEmail: 'E-mail',
   setNotLoggedIn: 'Sem sessão iniciada',
   waitingShort: 'A aguardar…',

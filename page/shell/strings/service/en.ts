@@ -280,7 +280,6 @@ export const WORDS = {
   ktCpReportTitle: 'Counterparty check — {name}',
   ktCpHistory: 'History',
   ktNoChecks: 'No checks yet.',
-  ktCpCheckedAt: 'Checked {date}',
   ktCpReused: 'from an earlier check today',
   ktCpOgrn: 'OGRN',
   ktCpKpp: 'KPP',

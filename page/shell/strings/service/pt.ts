@@ -221,7 +221,7 @@ export const WORDS: ServiceStrings = {
   ktOnbMattersSubtitle: 'Abra um documento de um processo do {service} — as suas alterações voltam para lá como nova versão.',
   ktOnbTrustTitle: 'Os seus documentos ficam na sua conta',
   ktOnbTrustDesc:
-    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada de forma cifrada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
+    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada encriptada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
 
   // The program and the components that it contains; the request for a star
   ktNtTitle: 'Avisos de software de terceiros',
@@ -282,7 +282,6 @@ export const WORDS: ServiceStrings = {
   ktCpReportTitle: 'Verificação da contraparte — {name}',
   ktCpHistory: 'Histórico',
   ktNoChecks: 'Ainda não há verificações.',
-  ktCpCheckedAt: 'Verificada em {date}',
   ktCpReused: 'de uma verificação anterior de hoje',
   ktCpOgrn: 'OGRN',
   ktCpKpp: 'KPP',
@@ -303,7 +302,7 @@ export const WORDS: ServiceStrings = {
   ktCpRowCapital: 'Capital social',
   ktCpRowHead: 'Dirigente',
   ktCpRowLicenses: 'Licenças',
-  ktCpInsertHint: 'Para pôr estes dados num contrato aberto, peça ao assistente no editor: «insere no contrato os dados de …».',
+  ktCpInsertHint: 'Para pôr estes dados num contrato aberto, peça ao assistente no editor: «insira no contrato os dados de …».',
   ktCpNone: 'nada consta na fonte',
   ktCpSourceFailed: 'a fonte não respondeu',
   ktCpMore: '… e mais {n}',
@@ -504,7 +503,7 @@ export const WORDS: ServiceStrings = {
   ktLibTitle: 'Biblioteca de precedentes',
   ktLibSubtitle:
     'Redações, argumentos e jurisprudência dos documentos do {service} — os seus, os do seu escritório e os publicados. Procure como descreveria a cláusula e abra a fonte.',
-  ktLibSignInHint: 'Inicie sessão para pesquisar na biblioteca de precedentes.',
+  ktLibSignInHint: 'Inicie sessão para procurar na biblioteca de precedentes.',
   ktLibSearch: 'A redação da cláusula, a questão, o argumento…',
   ktSearching: 'A procurar…',
   ktLibQueryShort: 'Pelo menos três carateres — descreva a cláusula por palavras, não pelo nome.',

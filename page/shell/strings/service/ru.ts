@@ -277,7 +277,6 @@ export const WORDS: ServiceStrings = {
   ktCpReportTitle: 'Проверка контрагента — {name}',
   ktCpHistory: 'История',
   ktNoChecks: 'Проверок пока нет.',
-  ktCpCheckedAt: 'Проверено {date}',
   ktCpReused: 'из сегодняшней проверки',
   ktCpOgrn: 'ОГРН',
   ktCpKpp: 'КПП',
