@@ -148,6 +148,9 @@ test('forms are filled, also with letters that their font lacks', async () => {
   const form = doc.getForm()
   const page = doc.addPage()
   form.createTextField('name').addToPage(page)
+  const short = form.createTextField('code')
+  short.setMaxLength(4)
+  short.addToPage(page)
   form.createCheckBox('agreed').addToPage(page)
   const kind = form.createRadioGroup('kind')
   for (const option of ['lease', 'sale']) kind.addOptionToPage(option, page)
@@ -155,6 +158,7 @@ test('forms are filled, also with letters that their font lacks', async () => {
   for (const name of ['Ana', 'Анна']) {
     const formValues: PdfSaveRequest['formValues'] = [
       { kind: 'text', name: 'name', value: name },
+      { kind: 'text', name: 'code', value: '1050-094' },
       { kind: 'checkbox', name: 'agreed', checked: true },
       // Its state's name, as the page reads it.
       { kind: 'radio', name: 'kind', value: '1' },
@@ -162,9 +166,10 @@ test('forms are filled, also with letters that their font lacks', async () => {
     const filled = (await PDFDocument.load((await apply(empty, { formValues })).bytes)).getForm()
     expect([
       filled.getTextField('name').getText(),
+      filled.getTextField('code').getText(),
       filled.getCheckBox('agreed').isChecked(),
       filled.getRadioGroup('kind').getSelected(),
-    ]).toEqual([name, true, 'sale'])
+    ]).toEqual([name, '1050', true, 'sale'])
     // Where readers that draw the fields anew look for the fonts.
     const fonts = (filled.acroForm.dict.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
     expect(fonts.keys().map(String)).toEqual(expect.arrayContaining(['/Helvetica', '/ZaDb']))

@@ -15,7 +15,9 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
     }
     const { kind, name, value = '' } = entry
     if (kind === 'text') {
-      form.getTextField(name).setText(value)
+      const field = form.getTextField(name)
+      // The library refuses longer ones, and the save with them.
+      field.setText(value.slice(0, field.getMaxLength()))
       continue
     }
     if (kind === 'radio') {

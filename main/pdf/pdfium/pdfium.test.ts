@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { pdfBytes, pdfStream } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
-import { PdfLoadError, bitmapToRgba, withPdfDocument, withText } from '.'
+import { PdfLoadError, bitmapToRgba, drawPage, withPdfDocument, withText } from '.'
 
 const pdfium = await testPdfium()
 const text = (value: string) => new TextEncoder().encode(value)
@@ -43,6 +44,26 @@ test('pixels come out in the order red, green, blue, whatever the length of a ro
   const red = [255, 0, 0, 255]
   const white = [255, 255, 255, 255]
   expect(pixels).toEqual({ rgba: new Uint8Array([red, red, red, white, white].flat()), width: 5, height: 1 })
+})
+
+test('a page is drawn with what its forms hold, buttons and seals', () => {
+  const seal = (flags: number): string => `<</Type/Annot/Subtype/Widget/FT/Sig/F ${flags}/Rect[300 400 400 500]/AP<</N 7 0 R>>>>`
+  const look = pdfStream('1 0 0 rg 0 0 100 100 re f', '/Type/XObject/Subtype/Form/BBox[0 0 100 100]')
+  for (const [flags, wanted] of [
+    [4, [255, 0, 0]],
+    [2, [255, 255, 255]],
+  ] as const) {
+    const file = pdfBytes([{ content: '', entries: '/Annots[6 0 R]' }], { objects: [seal(flags), look] })
+    const { rgba } = withPdfDocument(pdfium, file, doc => {
+      const page = pdfium.FPDF_LoadPage(doc, 0)
+      // The middle of the seal, at twice its size.
+      const place = { left: -700, top: -700, width: 1200, height: 1600 }
+      const drawn = drawPage(pdfium, page, { width: 1, height: 1, place, hasFields: true })!
+      pdfium.FPDF_ClosePage(page)
+      return drawn
+    })
+    expect(rgba.slice(0, 3).join()).toBe(wanted.join())
+  }
 })
 
 test('texts are lent with the zero that ends them', () => {

@@ -1,4 +1,4 @@
-import { FPDF_ANNOT_WIDGET, readUtf16, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { FormField, Matrix } from './messages'
 import { mapBox } from './places'
 import { readEntry, rectOf } from './saved-notes'
@@ -14,6 +14,7 @@ const KINDS: Readonly<Record<number, FormField['kind']>> = {
 }
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
+const LIST_BOX = 5
 const HIDDEN = 2
 /** As `main/pdf/edit` writes it. */
 const SIGNS = 'DovetrailFormField'
@@ -38,6 +39,7 @@ export function readFormFields(pdfium: Pdfium, form: number, page: number, toVie
 }
 
 function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormField['kind'], toView: Matrix): FormField {
+  const maxLength = kind === 'text' ? readNumber(pdfium, annotation, 'MaxLen') : undefined
   const flags = pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
   const choices = kind === 'choice' ? Math.max(0, pdfium.FPDFAnnot_GetOptionCount(form, annotation)) : 0
   const labels = Array.from({ length: choices }, (_, index) =>
@@ -57,10 +59,17 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
         : // PDFium's own function says "no" to ticked ones as well.
           !['', 'Off'].includes(readEntry(pdfium, annotation, 'AS')),
     isReadOnly: (flags & READ_ONLY) !== 0,
-    hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
+    hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : pdfium.FPDFAnnot_GetFormFieldType(form, annotation) === LIST_BOX,
+    ...(maxLength !== undefined && { maxLength }),
     options:
       kind === 'radio' || kind === 'checkbox'
         ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))]
         : labels,
   }
+}
+
+function readNumber(pdfium: Pdfium, annotation: number, name: string): number | undefined {
+  return withText(pdfium, name, key =>
+    withAlloc(pdfium, 4, value => (pdfium.FPDFAnnot_GetNumberValue(annotation, key, value) ? pdfium.memory.HEAPF32[value / 4] : undefined)),
+  )
 }

@@ -85,7 +85,10 @@ export interface FormField {
   /** Also of a signature field that is signed. */
   isChecked: boolean
   isReadOnly: boolean
+  /** A text of several lines, or a choice that shows all that it offers. */
   hasLines: boolean
+  /** Of a text, where the form says so. */
+  maxLength?: number
   /** What a choice offers, or the one that a radio button stands for. */
   options: readonly string[]
 }

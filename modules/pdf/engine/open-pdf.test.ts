@@ -47,6 +47,18 @@ test('only a signature that was given counts: fields that wait for one are offer
   expect(read(field('/V<</Type/Sig/Contents<00ff>>>'))).toEqual([true, 'signature true'])
 })
 
+test('a field tells how much goes into it', () => {
+  const field = (more: string, at: number): string => `<</Type/Annot/Subtype/Widget/T(${at})/F 4/Rect[60 100 200 140]${more}>>`
+  const fields = ['/FT/Tx/MaxLen 4', '/FT/Tx', '/FT/Ch/Opt[(Lisboa)(Porto)]', '/FT/Ch/Ff 131072/Opt[(Lisboa)]'].map(field)
+  const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]>>'
+  expect(opened(fields, pdf => pdf.readFields(0).map(({ maxLength, hasLines }) => [maxLength, hasLines]), form)).toEqual([
+    [4, false],
+    [undefined, false],
+    [undefined, true],
+    [undefined, false],
+  ])
+})
+
 test('links lead to the web and to mail, and nowhere else', () => {
   const addresses = ['https://a.test/b', 'www.a.test/b', 'mailto:ana@a.test', 'javascript:alert', 'file:///etc/passwd', '../annex.pdf']
   const link = (address: string): string => `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(${address})>>>>`

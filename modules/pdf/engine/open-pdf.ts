@@ -123,7 +123,7 @@ export class OpenPdf {
     const page = this.#page(index)
     const showAgain = hideNotes(pdfium, index, page, hidden)
     try {
-      const image = drawPage(pdfium, page, { ...size, hasAnnotations: true })
+      const image = drawPage(pdfium, page, { ...size, hasAnnotations: true, hasFields: true })
       if (!image) throw new Error(`there is no room to draw page ${index + 1}`)
       return new ImageData(new Uint8ClampedArray(image.rgba.buffer as ArrayBuffer), image.width, image.height)
     } finally {

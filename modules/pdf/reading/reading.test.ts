@@ -4,12 +4,14 @@ import { findInText } from '../engine/find-in-text'
 import { layPages, pageAt } from './page-places'
 import { boxesOf, cleanText, placeNear, rangeOn } from './selected-text'
 
-/** Letters of 10 by 10 points, on lines that are 12 apart. */
-function pageOf(...lines: string[]): PageText {
+/** Letters of 10 by 10 points, on lines that are 12 apart; 18 after an empty one. */
+function pageOf(...all: string[]): PageText {
+  const lines = all.filter(line => line !== '')
   const text = lines.join('\r\n')
   const boxes: number[] = []
   lines.forEach((line, row) => {
-    for (let at = 0; at < line.length; at++) boxes.push(at * 10, row * 12, at * 10 + 10, row * 12 + 10)
+    const top = row * 12 + all.slice(0, all.indexOf(line)).filter(before => before === '').length * 6
+    for (let at = 0; at < line.length; at++) boxes.push(at * 10, top, at * 10 + 10, top + 10)
     if (row < lines.length - 1) boxes.push(...Array<number>(8).fill(0))
   })
   return { text, boxes: new Float32Array(boxes), toView: [1, 0, 0, 1, 0, 0] }
@@ -30,6 +32,19 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
 test('copied text has whole words, and line ends only between paragraphs', () => {
   const page = pageOf('The tenant pays the land\u0002', 'lord each month in good', 'time.', 'The next one begins here')
   expect(cleanText(page)).toBe('The tenant pays the landlord each month in good time.\nThe next one begins here')
+  // A full last line is known by the gap below it, and a line of which the end is selected is a full one all the same.
+  const clauses = pageOf(
+    '1. The tenant pays what',
+    'is due in the first week',
+    '',
+    '2. The landlord repairs',
+    'the roof, namely without',
+    '• charging',
+    '• delay',
+  )
+  expect(cleanText(clauses, { start: 14, end: Infinity })).toBe(
+    'pays what is due in the first week\n2. The landlord repairs the roof, namely without\n• charging\n• delay',
+  )
 })
 
 test('a point beside a line means its end, and a selection is one box a line', () => {

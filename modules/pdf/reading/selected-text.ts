@@ -18,8 +18,9 @@ const DIVIDES_WORD = /[\u0002\u00ad\ufffe]$/
 const WORD = /[\p{L}\p{N}_'’]/u
 /** A line that ends this far before the longest one ends a paragraph. */
 const SHORT_LINE = 0.82
-/** Of a line's height, from one line to the next. */
-const PARAGRAPH_GAP = 1.9
+/** From one line to the next: of a line's height, and of what is usual there. */
+const PARAGRAPH_GAP = { ofHeight: 1.9, ofUsual: 1.25 }
+const BULLET = /^[•·▪◦‣–]\s/
 
 /** What of it lies on the page; nothing on pages outside of it. `order` holds the pages as they are shown. */
 export function rangeOn({ anchor, head }: TextSelection, page: number, order: readonly number[]): TextRange | undefined {
@@ -97,22 +98,28 @@ export function boxesOf({ text, boxes }: PageText, { start, end }: Pick<TextRang
 /** Words that were divided are whole again, and only paragraphs end lines. */
 export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start' | 'end'> = { start: 0, end: Infinity }): string {
   const lines = [...page.text.slice(start, end).matchAll(/[^\r\n]+/g)].map(({ 0: text, index }) => {
-    const boxes = boxesOf(page, { start: start + index, end: start + index + text.length })
-    return { text, left: Math.min(...boxes.map(box => box[0])), right: Math.max(...boxes.map(box => box[2])), box: boxes[0] }
+    // Of the first line maybe only the end is wanted, but it is as long as it is.
+    const [first] = index === 0 ? lineAround(page, start) : [start + index]
+    const boxes = boxesOf(page, { start: first, end: start + index + text.length })
+    const [left, right] = [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2]))]
+    return { text, width: right - left, top: boxes[0]?.[1], height: boxes[0] && boxes[0][3] - boxes[0][1] }
   })
-  const widest = Math.max(...lines.map(({ left, right }) => right - left))
+  const widest = Math.max(...lines.map(({ width }) => width))
+  const leadings = lines.slice(1).map(({ top = 0 }, at) => top - (lines[at]!.top ?? 0))
+  const downwards = leadings.filter(leading => leading > 0).toSorted((one, other) => one - other)
+  const usual = downwards[Math.floor((downwards.length - 1) / 2)] ?? 0
   let clean = ''
-  lines.forEach(({ text, box, left, right }, index) => {
-    const next = lines[index + 1]
+  lines.forEach(({ text, width, height = Infinity }, at) => {
+    const next = lines[at + 1]
     if (DIVIDES_WORD.test(text)) {
       clean += text.slice(0, -1)
       return
     }
     clean += text.trimEnd()
     if (!next) return
-    const isShort = right - left < widest * SHORT_LINE
-    const isFar = box && next.box && Math.abs(next.box[1] - box[1]) > (box[3] - box[1]) * PARAGRAPH_GAP
-    clean += isShort || isFar ? '\n' : ' '
+    const leading = leadings[at]!
+    const isFar = Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual
+    clean += isFar || width < widest * SHORT_LINE || BULLET.test(next.text) ? '\n' : ' '
   })
   return clean
 }

@@ -31,7 +31,7 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       if (!range) return
       view.change({ hit: index })
       const [box] = boxesOf(await texts.read(range.page, 0), range)
-      if (view.snapshot.hit === index) view.change({ goal: { page: range.page, y: box?.[1] } })
+      if (view.snapshot.hit === index) view.change({ goal: { page: range.page, box } })
     },
     [texts, view],
   )

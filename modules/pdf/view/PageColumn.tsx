@@ -3,8 +3,9 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { mapPoint } from '../engine/places'
-import type { Target } from '../engine/messages'
+import { mapBox, mapPoint, turnedView } from '../engine/places'
+import type { Box, Target } from '../engine/messages'
+import { movedBox } from '../marking/drawings'
 import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
@@ -15,8 +16,10 @@ import { useWantedPages } from './wanted-pages'
 import { onPageKey } from './page-keys'
 import { useTextSelection } from './text-selection'
 
-/** Above a place that was looked for. */
+/** Above a place that a link leads to. */
 const MARGIN_PX = 80
+/** At the window's edges: at the top, the find bar lies over the pages. */
+const HIDDEN_PX = { top: 150, sides: 24 }
 
 interface PageColumnProps {
   desk: PdfDesk
@@ -73,11 +76,13 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
   useLayoutEffect(() => {
     const place = goal && placeOf(column, goal.page)
     if (!place || window.height === 0) return
-    const y = place.turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8
-    box.current!.scrollTo({ top: place.top + y })
+    if (goal.box) {
+      const seen = mapBox(turnedView(pdf.pages[goal.page]!, place.turns), goal.box).map(edge => edge * scale) as unknown as Box
+      bringIntoView(box.current!, movedBox(seen, place.left, place.top))
+    } else box.current!.scrollTo({ top: place.top + (place.turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8) })
     // Zooming later goes nowhere.
     view.change({ goal: undefined, page: goal.page })
-  }, [goal, column, scale, view, window])
+  }, [goal, column, pdf, scale, view, window])
 
   const onScroll = (): void => {
     const { scrollTop, clientHeight } = box.current!
@@ -140,6 +145,17 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
       </div>
     </div>
   )
+}
+
+/** What is not seen comes to where people read: a third below the window's top, and into its middle. */
+function bringIntoView(column: HTMLElement, [left, top, right, bottom]: Box): void {
+  const { scrollLeft, scrollTop, clientWidth, clientHeight } = column
+  const isInHeight = top > scrollTop + HIDDEN_PX.top && bottom < scrollTop + clientHeight - HIDDEN_PX.sides
+  const isInWidth = left > scrollLeft && right < scrollLeft + clientWidth - HIDDEN_PX.sides
+  column.scrollTo({
+    top: isInHeight ? scrollTop : top - clientHeight / 3,
+    left: isInWidth ? scrollLeft : (left + right - clientWidth) / 2,
+  })
 }
 
 export async function goalOf({ texts }: PdfDesk, { page, point }: Target): Promise<{ page: number; y?: number }> {

@@ -63,7 +63,7 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
 }
 
 function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
-  const { name, label, kind, box, options, hasLines } = field
+  const { name, label, kind, box, options, hasLines, maxLength } = field
   const entry = useStore(desk.marking.store, state => state.changes.fields[name])
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
@@ -84,8 +84,13 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   }
   if (kind === 'choice') {
     return (
-      <select {...shared} value={value} onChange={event => fill({ kind, name, value: event.target.value })}>
-        {!options.includes(value) && <option>{value}</option>}
+      <select
+        {...shared}
+        size={hasLines ? options.length + 1 : 1}
+        value={value}
+        onChange={event => fill({ kind, name, value: event.target.value })}
+      >
+        {!hasLines && !options.includes(value) && <option>{value}</option>}
         {options.map((option, at) => (
           <option key={at}>{option}</option>
         ))}
@@ -93,5 +98,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     )
   }
   const Text = hasLines ? 'textarea' : 'input'
-  return <Text {...shared} value={value} onChange={event => fill({ kind: 'text', name, value: event.target.value })} />
+  return (
+    <Text {...shared} maxLength={maxLength} value={value} onChange={event => fill({ kind: 'text', name, value: event.target.value })} />
+  )
 }

@@ -6,7 +6,7 @@ import type { PdfColor, PdfSaveRequest, PdfStaticFormFill } from '../../../main/
 import { Store, type DocumentWork } from '../../shared'
 import type { Editing } from '../in-place/content-changes'
 import type { PageBlocks } from '../in-place/page-blocks'
-import type { FormField, ShownPdf, TextRange } from '../engine/messages'
+import type { Box, FormField, ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
 import type { Changes } from '../marking/changes'
 import type { DrawingLook } from '../marking/drawings'
@@ -43,7 +43,9 @@ export interface PdfDesk {
 /** A place to bring into view; another object each time. */
 export interface Goal {
   page: number
-  /** In points from the top of the page. */
+  /** What is to be seen; the pages only move when it is not. */
+  box?: Box
+  /** In points from the top of the page: this comes to the top of the window. */
   y?: number
 }
 

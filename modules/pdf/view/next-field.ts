@@ -25,7 +25,7 @@ export async function focusFieldAfter(desk: PdfDesk, from: Element, step: 1 | -1
     const fields = await desk.reader.ask<'readFields'>({ do: 'readFields', page }, 0)
     const field = fields.filter(isFilled).at(step === 1 ? 0 : -1)
     if (!field) continue
-    desk.view.change({ goal: { page, y: field.box[1] } })
+    desk.view.change({ goal: { page, box: field.box } })
     return focusOnPage(page, step)
   }
 }

@@ -69,25 +69,25 @@ export function drawWholePage(document: OpenDocument, pageIndex: number, scale: 
   visitPages(document, [{ pageIndex }], {
     visit({ page }) {
       const clip = { x: 0, y: 0, width: pdfium.FPDF_GetPageWidthF(page), height: pdfium.FPDF_GetPageHeightF(page) }
-      png = drawClip(pdfium, page, { clip, scale, rotate: 0, hasAnnotations: true })
+      png = drawClip(pdfium, page, { clip, scale, rotate: 0, hasAnnotations: true, hasFields: true })
     },
   })
   if (!png) throw new Error('page does not exist')
   return png
 }
 
-interface Drawn extends Pick<PagePreviewRequest, 'clip' | 'rotate'>, Pick<PageDrawing, 'hasAnnotations'> {
+interface Drawn extends Pick<PagePreviewRequest, 'clip' | 'rotate'>, Pick<PageDrawing, 'hasAnnotations' | 'hasFields'> {
   /** Pixels for each point. */
   scale: number
 }
 
-function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, hasAnnotations }: Drawn): Uint8Array | undefined {
+function drawClip(pdfium: Pdfium, page: number, { clip, scale, rotate, ...look }: Drawn): Uint8Array | undefined {
   const [width, height] = [clip.width, clip.height].map(length => Math.max(1, Math.round(length * scale))) as [number, number]
   if (!(width * height <= PREVIEW_MAX_PIXELS)) throw new RangeError('pdf: the picture of the page is too large')
   const turns = ((rotate % 4) + 4) % 4
   const size = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)].map(length => Math.round(length * scale))
   const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
   const place = { left: Math.round(-clip.x * scale), top: Math.round(-clip.y * scale), width: shownWidth, height: shownHeight }
-  const image = drawPage(pdfium, page, { width, height, place, turns, hasAnnotations })
+  const image = drawPage(pdfium, page, { width, height, place, turns, ...look })
   return image && pngOf(image).data
 }

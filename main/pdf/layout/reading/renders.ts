@@ -34,7 +34,7 @@ export function renderPixels(
   page: number,
   region: Rect,
   wantedScale: number,
-  look: Pick<PageDrawing, 'isTransparent' | 'hasAnnotations'> = {},
+  look: Pick<PageDrawing, 'isTransparent' | 'hasAnnotations' | 'hasFields'> = {},
 ): RgbaImage | undefined {
   const [widthPt, heightPt] = [rectWidth(region), rectHeight(region)]
   const scale = Math.min(wantedScale, Math.sqrt(MAX_PIXELS / (widthPt * heightPt)))
@@ -106,7 +106,7 @@ export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number): Uint8
   return withPdfDocument(pdfium, pdf, doc =>
     Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => {
       const image = withPageCopy(pdfium, doc, index, page =>
-        renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasAnnotations: true }),
+        renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasAnnotations: true, hasFields: true }),
       )
       return image ? pngOf(image).data : new Uint8Array()
     }),

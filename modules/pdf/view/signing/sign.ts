@@ -37,7 +37,7 @@ export async function signNextField(desk: PdfDesk): Promise<boolean> {
     const field = fields.find(({ kind, name, isChecked }) => kind === 'signature' && !isChecked && !isSigned(marking.changes, name))
     if (!field) continue
     signField(desk, { page, field })
-    view.change({ goal: { page, y: field.box[1] } })
+    view.change({ goal: { page, box: field.box } })
     return true
   }
   return false
