@@ -56,7 +56,7 @@ export {
   editCell,
   editDrawing,
   editParagraphProperties,
-  editRowChange,
+  editPartChange,
   editRow,
   editTable,
   editTableColumns,

@@ -12,7 +12,7 @@ export { buildBlankDocx } from './blank-document'
 export { generateTableModelXml } from './table/table'
 export {
   editCell,
-  editRowChange,
+  editPartChange,
   editRow,
   editTable,
   editTableColumns,

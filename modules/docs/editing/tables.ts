@@ -6,14 +6,17 @@ import {
   addColumn,
   addRow as addPlainRow,
   deleteColumn as deletePlainColumn,
+  deleteRow as deletePlainRow,
   isInTable,
   selectedRect,
   TableMap,
+  type Rect,
   type TableRect,
 } from 'prosemirror-tables'
-import type { BorderLine, ParagraphFormat } from '../../../main/docx'
+import type { BorderLine, ParagraphFormat, RevisionRecord } from '../../../main/docx'
 import type { TableFields } from '../look/table-css'
 import { withBlock } from './insert-block'
+import { takingOut } from './tracked-tables'
 
 /** A thin one, as new tables have. */
 export const LINE = { style: 'single', szEighths: 4 }
@@ -52,9 +55,14 @@ export function addRow(side: 'before' | 'after'): Command {
     const table = tr.doc.nodeAt(rect.tableStart - 1)!
     let at = rect.tableStart
     for (let index = 0; index < row; index++) at += table.child(index).nodeSize
-    const pattern = rect.table.child(like)
-    copyAttributes(tr, at, pattern, ['source', 'heightTwips', 'isExactHeight', 'cantSplit'])
-    table.child(row).forEach((cell, offset, index) => copyLook(tr, at + 1 + offset, cell, pattern.maybeChild(index)))
+    copyAttributes(tr, at, rect.table.child(like), ['source', 'heightTwips', 'isExactHeight', 'cantSplit'])
+    const places = TableMap.get(table)
+    table.child(row).forEach((cell, offset) => {
+      const place = at + 1 + offset
+      const column = places.findCell(place - rect.tableStart).left
+      copyLook(tr, place, cell, rect.table.nodeAt(rect.map.map[like * rect.map.width + column]!))
+      tr.setNodeAttribute(place, 'change', changeOfColumn(rect, column))
+    })
     tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1)))
   })
 }
@@ -70,23 +78,42 @@ export function addTableColumn(side: 'before' | 'after'): Command {
     const added = widths.toSpliced(column, 0, widths[like] ?? 0)
     const factor = total / (total + (widths[like] ?? 0) || 1)
     likeNeighbours(tr, rect, column, like)
+    // Not rounded: who rejects the column gets the old widths back.
     setColumns(
       tr,
       rect,
-      added.map(width => Math.round(width * factor)),
+      added.map(width => width * factor),
     )
     const first = TableMap.get(tr.doc.nodeAt(rect.tableStart - 1)!).map[column]!
     tr.setSelection(TextSelection.near(tr.doc.resolve(rect.tableStart + first + 1)))
   })
 }
 
+/** The new cell of a column comes and goes with the others. */
+function changeOfColumn({ map, table }: TableRect, column: number): RevisionRecord | null {
+  const cells = map.cellsInRect({ left: column, right: column + 1, top: 0, bottom: map.height }).map(at => table.nodeAt(at)!)
+  return cells.find(({ attrs }) => attrs.colspan === 1 && attrs.change)?.attrs.change ?? null
+}
+
+export const deleteTableRow: Command = (state, dispatch) => {
+  if (!isInTable(state)) return false
+  const { table, tableStart, top, bottom } = selectedRect(state)
+  const rows: number[] = []
+  table.forEach((_, offset, index) => void (index >= top && index < bottom && rows.push(tableStart + offset)))
+  return deletePlainRow(state, tr => dispatch?.(takingOut(tr, rows)))
+}
+
 export const deleteTableColumn: Command = (state, dispatch) => {
   if (!isInTable(state)) return false
   const rect = selectedRect(state)
+  const { map, table, tableStart, left, right } = rect
+  const isInside = (cell: Rect): boolean => cell.left >= left && cell.right <= right
+  const cells = map.cellsInRect({ left, right, top: 0, bottom: map.height }).filter(at => isInside(map.findCell(at)))
   return deletePlainColumn(state, tr => {
-    const widths = rect.table.attrs.columns as number[]
-    if (rect.right - rect.left < widths.length) setColumns(tr, rect, widths.toSpliced(rect.left, rect.right - rect.left))
-    dispatch?.(tr)
+    const widths = table.attrs.columns as number[]
+    if (right - left < widths.length) setColumns(tr, rect, widths.toSpliced(left, right - left))
+    const places = cells.map(at => tableStart + at)
+    dispatch?.(takingOut(tr, places))
   })
 }
 
@@ -205,8 +232,7 @@ function likeNeighbours(tr: Transaction, { map, table, tableStart }: TableRect, 
 /** Also of its text. The file's own properties of the neighbour come along by its source. */
 function copyLook(tr: Transaction, at: number, cell: Node, pattern: Node | null): void {
   if (!pattern || pattern.attrs.colspan !== cell.attrs.colspan) return
-  const { source, fill, model } = pattern.attrs
-  tr.setNodeMarkup(at, undefined, { ...cell.attrs, source, fill, model })
+  copyAttributes(tr, at, pattern, ['source', 'fill', 'model'])
   const [text, like] = [cell.firstChild, pattern.firstChild]
   if (!text?.isTextblock || !like?.isTextblock) return
   copyAttributes(tr, at + 1, like, ['styleId', 'list', 'format'])

@@ -6,7 +6,6 @@ import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
-import { changesOf } from '../review/changes'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
@@ -140,7 +139,6 @@ test('a new row is one change, the cursor is in it, and a deleted column keeps i
     [3, 2, 2],
   ])
   expect(shape(after(table, addTableColumn('before')))).toEqual([2, 3, 3])
-  expect(changesOf(recording(table, addTableColumn('before')).doc)).toEqual([])
   expect(shape(after(table, deleteTableColumn))).toEqual([2, 1, 1])
   expect(shape(recording(table, deleteTableColumn))).toEqual([2, 2, 2])
 })

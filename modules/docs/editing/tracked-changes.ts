@@ -3,8 +3,8 @@
 
 import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { EditorState, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
-import { TableMap } from 'prosemirror-tables'
-import { AddMarkStep, AttrStep, Mapping, RemoveMarkStep, ReplaceStep, type Step, type StepMap, type Transform } from 'prosemirror-transform'
+import { CellSelection } from 'prosemirror-tables'
+import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, type StepMap, type Transform } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
@@ -14,16 +14,31 @@ import { storyAt, storyOf } from '../model/stories'
 import { formatOf } from '../model/runs'
 import { ManyEdits, editMany } from './many-edits'
 import { withRecordedFormats } from './tracked-formats'
+import {
+  isPartOfTable,
+  isReshaping,
+  outerTable,
+  outlivesRow,
+  removeRow,
+  selectedParts,
+  takeOutParts,
+  takenParts,
+  withCellsKept,
+  type Range,
+} from './tracked-tables'
 
 const SETTLING = 'settle-changes'
 /** Undo and redo bring recorded changes with them. */
 const HISTORY = 'history$'
 
 /** The same edit with its deletions kept and marked, and its insertions marked. Other steps stay as they are. */
-export function recorded(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
-  const isOwn = tr.getMeta(SETTLING) || tr.getMeta(HISTORY)
-  if (!tr.docChanged || isOwn) return tr
-  if (tr.steps[0] instanceof ManyEdits) return recordedParts(tr, state, change)
+export function recorded(given: Transaction, state: EditorState, change: RevisionInfo): Transaction {
+  const isOwn = given.getMeta(SETTLING) || given.getMeta(HISTORY)
+  if (!given.docChanged || isOwn || isReshaping(given)) return given
+  if (given.steps[0] instanceof ManyEdits) return recordedParts(given, state, change)
+  const taken = takenParts(given)
+  if (taken) return withoutParts(state, taken, change)
+  const tr = withCellsKept(given, state)
   if (!tr.steps.some(step => step instanceof ReplaceStep)) return withRecordedFormats(tr, state, change)
   const next = state.tr
   /** For each step the place among the new ones of that which inserts the same. */
@@ -43,7 +58,7 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
     if (!(step instanceof ReplaceStep) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
-      if (moved && !isOfGoneColumn(moved, next.doc)) next.maybeStep(moved)
+      if (moved) next.maybeStep(moved)
       return
     }
     const edit = levelEdit(step)
@@ -103,9 +118,19 @@ function isNewStory({ slice }: ReplaceStep): boolean {
   return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'
 }
 
-/** The widths of the columns that are left; the cells of the one that was deleted stay. */
-function isOfGoneColumn(step: Step, doc: Node): boolean {
-  return step instanceof AttrStep && step.attr === 'columns' && TableMap.get(doc.nodeAt(step.pos)!).width > step.value.length
+/** Rows and cells that go: they stay and say so, unless the same author has put them in. */
+function withoutParts(state: EditorState, parts: readonly number[], change: RevisionInfo): Transaction {
+  const next = state.tr
+  const isOwn = (at: number): boolean => isInsertedBy(change.author, recordOf(state.doc.nodeAt(at)!))
+  const kept: [from: number, to: number][] = []
+  for (const at of parts.filter(part => !isOwn(part))) {
+    const end = at + state.doc.nodeAt(at)!.nodeSize
+    if (kept.at(-1)?.[1] === at) kept.at(-1)![1] = end
+    else kept.push([at, end])
+  }
+  for (const [from, to] of kept.toReversed()) deleteRecorded(next, from, to, change)
+  takeOutParts(next, parts.filter(isOwn), true, at => removeBlock(next, at))
+  return next.scrollIntoView()
 }
 
 /** An edit may take the start or the end of a paragraph away and bring it back. Here it stays. */
@@ -154,43 +179,74 @@ function wayToRecorded(done: readonly StepMap[], now: readonly StepMap[], twins:
  */
 export function settleChanges(isAccepted: boolean, all = false): Command {
   return (state, dispatch) => {
-    const tr = settled(state, isAccepted, all ? undefined : reachOf(state))
+    const tr = settled(state, isAccepted, ...(all ? [] : reachOf(state)))
     if (!tr) return false
     dispatch?.(all ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView())
     return true
   }
 }
 
-/** The changes between two places, and nothing of what lies around them; without places those of the whole document. */
-export function settled(state: EditorState, isAccepted: boolean, range?: readonly [number, number]): Transaction | undefined {
+/** The changes in these ranges, and nothing of what lies around them; without any those of the whole document. */
+export function settled(state: EditorState, isAccepted: boolean, ...ranges: readonly Range[]): Transaction | undefined {
   const { doc } = state
-  const [from, to] = range ?? [0, doc.content.size]
+  const isWhole = ranges.length === 0
   const tr = state.tr.setMeta(SETTLING, 'decided')
   const gone = isAccepted ? 'del' : 'ins'
-  const places: { node: Node; at: number; from: number; to: number }[] = []
-  doc.nodesBetween(from, to, (node, at, parent) => {
-    if (node.attrs.isLocked && (range || !node.isTextblock)) return false
-    const end = at + node.nodeSize - 1
-    // The mark at the end of a paragraph is a change of its own.
-    const isReached = !range || !node.isTextblock || (from <= end && to > end)
-    if (node.isInline ? hasChange(node) : isReached && (changeOf(node) || node.attrs.formatChange)) {
-      // What goes leaves its text or its place to a neighbour.
-      const more = parent === doc && changeOf(node) === gone ? 1 : 0
-      places.push({ node, at, from: Math.max(0, at - more), to: Math.min(doc.content.size, end + 1 + more) })
-    }
-    return true
-  })
-  editMany(tr, places, (part, { node, at: place }, offset) => {
+  const places = changedPlaces(doc, isWhole ? [[0, doc.content.size]] : ranges, gone, isWhole)
+  editMany(tr, places, (part, { node, at: place, reach, parts }, offset) => {
     const at = place - offset
-    const [start, end] = [Math.max(from - offset, at), Math.min(to - offset, at + node.nodeSize)]
-    if (node.isInline) settleText(part, node, start, end, isAccepted, range !== undefined)
-    else if (node.isTextblock) settleParagraph(part, at, isAccepted, changeOf(node) === gone)
-    else if (changeOf(node) === gone) removeBlock(part, at)
-    else if (node.isAtom) part.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
-    else if (!range || (place >= from && place + node.nodeSize <= to)) part.setNodeAttribute(at, 'change', null)
+    const isGone = recordOf(node)?.kind === gone
+    const remove = (block: number): void => removeBlock(part, block)
+    if (parts) {
+      const here = parts.map(one => one - offset)
+      takeOutParts(part, here, !isAccepted, remove)
+    } else if (node.isInline) settleText(part, node, reach[0] - offset, reach[1] - offset, isAccepted, !isWhole)
+    else if (node.isTextblock) settleParagraph(part, at, isAccepted, isGone)
+    else if (isGone) remove(at)
+    else markBlock(part, at, undefined)
   })
-  if (!range && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+  if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
   return tr.docChanged ? tr : undefined
+}
+
+interface ChangedPlace {
+  node: Node
+  at: number
+  /** What of it is decided. */
+  reach: Range
+  /** What a decision may touch: what goes leaves its text or its place to a neighbour. */
+  from: number
+  to: number
+  /** Of a table: rows and cells that go. They are taken out when all else in it is decided. */
+  parts?: number[]
+}
+
+function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord['kind'], isWhole: boolean): ChangedPlace[] {
+  const places: ChangedPlace[] = []
+  const tables = new Map<number, ChangedPlace>()
+  const placeOf = (node: Node, at: number, reach: Range, goes: boolean): ChangedPlace => {
+    const more = goes ? 1 : 0
+    return { node, at, reach, from: Math.max(0, at - more), to: Math.min(doc.content.size, at + node.nodeSize + more) }
+  }
+  for (const [from, to] of ranges.toSorted(([one], [other]) => one - other)) {
+    doc.nodesBetween(from, to, (node, at, parent) => {
+      if (node.attrs.isLocked && !(isWhole && node.isTextblock)) return false
+      const end = at + node.nodeSize
+      // The mark at the end of a paragraph is a change of its own.
+      const isReached = node.isTextblock ? from < end && to >= end : from <= at && to >= end
+      const record = recordOf(node)
+      if (!(node.isInline ? hasChange(node) : isReached && (record || node.attrs.formatChange))) return true
+      const goes = record?.kind === gone
+      if (goes && isPartOfTable(node)) {
+        const table = outerTable(doc.resolve(at))
+        const known = tables.get(table) ?? { ...placeOf(doc.nodeAt(table)!, table, [from, to], true), parts: [] }
+        tables.set(table, known)
+        known.parts!.push(at)
+      } else places.push(placeOf(node, at, [Math.max(from, at), Math.min(to, end)], goes && parent === doc))
+      return true
+    })
+  }
+  return tables.size > 0 ? [...places, ...tables.values()].toSorted((one, other) => one.at - other.at) : places
 }
 
 /** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
@@ -239,19 +295,27 @@ function removeMark(tr: Transform, at: number): void {
 /** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */
 function removeBlock(tr: Transform, at: number): void {
   const $at = tr.doc.resolve(at)
-  if ($at.parent.childCount > 1) tr.delete(at, at + $at.nodeAfter!.nodeSize)
+  if ($at.parent.childCount > 1 && $at.parent.type.name === 'table') removeRow(tr, $at)
+  else if ($at.parent.childCount > 1) tr.delete(at, at + $at.nodeAfter!.nodeSize)
   else if ($at.depth > 0 && $at.parent.type.name !== 'story') removeBlock(tr, $at.before())
   else tr.replaceWith(at, at + $at.nodeAfter!.nodeSize, tr.doc.type.schema.node('paragraph'))
 }
 
-/** Of a paragraph's end, of a row, and of a block that is one piece. */
-function changeOf(node: Node): RevisionRecord['kind'] | undefined {
-  return ((node.attrs.change ?? blockChange(node)) as RevisionRecord | undefined)?.kind
+/** Of a paragraph's end, of a row or a cell, and of a block that is one piece. */
+function recordOf(node: Node): RevisionRecord | undefined {
+  return node.attrs.change ?? blockChange(node)
+}
+
+function isInsertedBy(author: string, record: RevisionRecord | undefined): boolean {
+  return record?.kind === 'ins' && record.author === author
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
-function reachOf({ selection }: EditorState): [from: number, to: number] {
-  const { from, to, $from } = selection
+function reachOf({ selection }: EditorState): readonly Range[] {
+  return selection instanceof CellSelection ? selectedParts(selection) : [textReachOf(selection)]
+}
+
+function textReachOf({ from, to, $from }: Selection): Range {
   if (from < to || !$from.parent.isTextblock) return [from, to]
   const [start, end] = [$from.start(), $from.end()]
   const pieces = $from.parent.children.map(node => ({ node, from: 0, to: 0 }))
@@ -261,7 +325,7 @@ function reachOf({ selection }: EditorState): [from: number, to: number] {
   const range: [number, number] = [touched[0]!.from, touched.at(-1)!.to]
   for (const piece of pieces) if (piece.from === range[1] && isSameChange(piece.node, touched.at(-1)!.node)) range[1] = piece.to
   for (const piece of pieces.toReversed()) if (piece.to === range[0] && isSameChange(piece.node, touched[0]!.node)) range[0] = piece.from
-  const isWhole = range[0] === start && range[1] === end && touched.every(({ node }) => changeOf($from.parent) === kindOf(node))
+  const isWhole = range[0] === start && range[1] === end && touched.every(({ node }) => recordOf($from.parent)?.kind === kindOf(node))
   return isWhole ? [start, end + 1] : range
 }
 
@@ -282,36 +346,55 @@ function hasChange({ marks }: Node): boolean {
 /** What the same author has just inserted really goes. */
 function deleteRecorded(tr: Transaction, from: number, to: number, change: RevisionInfo): void {
   const { schema } = tr.doc.type
-  const isOwn = (mark: Mark): boolean => mark.type.name === 'inserted' && mark.attrs.change.author === change.author
-  const own: [number, number][] = []
+  const { author } = change
+  const gone: RevisionRecord = { kind: 'del', ...change }
+  const own: { from: number; to: number; isRow?: true }[] = []
   const ended: number[] = []
   tr.doc.nodesBetween(from, to, (node, at) => {
     const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
     if (node.isInline) {
-      if (node.marks.some(isOwn)) own.push([start, end])
+      if (node.marks.some(({ type, attrs }) => type.name === 'inserted' && attrs.change.author === author))
+        own.push({ from: start, to: end })
       else if (!isDeleted(node)) tr.step(new AddMarkStep(start, end, schema.mark('deleted', { change })))
       return false
     }
-    if (node.isAtom) {
-      const old = blockChange(node)
-      if (old?.kind === 'ins' && old.author === change.author) own.push([start, end])
-      else if (old?.kind !== 'del') tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
-    }
-    const isWhole = at >= from && at + node.nodeSize <= to
-    if (node.type.name === 'table_row' && isWhole && node.attrs.change === null)
-      tr.setNodeAttribute(at, 'change', { kind: 'del', ...change })
+    const isWhole = end - start === node.nodeSize
     if (node.isTextblock && at + node.nodeSize <= to) ended.push(at)
-    return true
+    else if (isWhole && isPart(node, tr.doc.resolve(at), from)) {
+      const record = recordOf(node)
+      const isRow = node.type.name === 'table_row'
+      if ((isRow || node.isAtom) && isInsertedBy(author, record)) {
+        own.push({ from: start, to: end, ...(isRow && { isRow }) })
+        return false
+      }
+      if (record?.kind !== 'del') markBlock(tr, at, gone)
+    }
+    return node.type.name !== 'table_cell' || !outlivesRow(tr.doc.resolve(at), from, to)
   })
   const before = tr.steps.length
-  for (const [start, end] of own.toReversed()) tr.delete(start, end)
+  for (const piece of own.toReversed()) {
+    if (piece.isRow) removeBlock(tr, piece.from)
+    else tr.delete(piece.from, piece.to)
+  }
   const moved = tr.mapping.slice(before)
   for (const old of ended.toReversed()) {
     const at = moved.map(old)
-    const { kind, author } = (tr.doc.nodeAt(at)!.attrs.change ?? {}) as Partial<RevisionRecord>
-    if (kind === 'ins' && author === change.author) removeMark(tr, at)
-    else if (kind !== 'del') tr.setNodeAttribute(at, 'change', { kind: 'del', ...change })
+    const record = recordOf(tr.doc.nodeAt(at)!)
+    if (isInsertedBy(author, record)) removeMark(tr, at)
+    else if (record?.kind !== 'del') tr.setNodeAttribute(at, 'change', gone)
   }
+}
+
+/** Rows and blocks that are one piece say themselves that they were deleted, and so do cells that go without their row. */
+function isPart({ type, isAtom }: Node, $at: ResolvedPos, from: number): boolean {
+  return isAtom || type.name === 'table_row' || (type.name === 'table_cell' && from >= $at.start())
+}
+
+/** With undefined it was neither inserted nor deleted. */
+function markBlock(tr: Transform, at: number, record: RevisionRecord | undefined): void {
+  const node = tr.doc.nodeAt(at)!
+  if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, record).attrs)
+  else tr.setNodeAttribute(at, 'change', record ?? null)
 }
 
 /** Answers where the insertion ends. */
@@ -320,7 +403,8 @@ function insertRecorded(tr: Transaction, at: number, slice: Slice, change: Revis
   const $at = tr.doc.resolve(at)
   // A paragraph that is split in two ends where it did not end before, and its old end is that of the last piece.
   const isSplit = $at.parent.isTextblock && slice.openStart > 0 && slice.content.childCount > 1
-  const marked = new Slice(insertedFragment(slice.content, change, slice.openEnd, $at), slice.openStart, slice.openEnd)
+  const content = insertedFragment(slice.content, change, slice.openEnd, $at)
+  const marked = new Slice($at.parent.type.name === 'table_row' ? insertedCells(content, change) : content, slice.openStart, slice.openEnd)
   if (tr.maybeStep(new ReplaceStep(at, at, marked)).failed) tr.replace(at, at, marked)
   const end = at + tr.doc.content.size - size
   if (isSplit) tr.setNodeAttribute($at.before(), 'change', { kind: 'ins', ...change })
@@ -346,6 +430,10 @@ function insertedFragment(content: Fragment, change: RevisionInfo, openEnd: numb
       return node.type.create(attrs, inner, node.marks)
     }),
   )
+}
+
+function insertedCells(cells: Fragment, change: RevisionInfo): Fragment {
+  return Fragment.from(cells.content.map(cell => cell.type.create({ ...cell.attrs, change: { kind: 'ins', ...change } }, cell.content)))
 }
 
 /** The last paragraph of a cell ends with it, which is no change that anybody could decide on. */

@@ -82,6 +82,8 @@ export interface SavedCell {
   isCopy?: true
   /** Only where the properties differ from those of the source. */
   edit?: CellEdit
+  /** Null when it was inserted or deleted before, and is not any more. */
+  change?: RevisionRecord | null
   content: SavedBlock[]
 }
 
@@ -113,6 +115,8 @@ interface SavedChange {
 export interface SavedElement extends SavedChange {
   kind: 'kept'
   source: Source
+  /** Of a cell that belongs to one above, as that one says it. */
+  change?: RevisionRecord | null
 }
 
 /** A picture in a paragraph of its own: a new one, or a drawing of the file in another size or place. */

@@ -5,7 +5,7 @@ import {
   editCell,
   editDrawing,
   editParagraphProperties,
-  editRowChange,
+  editPartChange,
   editRow,
   editTable,
   editTableColumns,
@@ -27,6 +27,7 @@ import {
   type HeaderReference,
   type ParagraphBlock,
   type ParsedDocx,
+  type RevisionRecord,
   type TablePart,
 } from '../../../main/docx'
 import { anchoredInkRunXml, findInkRuns, inkNameOf } from '../../../main/office-graphics/ink'
@@ -294,8 +295,7 @@ function rowXml(row: SavedRow, elements: SourceElements): string {
     startOf(row, elements, '<w:tr></w:tr>'),
     row.cells.map(cell => partOf(cell, row, elements, cellXml)),
   )
-  const marked = row.change === undefined ? xml : editRowChange(xml, row.change)
-  return row.edit ? editRow(marked, row.edit) : marked
+  return withChange(row.edit ? editRow(xml, row.edit) : xml, row.change)
 }
 
 function cellXml(cell: SavedCell, elements: SourceElements): string {
@@ -303,7 +303,11 @@ function cellXml(cell: SavedCell, elements: SourceElements): string {
   // A cell always ends with a paragraph.
   if (parts.at(-1)?.xml.startsWith('<w:p') !== true) parts.push({ xml: '<w:p/>' })
   const xml = withTableParts(startOf(cell, elements, '<w:tc></w:tc>'), parts)
-  return cell.edit ? editCell(xml, cell.edit) : xml
+  return withChange(cell.edit ? editCell(xml, cell.edit) : xml, cell.change)
+}
+
+function withChange(partXml: string, change: RevisionRecord | null | undefined): string {
+  return change === undefined ? partXml : editPartChange(partXml, change)
 }
 
 interface Part {
@@ -354,7 +358,10 @@ function partOf<Edit extends object>(
   const isHere = !isCopy && !parent.isCopy && parent.source !== undefined && source.slice(0, slash) === parent.source
   return {
     ...(isHere && { place: Number(source.slice(slash + 1)) }),
-    xml: 'kind' in part && part.kind === 'kept' ? elements.text(source) : write(part as Exclude<Edit, SavedElement>, elements),
+    xml:
+      'kind' in part && part.kind === 'kept'
+        ? withChange(elements.text(source), part.change)
+        : write(part as Exclude<Edit, SavedElement>, elements),
   }
 }
 

@@ -9,7 +9,7 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
 export type CellFields = Pick<
   Partial<TableCellModel>,
-  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints' | 'cellRevision'
+  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints'
 >
 
 const LINES: Record<string, string> = { double: 'double', dotted: 'dotted', dashed: 'dashed', dashSmallGap: 'dashed', dotDash: 'dashed' }

@@ -130,12 +130,13 @@ class BlockReader {
 
   #cell(cell: TableCellModel, source: Source | null, covered: Source[], change?: RevisionRecord): Node {
     const { colSpan: colspan = 1, fill = null, gridGap: isGap = false } = cell
-    const { vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision } = cell
+    const { vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision = null } = cell
     const model: CellFields = JSON.parse(
-      JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision }),
+      JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints }),
     )
     const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source, change)
-    const node = this.#schema.node('table_cell', { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model }, content)
+    const attrs = { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model, change: cellRevision }
+    const node = this.#schema.node('table_cell', attrs, content)
     return source === null ? node : this.#keep(node)
   }
 

@@ -171,10 +171,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
         },
         parseDOM: [{ tag: 'tr' }],
         toDOM: node => {
-          const { isHeader } = node.attrs
-          const change = node.attrs.change as RevisionRecord | null
-          const changed = change && { class: change.kind === 'ins' ? 'inserted' : 'deleted', 'data-person': people.numberOf(change.author) }
-          return ['tr', { style: rowCss(node), 'data-header': isHeader ? '' : null, ...changed }, 0]
+          const { isHeader, change } = node.attrs
+          return ['tr', { style: rowCss(node), 'data-header': isHeader ? '' : null, ...changedDom(change, people) }, 0]
         },
       },
       /** Paragraphs and tables only: the engine writes pictures of their own paragraph into the body alone. */
@@ -193,9 +191,11 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           isGap: { default: false },
           fill: { default: null },
           model: { default: {} },
+          /** The cell was inserted or deleted under change tracking, as all those of its column. */
+          change: { default: null as RevisionRecord | null },
         },
         parseDOM: [{ tag: 'td,th', getAttrs: givenAttrs }],
-        toDOM: node => cellDom(node),
+        toDOM: node => cellDom(node, people),
       },
       text: { group: 'inline' },
       tab: {
@@ -298,8 +298,13 @@ function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {
   return ['table', { style, contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
 }
 
-function cellDom(node: Node): DOMOutputSpec {
-  const { colspan, rowspan, isGap } = node.attrs
+/** Of a row or a cell. */
+function changedDom(change: RevisionRecord | null, people: People): Record<string, unknown> | null {
+  return change && { class: change.kind === 'ins' ? 'inserted' : 'deleted', 'data-person': people.numberOf(change.author) }
+}
+
+function cellDom(node: Node, people: People): DOMOutputSpec {
+  const { colspan, rowspan, isGap, change } = node.attrs
   return [
     'td',
     {
@@ -307,6 +312,7 @@ function cellDom(node: Node): DOMOutputSpec {
       rowspan: rowspan === 1 ? null : rowspan,
       style: cellCss(node),
       contenteditable: isGap ? 'false' : null,
+      ...changedDom(change, people),
     },
     // No cell can be kept from growing with its text, but what lies in it can.
     ['div', { class: 'cell' }, 0],

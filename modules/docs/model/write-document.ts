@@ -257,7 +257,7 @@ class Writer {
 
   /** A row says itself which of its cells belong to cells above. */
   #hasNewCover(table: Node, map: TableMap, index: number): boolean {
-    return this.#coversOf(table, map, index).some(cover => cover.source === undefined)
+    return this.#coversOf(table, map, index).some(({ source, cell }) => source === undefined || 'change' in this.#partChange(cell))
   }
 
   #row(table: Node, at: number, map: TableMap, index: number, isResized: boolean): SavedRow {
@@ -267,8 +267,14 @@ class Writer {
       column,
       cell:
         source !== undefined && !isResized
-          ? { kind: 'kept', source }
-          : { ...sourceOf(cell), isCopy: true, edit: { ...cellEdit(cell, table, column), vMerge: 'continue' }, content: [] },
+          ? { kind: 'kept', source, ...this.#partChange(cell) }
+          : {
+              ...sourceOf(cell),
+              isCopy: true,
+              edit: { ...cellEdit(cell, table, column), vMerge: 'continue' },
+              ...this.#partChange(cell),
+              content: [],
+            },
     }))
     let rowAt = at + 1
     for (let before = 0; before < index; before++) rowAt += table.child(before).nodeSize
@@ -293,7 +299,7 @@ class Writer {
     return {
       ...this.#origin(row, rowAt),
       ...(Object.keys(edit).length > 0 && { edit }),
-      ...(!isSame(old?.attrs.change ?? null, row.attrs.change) && { change: row.attrs.change }),
+      ...this.#partChange(row),
       cells: cells.toSorted((a, b) => a.column - b.column).map(({ cell }) => cell),
     }
   }
@@ -306,7 +312,18 @@ class Writer {
       !old || isResized || old.colspan !== colspan || old.rowspan !== rowspan || old.fill !== fill || Object.keys(look).length > 0
     const content: SavedBlock[] = []
     cell.forEach((node, offset) => content.push(this.block(node, at + 1 + offset)))
-    return { ...this.#origin(cell, at), ...(isOther && { edit: { ...cellEdit(cell, table, column), ...look } }), content }
+    return {
+      ...this.#origin(cell, at),
+      ...(isOther && { edit: { ...cellEdit(cell, table, column), ...look } }),
+      ...this.#partChange(cell),
+      content,
+    }
+  }
+
+  /** Of a row or a cell. */
+  #partChange(part: Node): { change?: RevisionRecord | null } {
+    const { change } = part.attrs
+    return isSame(this.#original(part)?.attrs.change ?? null, change) ? {} : { change }
   }
 
   /** The cells that reach into the row from above, with the element that says so where the file has one. */

@@ -36,7 +36,10 @@ export function changeText(editor: DocsEditor, change: Change, t: (key: DocsKey,
   return t(key, params)
 }
 
-function wordsFor(editor: DocsEditor, { kind, from, to, added, deleted, isObject }: Change): { key: DocsKey; params: { text: string } } {
+function wordsFor(
+  editor: DocsEditor,
+  { kind, from, to, added, deleted, isObject, isOfTable }: Change,
+): { key: DocsKey; params: { text: string } } {
   const text = shortened(added || deleted)
   if (kind === 'formatted') {
     const { doc } = editor.view.state
@@ -48,6 +51,7 @@ function wordsFor(editor: DocsEditor, { kind, from, to, added, deleted, isObject
   const number = wholeClause(editor, from, to)
   if (number) return { key: isAdded ? 'clauseAdded' : 'clauseDeleted', params: { text: number } }
   if (isObject) return { key: isAdded ? 'objectAdded' : 'objectDeleted', params: { text } }
+  if (!text && isOfTable) return { key: isAdded ? 'emptyCellsAdded' : 'emptyCellsDeleted', params: { text } }
   if (!text) return { key: isAdded ? 'paragraphBegun' : 'paragraphsJoined', params: { text } }
   return { key: isAdded ? 'changeAdded' : 'changeDeleted', params: { text } }
 }

@@ -5,6 +5,7 @@ import type { EditorState } from 'prosemirror-state'
 import type { CommentRecord } from '../../../main/docx'
 import { commentsOf } from '../editing/comments'
 import { commentIdsOf } from '../model/comment-ranges'
+import type { Range } from '../editing/tracked-tables'
 import { oncePerNode } from '../model/once-per-node'
 import { changesOf, type Change } from './changes'
 
@@ -34,10 +35,15 @@ export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly
   return entries
 }
 
+/** What a decision on it touches: the cells of a column, else what lies between its places. */
+export function reachOf(entry: Entry): readonly Range[] {
+  return ('change' in entry && entry.change.cells) || [[entry.from, entry.to]]
+}
+
 /** The innermost one that holds the cursor. `chosen` is one that was gone to, while the cursor has not left it. */
 export function currentEntry(entries: readonly Entry[], { selection }: EditorState, chosen?: string): Entry | undefined {
   const { head } = selection
-  const here = entries.filter(({ from, to }) => from <= head && head <= to)
+  const here = entries.filter(entry => reachOf(entry).some(([from, to]) => from <= head && head <= to))
   return (
     here.find(({ id }) => id === chosen) ??
     here.filter(({ to }) => head < to).toSorted((a, b) => a.to - a.from - (b.to - b.from))[0] ??

@@ -6,7 +6,7 @@ import type { DocsEditor } from '../editing/editor'
 import { settleChanges, settled } from '../editing/tracked-changes'
 import { allowPart } from '../layout/live-story'
 import type { ViewState } from '../view/view-state'
-import { currentEntry, entriesOf, neighbourEntry, type Entry } from './entries'
+import { currentEntry, entriesOf, neighbourEntry, reachOf, type Entry } from './entries'
 
 /** There is something to decide or to answer. Comments may stand on pages that are not read yet. */
 export function isReviewed({ view, shown }: DocsEditor): boolean {
@@ -67,11 +67,11 @@ export class Review {
     else this.#goToChange(this.#state.selection.head)
   }
 
-  #settle({ from, to }: Entry, isAccepted: boolean): void {
-    const tr = settled(this.#state, isAccepted, [from, to])
+  #settle(entry: Entry, isAccepted: boolean): void {
+    const tr = settled(this.#state, isAccepted, ...reachOf(entry))
     if (!tr) return
     this.#editor.run((_, dispatch) => (dispatch?.(tr), true))
-    this.#goToChange(tr.mapping.map(from, -1))
+    this.#goToChange(tr.mapping.map(entry.from, -1))
   }
 
   /** The next one from there, or else the first. */

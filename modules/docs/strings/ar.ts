@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'حُذف البند {text}',
   objectAdded: 'أُضيف كائن',
   objectDeleted: 'حُذف كائن',
+  emptyCellsAdded: 'أُضيفت خلايا فارغة',
+  emptyCellsDeleted: 'حُذفت خلايا فارغة',
   paragraphBegun: 'بدء فقرة جديدة',
   paragraphsJoined: 'دمج فقرتين',
   answers: 'الردود: {count}',

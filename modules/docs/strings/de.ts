@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Ziffer {text} gelöscht',
   objectAdded: 'Objekt hinzugefügt',
   objectDeleted: 'Objekt gelöscht',
+  emptyCellsAdded: 'Leere Zellen hinzugefügt',
+  emptyCellsDeleted: 'Leere Zellen gelöscht',
   paragraphBegun: 'Neuen Absatz begonnen',
   paragraphsJoined: 'Zwei Absätze verbunden',
   answers: 'Antworten: {count}',

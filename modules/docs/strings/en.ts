@@ -67,6 +67,8 @@ export const WORDS = {
   clauseDeleted: 'Deleted clause {text}',
   objectAdded: 'Added an object',
   objectDeleted: 'Deleted an object',
+  emptyCellsAdded: 'Added empty cells',
+  emptyCellsDeleted: 'Deleted empty cells',
   paragraphBegun: 'Began a new paragraph',
   paragraphsJoined: 'Joined two paragraphs',
   answers: 'Replies: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Eliminó la cláusula {text}',
   objectAdded: 'Añadió un objeto',
   objectDeleted: 'Eliminó un objeto',
+  emptyCellsAdded: 'Añadió celdas vacías',
+  emptyCellsDeleted: 'Eliminó celdas vacías',
   paragraphBegun: 'Empezó un párrafo nuevo',
   paragraphsJoined: 'Unió dos párrafos',
   answers: 'Respuestas: {count}',

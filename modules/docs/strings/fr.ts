@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Clause {text} supprimée',
   objectAdded: 'Objet ajouté',
   objectDeleted: 'Objet supprimé',
+  emptyCellsAdded: 'Cellules vides ajoutées',
+  emptyCellsDeleted: 'Cellules vides supprimées',
   paragraphBegun: 'Nouveau paragraphe commencé',
   paragraphsJoined: 'Deux paragraphes réunis',
   answers: 'Réponses : {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'נמחק סעיף {text}',
   objectAdded: 'נוסף אובייקט',
   objectDeleted: 'נמחק אובייקט',
+  emptyCellsAdded: 'נוספו תאים ריקים',
+  emptyCellsDeleted: 'נמחקו תאים ריקים',
   paragraphBegun: 'התחילה פסקה חדשה',
   paragraphsJoined: 'אוחדו שתי פסקאות',
   answers: 'תשובות: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'खंड {text} हटाया गया',
   objectAdded: 'ऑब्जेक्ट जोड़ा गया',
   objectDeleted: 'ऑब्जेक्ट हटाया गया',
+  emptyCellsAdded: 'खाली सेल जोड़े गए',
+  emptyCellsDeleted: 'खाली सेल हटाए गए',
   paragraphBegun: 'नया अनुच्छेद शुरू किया गया',
   paragraphsJoined: 'दो अनुच्छेद जोड़े गए',
   answers: 'उत्तर: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Menghapus pasal {text}',
   objectAdded: 'Menambahkan objek',
   objectDeleted: 'Menghapus objek',
+  emptyCellsAdded: 'Menambahkan sel kosong',
+  emptyCellsDeleted: 'Menghapus sel kosong',
   paragraphBegun: 'Memulai paragraf baru',
   paragraphsJoined: 'Menggabungkan dua paragraf',
   answers: 'Balasan: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Eliminata la clausola {text}',
   objectAdded: 'Aggiunto un oggetto',
   objectDeleted: 'Eliminato un oggetto',
+  emptyCellsAdded: 'Aggiunte celle vuote',
+  emptyCellsDeleted: 'Eliminate celle vuote',
   paragraphBegun: 'Iniziato un nuovo paragrafo',
   paragraphsJoined: 'Uniti due paragrafi',
   answers: 'Risposte: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: '第 {text} 条を削除',
   objectAdded: 'オブジェクトを追加',
   objectDeleted: 'オブジェクトを削除',
+  emptyCellsAdded: '空のセルを追加',
+  emptyCellsDeleted: '空のセルを削除',
   paragraphBegun: '新しい段落を開始',
   paragraphsJoined: '2 つの段落を結合',
   answers: '返信: {count}',

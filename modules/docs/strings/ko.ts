@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: '{text}조 삭제',
   objectAdded: '개체 추가',
   objectDeleted: '개체 삭제',
+  emptyCellsAdded: '빈 셀 추가',
+  emptyCellsDeleted: '빈 셀 삭제',
   paragraphBegun: '새 단락 시작',
   paragraphsJoined: '두 단락 합침',
   answers: '답글: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Memadam fasal {text}',
   objectAdded: 'Menambah objek',
   objectDeleted: 'Memadam objek',
+  emptyCellsAdded: 'Menambah sel kosong',
+  emptyCellsDeleted: 'Memadam sel kosong',
   paragraphBegun: 'Memulakan perenggan baharu',
   paragraphsJoined: 'Mencantumkan dua perenggan',
   answers: 'Balasan: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Artikel {text} verwijderd',
   objectAdded: 'Object toegevoegd',
   objectDeleted: 'Object verwijderd',
+  emptyCellsAdded: 'Lege cellen toegevoegd',
+  emptyCellsDeleted: 'Lege cellen verwijderd',
   paragraphBegun: 'Nieuwe alinea begonnen',
   paragraphsJoined: 'Twee alinea’s samengevoegd',
   answers: 'Antwoorden: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Usunięto punkt {text}',
   objectAdded: 'Dodano obiekt',
   objectDeleted: 'Usunięto obiekt',
+  emptyCellsAdded: 'Dodano puste komórki',
+  emptyCellsDeleted: 'Usunięto puste komórki',
   paragraphBegun: 'Rozpoczęto nowy akapit',
   paragraphsJoined: 'Połączono dwa akapity',
   answers: 'Odpowiedzi: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Eliminou a cláusula {text}',
   objectAdded: 'Adicionou um objeto',
   objectDeleted: 'Eliminou um objeto',
+  emptyCellsAdded: 'Acrescentou células vazias',
+  emptyCellsDeleted: 'Eliminou células vazias',
   paragraphBegun: 'Começou um novo parágrafo',
   paragraphsJoined: 'Juntou dois parágrafos',
   answers: 'Respostas: {count}',

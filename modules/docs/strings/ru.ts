@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'Удалён пункт {text}',
   objectAdded: 'Добавлен объект',
   objectDeleted: 'Удалён объект',
+  emptyCellsAdded: 'Добавлены пустые ячейки',
+  emptyCellsDeleted: 'Удалены пустые ячейки',
   paragraphBegun: 'Начат новый абзац',
   paragraphsJoined: 'Объединены два абзаца',
   answers: 'Ответы: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: 'ลบข้อ {text}',
   objectAdded: 'เพิ่มวัตถุ',
   objectDeleted: 'ลบวัตถุ',
+  emptyCellsAdded: 'เพิ่มเซลล์ว่าง',
+  emptyCellsDeleted: 'ลบเซลล์ว่าง',
   paragraphBegun: 'เริ่มย่อหน้าใหม่',
   paragraphsJoined: 'รวมสองย่อหน้า',
   answers: 'การตอบกลับ: {count}',

@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: '刪除了第 {text} 條',
   objectAdded: '新增了物件',
   objectDeleted: '刪除了物件',
+  emptyCellsAdded: '新增了空白儲存格',
+  emptyCellsDeleted: '刪除了空白儲存格',
   paragraphBegun: '新起了一段',
   paragraphsJoined: '合併了兩段',
   answers: '回覆：{count}',

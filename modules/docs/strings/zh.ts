@@ -69,6 +69,8 @@ export const WORDS: DocsStrings = {
   clauseDeleted: '删除了第 {text} 条',
   objectAdded: '添加了对象',
   objectDeleted: '删除了对象',
+  emptyCellsAdded: '添加了空单元格',
+  emptyCellsDeleted: '删除了空单元格',
   paragraphBegun: '新起了一段',
   paragraphsJoined: '合并了两段',
   answers: '回复：{count}',

@@ -47,7 +47,7 @@ import {
 } from 'lucide-react'
 import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
-import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
+import { deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
 import type { ReactNode } from 'react'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
@@ -59,9 +59,10 @@ import { insertInline, insertPageBreak } from '../editing/keys'
 import { insertNote } from '../editing/notes'
 import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { insertSectionBreak } from '../editing/sections'
-import { addRow, addTableColumn, deleteTableColumn, toggleHeaderRow } from '../editing/tables'
+import { addRow, addTableColumn, deleteTableColumn, deleteTableRow, toggleHeaderRow } from '../editing/tables'
 import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
 import { settleChanges } from '../editing/tracked-changes'
+import { reshaping } from '../editing/tracked-tables'
 import { insertBibliography } from '../contents/sources'
 import { insertChart } from '../objects/chart'
 import { insertTextBox } from '../objects/text-box'
@@ -179,10 +180,10 @@ export function docsCommands({ editor, session, actions, format, view, review }:
     'row-below': inTable('rowBelow', addRow('after'), <ArrowDownToLine />),
     'column-before': inTable('columnLeft', addTableColumn('before'), <ArrowLeftToLine />),
     'column-after': inTable('columnRight', addTableColumn('after'), <ArrowRightToLine />),
-    'merge-cells': inTable('mergeCells', mergeCells, <TableCellsMerge />, { isUsable: now => now.canEdit && now.canMerge }),
-    'split-cell': inTable('splitCell', splitCell, <TableCellsSplit />, { isUsable: now => now.canEdit && now.canSplit }),
+    'merge-cells': inTable('mergeCells', reshaping(mergeCells), <TableCellsMerge />, { isUsable: now => now.canEdit && now.canMerge }),
+    'split-cell': inTable('splitCell', reshaping(splitCell), <TableCellsSplit />, { isUsable: now => now.canEdit && now.canSplit }),
     'header-row': inTable('headerRow', toggleHeaderRow, undefined, { isOn: now => now.isHeaderRow }),
-    'delete-row': inTable('deleteRow', deleteRow, <Rows3 />),
+    'delete-row': inTable('deleteRow', deleteTableRow, <Rows3 />),
     'delete-column': inTable('deleteColumn', deleteTableColumn, <Columns3 />),
     'delete-table': inTable('deleteTable', deleteTable, <Trash2 />),
 

@@ -17,6 +17,7 @@ const TABLE_ORDER = ['w:tblPr', 'w:tblGrid', 'w:tr', 'w:sdt']
 const BORDER_SIDES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'] as const
 const BORDER_ORDER = [...BORDER_SIDES, 'tl2br', 'tr2bl'].map(side => `w:${side}`)
 const ROW_ORDER = ['w:tblPrEx', 'w:trPr', 'w:tc', 'w:sdt']
+const CELL_RECORDS = { ins: 'w:cellIns', del: 'w:cellDel' }
 
 /** One part as it is to be. */
 export interface TablePart {
@@ -120,12 +121,15 @@ function withLines(properties: string, order: readonly string[], name: string, b
   return editChild(properties, order, name, (old = `<${name}/>`) => withProperties(old, BORDER_ORDER, lines))
 }
 
-/** A `w:tr` that was inserted or deleted under change tracking; with null neither. */
-export function editRowChange(rowXml: string, change: RevisionRecord | null): string {
-  const properties = ['ins', 'del'].map(
-    kind => [`w:${kind}`, change?.kind === kind ? element(`w:${kind}`, changeAttributes(change, '0')) : undefined] as const,
-  )
-  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, properties))
+/** A `w:tr` or `w:tc` that was inserted or deleted under change tracking; with null neither. */
+export function editPartChange(xml: string, change: RevisionRecord | null): string {
+  const isCell = /^<w:tc[\s/>]/.test(xml)
+  const records = (['ins', 'del'] as const).map(kind => {
+    const name = isCell ? CELL_RECORDS[kind] : `w:${kind}`
+    return [name, change?.kind === kind ? element(name, changeAttributes(change, '0')) : undefined] as const
+  })
+  if (isCell) return editChild(xml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') => withProperties(tcPr, TCPR_ORDER, records))
+  return editChild(xml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, records))
 }
 
 export function editTableColumns(tableXml: string, widthsTwips: readonly number[]): string {

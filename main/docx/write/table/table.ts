@@ -24,6 +24,11 @@ export const TCPR_ORDER = [
   'w:tcFitText',
   'w:vAlign',
   'w:hideMark',
+  'w:headers',
+  'w:cellIns',
+  'w:cellDel',
+  'w:cellMerge',
+  'w:tcPrChange',
 ]
 
 /** Row properties may stand in any order, but changes come last. */
