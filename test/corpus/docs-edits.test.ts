@@ -2,9 +2,9 @@
 
 import type { Node } from 'prosemirror-model'
 import { EditorState, TextSelection, type Command } from 'prosemirror-state'
-import { deleteRow, splitCell, tableEditing } from 'prosemirror-tables'
+import { splitCell, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
-import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../../modules/docs/editing/tables'
+import { addRow, addTableColumn, deleteTableColumn, deleteTableRow, insertTable } from '../../modules/docs/editing/tables'
 import { addComment } from '../../modules/docs/editing/comments'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from '../../modules/docs/editing/keys'
 import { Lists } from '../../modules/docs/editing/lists'
@@ -46,7 +46,7 @@ function commandsFor({ look, shown }: EditedFile): Command[] {
     insertTable(2, 3, 9000),
     addRow('after'),
     addRow('before'),
-    deleteRow,
+    deleteTableRow,
     addTableColumn('after'),
     deleteTableColumn,
     splitCell,
@@ -95,6 +95,28 @@ test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!h
       const again = await openInEditor(await savedFrom(file, state.doc))
       expect(words(again.doc), `round ${round}`).toBe(words(state.doc))
       expect(brokenComments(again.file.internal.documentXml), `round ${round}`).toEqual([])
+    }
+  },
+)
+
+test.each(corpusFiles('docx', /^table-(?!huge).*\.docx$/))(
+  '%s keeps the rows and columns that change while changes are tracked, and gets back what it was',
+  async name => {
+    const commands = [type, addRow('after'), addTableColumn('after'), deleteTableRow, deleteTableColumn].map(recording)
+    const file = await openInEditor(readCorpusFile('docx', name))
+    for (let round = 1; round <= ROUNDS; round++) {
+      const random = numbersFrom(round)
+      const start = EditorState.create({ doc: file.doc, plugins: [tableEditing()] })
+      let state = start
+      for (let edit = 0; edit < EDITS; edit++) {
+        const places = paragraphsOf(state.doc).filter(at => state.doc.resolve(at).parent.type.name === 'table_cell')
+        const selection = TextSelection.create(state.doc, places[random(places.length)]! + 1)
+        state = after(state.apply(state.tr.setSelection(selection)), commands[random(commands.length)]!)
+      }
+      const again = await openInEditor(await savedFrom(file, state.doc))
+      expect(words(again.doc), `round ${round}`).toBe(words(state.doc))
+      const rejected = after(EditorState.create({ doc: again.doc }), settleChanges(false, true))
+      expect(words(rejected.doc), `round ${round}`).toBe(words(start.doc))
     }
   },
 )
