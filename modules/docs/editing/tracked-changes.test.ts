@@ -115,10 +115,12 @@ test('tables that came or went are settled as a whole', () => {
   const start = state('one|')
   const inserted = recording(start, insertTable(2, 2, 9000))
   expect([false, true].map(isAccepted => hasTable(settled(inserted, isAccepted)[0]))).toEqual([false, true])
-  const deleted = recording(after(start, insertTable(2, 2, 9000)), ({ tr, doc }, dispatch) => {
+  const remove: Command = ({ tr, doc }, dispatch) => {
     dispatch!(tr.delete(doc.firstChild!.nodeSize, doc.firstChild!.nodeSize + doc.child(1).nodeSize))
     return true
-  })
+  }
+  expect(hasTable(recording(inserted, remove).doc)).toBe(false)
+  const deleted = recording(after(start, insertTable(2, 2, 9000)), remove)
   expect([false, true].map(isAccepted => hasTable(settled(deleted, isAccepted)[0]))).toEqual([true, false])
 })
 

@@ -2,7 +2,15 @@
 
 import type { Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
-import { TableMap, __insertCells as insertCells, selectedRect, tableEditing } from 'prosemirror-tables'
+import {
+  CellSelection,
+  TableMap,
+  __insertCells as insertCells,
+  mergeCells,
+  selectedRect,
+  splitCell,
+  tableEditing,
+} from 'prosemirror-tables'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { openFile } from '../../../test/fakes/docs-file'
@@ -11,6 +19,7 @@ import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { entriesOf, reachOf } from '../review/entries'
 import { addRow, addTableColumn, deleteTableColumn, deleteTableRow } from './tables'
 import { recorded, settleChanges, settled } from './tracked-changes'
+import { reshaping } from './tracked-tables'
 
 const { schema, state } = await testDocument()
 
@@ -98,6 +107,15 @@ test('pasted cells replace the text of others, and those beyond the edge are new
     expect(settlement(pasted, false).doc.content.toJSON()).toEqual(start.doc.content.toJSON())
     expect(cellsOf(settlement(pasted, true).doc)).toEqual(cellsOf(after(start, paste).doc))
   }
+})
+
+test('cells are merged and split at once', () => {
+  const places: number[] = []
+  PLAIN.doc.descendants((node, at) => void (node.type.name === 'table_cell' && places.push(at)))
+  const start = PLAIN.apply(PLAIN.tr.setSelection(CellSelection.create(PLAIN.doc, places[0]!, places[4])))
+  const merged = after(start, tracked(reshaping(mergeCells)))
+  expect(merged.doc.toJSON()).toEqual(after(start, mergeCells).doc.toJSON())
+  expect(cellsOf(after(merged, tracked(reshaping(splitCell))).doc)).toEqual(cellsOf(after(merged, splitCell).doc))
 })
 
 test('a column is one change, also after the file was saved and opened again, and goes or stays by itself', async () => {

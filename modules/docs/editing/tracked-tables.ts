@@ -22,7 +22,7 @@ export function takenParts(tr: Transaction): readonly number[] | undefined {
   return tr.getMeta(TAKEN)
 }
 
-/** The format has no word for cells that are merged or split, so these stand at once. Their text keeps its changes. */
+/** Cells that are merged or split stand at once: the format can only tell of those merged downwards. Their text keeps its changes. */
 export function reshaping(command: Command): Command {
   return (state, dispatch, view) => command(state, dispatch && (tr => dispatch(tr.setMeta(RESHAPED, true))), view)
 }

@@ -85,7 +85,7 @@ function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {
   const span = spanOf(findChild(properties, 'w:gridSpan'))
   return {
     colSpan: span > 1 ? span : undefined,
-    vMerge: mergeOf(findChild(properties, 'w:vMerge')),
+    vMerge: mergeOf(findChild(properties, 'w:vMerge')) ?? changedMergeOf(findChild(properties, 'w:cellMerge')),
     fill: shdDisplayFill(findChild(properties, 'w:shd')),
     vAlign: V_ALIGNS.find(align => align === valOf(properties, 'w:vAlign')),
     cellMarTwips: cellMarginsOf(findChild(properties, 'w:tcMar')),
@@ -98,6 +98,12 @@ function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {
 
 function mergeOf(mark: XNode | undefined): TableCellModel['vMerge'] {
   return mark && (attrsOf(mark)['w:val'] === 'restart' ? 'restart' : 'continue')
+}
+
+/** While a change of how cells are merged is not decided, its record says how they are. */
+function changedMergeOf(record: XNode | undefined): TableCellModel['vMerge'] {
+  const merge = record && attrsOf(record)['w:vMerge']
+  return merge ? (merge === 'rest' ? 'restart' : 'continue') : undefined
 }
 
 /** Floating boxes are shown beside the cell's text; their own text must not run into it. The runs are those of the `whole` paragraph. */

@@ -191,8 +191,11 @@ test('a cell with its paragraphs', () => {
     text('one', '<w:pStyle w:val="S"/><w:jc w:val="both"/>', '<w:b/><w:color w:val="FF0000"/>') +
     `<w:p><w:pPr><w:numPr><w:numId w:val="5"/></w:numPr><w:jc w:val="both"/>${mark}</w:pPr><w:ins w:author="A"><w:r><w:t>two</w:t></w:r></w:ins></w:p>` +
     '<w:p><w:pPr><w:rPr><w:rFonts w:ascii="Arial"/><w:sz w:val="40"/></w:rPr></w:pPr></w:p>'
-  expect(one(content, '<w:vAlign w:val="bottom"/><w:textDirection w:val="tbRlV"/><w:cellDel w:author="B"/>')).toEqual({
+  expect(
+    one(content, '<w:vAlign w:val="bottom"/><w:textDirection w:val="tbRlV"/><w:cellDel w:author="B"/><w:cellMerge w:vMerge="rest"/>'),
+  ).toEqual({
     paras: ['one', 'two', ''],
+    vMerge: 'restart',
     vAlign: 'bottom',
     textDirection: 'tbRl',
     cellRevision: { kind: 'del', author: 'B' },

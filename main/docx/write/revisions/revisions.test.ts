@@ -74,6 +74,11 @@ test('changes are accepted or rejected in place', () => {
       '<w:pPr><w:jc/><w:rPr><w:b/></w:rPr></w:pPr>',
       '<w:pPr><w:ind/><w:rPr><w:b/></w:rPr></w:pPr>',
     ],
+    [
+      `<w:tcPr><w:tcW/><w:vAlign/><w:cellMerge ${A} w:vMerge="cont" w:vMergeOrig="rest"/></w:tcPr>`,
+      '<w:tcPr><w:tcW/><w:vMerge w:val="continue"/><w:vAlign/></w:tcPr>',
+      '<w:tcPr><w:tcW/><w:vMerge w:val="restart"/><w:vAlign/></w:tcPr>',
+    ],
     ['<w:moveFromRangeStart/><w:p/><w:moveFromRangeEnd/>', '<w:p/>', '<w:p/>'],
     // A wrapper around whole paragraphs.
     ['<w:del><w:p/></w:del>', '<w:p/>', '<w:p/>'],

@@ -2,12 +2,14 @@
 // count: whoever shows the document takes out those that are gone.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { childEntries, listElements, type ElementEntry } from '../../../office-graphics/markup'
+import { childEntries, editChild, listElements, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { renameElement } from '../../parts/revisions'
+import { TCPR_ORDER } from '../table/table'
 
 const RECORDS = ['w:ins', 'w:del', 'w:moveFrom', 'w:moveTo']
 const GONE = { accepted: ['w:del', 'w:moveFrom'], rejected: ['w:ins', 'w:moveTo'] }
-const MARKS = /^w:(?:move(?:From|To)Range(?:Start|End)|cellIns|cellDel|cellMerge)$/
+const MARKS = /^w:(?:move(?:From|To)Range(?:Start|End)|cellIns|cellDel)$/
 /** An element with the properties that its parent had before. */
 const OLD_PROPERTIES = /^w:\w+Change$/
 /** Of these the old properties do not tell. */
@@ -33,7 +35,11 @@ export function settleRevisions(xml: string, isAccepted: boolean): string {
     if (from < done || !entry.complete) return
     const children = childEntries(entries, entry)
     const old = isAccepted ? undefined : children.find(child => OLD_PROPERTIES.test(child.name) && child.name === `${name}Change`)
-    if (MARKS.test(name) || OLD_PROPERTIES.test(name)) replace(from, to)
+    const merge = children.find(child => child.name === 'w:cellMerge')
+    if (merge) {
+      const tcPr = withPlainMerge(xml.slice(from, to), xml.slice(merge.from, merge.to), isAccepted)
+      replace(from, to, settleRevisions(tcPr, isAccepted))
+    } else if (MARKS.test(name) || OLD_PROPERTIES.test(name)) replace(from, to)
     else if (old) replace(contentFrom, contentTo, oldProperties(xml, entries, entry, old))
     else if (RECORDS.includes(name)) {
       // Without content it is the mark of a paragraph or a row.
@@ -42,6 +48,13 @@ export function settleRevisions(xml: string, isAccepted: boolean): string {
     } else if (LIVE_NAMES[name]) splices.push(...renameElement(entry, LIVE_NAMES[name]))
   })
   return applySplices(xml, splices)
+}
+
+/** How a cell is merged with those around it stands in the record of the change while that is not decided. */
+function withPlainMerge(tcPr: string, record: string, isAccepted: boolean): string {
+  const merge = rawAttr(record, isAccepted ? 'w:vMerge' : 'w:vMergeOrig')
+  const plain = editChild(tcPr, TCPR_ORDER, 'w:cellMerge', () => undefined)
+  return editChild(plain, TCPR_ORDER, 'w:vMerge', () => merge && valued('w:vMerge', merge === 'rest' ? 'restart' : 'continue'))
 }
 
 function oldProperties(xml: string, entries: readonly ElementEntry[], parent: ElementEntry, change: ElementEntry): string {
