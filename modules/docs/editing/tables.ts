@@ -99,7 +99,9 @@ export const deleteTableRow: Command = (state, dispatch) => {
   if (!isInTable(state)) return false
   const { table, tableStart, top, bottom } = selectedRect(state)
   const rows: number[] = []
-  table.forEach((_, offset, index) => void (index >= top && index < bottom && rows.push(tableStart + offset)))
+  table.forEach((_, offset, index) => {
+    if (index >= top && index < bottom) rows.push(tableStart + offset)
+  })
   return deletePlainRow(state, tr => dispatch?.(takingOut(tr, rows)))
 }
 

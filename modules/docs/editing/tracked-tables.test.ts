@@ -111,7 +111,9 @@ test('pasted cells replace the text of others, and those beyond the edge are new
 
 test('cells are merged and split at once', () => {
   const places: number[] = []
-  PLAIN.doc.descendants((node, at) => void (node.type.name === 'table_cell' && places.push(at)))
+  PLAIN.doc.descendants((node, at) => {
+    if (node.type.name === 'table_cell') places.push(at)
+  })
   const start = PLAIN.apply(PLAIN.tr.setSelection(CellSelection.create(PLAIN.doc, places[0]!, places[4])))
   const merged = after(start, tracked(reshaping(mergeCells)))
   expect(merged.doc.toJSON()).toEqual(after(start, mergeCells).doc.toJSON())
@@ -168,7 +170,9 @@ test('a column is one change, also after the file was saved and opened again, an
 
 function selected(now: EditorState, text: string): EditorState {
   let place = 0
-  now.doc.descendants((node, at) => void (node.text === text && (place = at)))
+  now.doc.descendants((node, at) => {
+    if (node.text === text) place = at
+  })
   return now.apply(now.tr.setSelection(TextSelection.create(now.doc, place)))
 }
 
