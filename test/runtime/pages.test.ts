@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page as FrameDocument } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow, Channel, ContextMenuRequest, Page } from '../../runtime'
 import { type TestScreen, startScreen, testPage } from './harness'
 
@@ -196,14 +196,16 @@ test('a page has no network but its own files and the schemes that the program s
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {
   const left: unknown[] = []
   const stop = running.screen.guards.leaving.listen(({ page, url, isNewWindow }) => left.push([page.id, url, isNewWindow]))
-  for (const link of ['nowhere', 'outside', 'new window', 'mail']) await frame.getByText(link, { exact: link === 'outside' }).click()
-  await expect
-    .poll(() => left)
-    .toEqual([
-      [window.page.id, 'https://outside.example/here', false],
-      [window.page.id, 'https://outside.example/there', true],
-      [window.page.id, 'mailto:somebody@outside.example', false],
-    ])
+  await frame.getByText('nowhere').click()
+  // One after the other: each press allows one address, whichever the program hears first.
+  for (const [link, ...address] of [
+    ['outside', 'https://outside.example/here', false],
+    ['outside, in a new window', 'https://outside.example/there', true],
+    ['mail', 'mailto:somebody@outside.example', false],
+  ] as const) {
+    await frame.getByText(link, { exact: true }).click()
+    await expect.poll(() => left.splice(0)).toEqual([[window.page.id, ...address]])
+  }
   stop()
   await frame.evaluate(() => {
     document.querySelector('h1')!.textContent = 'not saved'
@@ -219,12 +221,17 @@ test('a page that wants to go elsewhere stays, and the program hears where', asy
 test('a script reaches no address by itself: each press of a key or button allows one', async () => {
   const left: string[] = []
   const stop = running.screen.guards.leaving.listen(({ url }) => left.push(url))
-  const leaveAs = (name: string) =>
-    frame.evaluate(told => {
+  const asked = vi.spyOn(window.page, 'takePress')
+  const leaveAs = async (name: string) => {
+    asked.mockClear()
+    await frame.evaluate(told => {
       open(`https://outside.example/${told}`)
       open(`https://outside.example/more`)
       for (const link of document.querySelectorAll('a')) link.click()
     }, name)
+    // Else the next press would allow one of these that is late: all but the link without an address.
+    await expect.poll(() => asked.mock.settledResults.filter(({ type }) => type === 'fulfilled')).toHaveLength(5)
+  }
   await leaveAs('unasked')
   await frame.locator('textarea').click()
   await leaveAs('pressed')
@@ -232,6 +239,7 @@ test('a script reaches no address by itself: each press of a key or button allow
   await around.keyboard.press('a')
   await leaveAs('typed')
   await expect.poll(() => left).toEqual(['https://outside.example/pressed', 'https://outside.example/typed'])
+  asked.mockRestore()
   stop()
 })
 
