@@ -30,9 +30,9 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       return session.title
     },
     async readText() {
-      const { book, sheet } = editor
+      const { book, sheet, format } = editor
       const names = book.workbook.sheets.map(({ name }) => JSON.stringify(name))
-      const text = await csvText(book, sheet)
+      const text = await csvText(book, sheet, { ...format, separators: undefined })
       return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
     },
     insertPicture: picture => editor.editAsPart(answer, async () => insertPicture(desk, await localPictureOf(picture))),
@@ -123,7 +123,7 @@ function findCells({ editor: { book, snapshot } }: Desk, text: unknown): SheetCe
   return found
 }
 
-async function readCells({ editor: { book, calculation, file } }: Desk, { sheetId, area }: SheetCells): Promise<string> {
+async function readCells({ editor: { book, calculation, file, format } }: Desk, { sheetId, area }: SheetCells): Promise<string> {
   const sheet = book.sheet(sheetId)
   if (sheet.source !== undefined) await file.load(sheet.source)
   await calculation.settle([{ sheetId, area }])
@@ -133,7 +133,7 @@ async function readCells({ editor: { book, calculation, file } }: Desk, { sheetI
     for (const { column, cell } of cells) {
       if (cell.value === null && !cell.formula) continue
       if (++count > MOST_CELLS) return JSON.stringify({ ...found, isCutOff: true })
-      const text = plainText(cell, { date1904: file.record.date1904 })
+      const text = plainText(cell, { ...format, separators: undefined })
       found[toA1Address(row, column)] = cell.formula ? { formula: `=${book.formula(sheet, cell.formula)}`, result: text } : text
     }
   }

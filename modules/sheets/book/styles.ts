@@ -104,5 +104,14 @@ function choiceOf<Choice extends string>(value: string | undefined, choices: rea
 }
 
 export function isDateFormat(code: string | undefined): boolean {
-  return code !== undefined && /[dy]|m{3}/i.test(code.replaceAll(/"[^"]*"|\\.|\[[^\]]*\]|General/gi, ''))
+  return code !== undefined && /[dy]|m{3}/i.test(lettersOf(code))
+}
+
+/** Of the day, or a duration. */
+export function isTimeFormat(code: string): boolean {
+  return /[hs]/i.test(lettersOf(code)) && !isDateFormat(code)
+}
+
+function lettersOf(code: string): string {
+  return code.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '')
 }

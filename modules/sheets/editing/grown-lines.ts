@@ -1,4 +1,4 @@
-// Rows grow with what is written into them, and columns with numbers, which are never shown in part.
+// Rows grow with what is written into them, and columns with numbers and truth values, which are never shown in part.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellText, wholeWidth } from '../grid/cell-text'
@@ -72,7 +72,8 @@ function neededSizes(
     const { wrapText: isWrapped, fontSize, numberFormat = 'General' } = cell.style
     if (!change || row === undefined || column === undefined) continue
     // "General" gives up decimals first.
-    const mayWiden = typeof cell.value === 'number' && numberFormat !== 'General' && !isSized(editor, sheet, 'columns', columnId)
+    const isKeptWhole = typeof cell.value === 'boolean' || (typeof cell.value === 'number' && numberFormat !== 'General')
+    const mayWiden = isKeptWhole && !isSized(editor, sheet, 'columns', columnId)
     const mayHeighten = (isWrapped || fontSize !== undefined) && !isSized(editor, sheet, 'rows', rowId)
     if (!mayWiden && !mayHeighten) continue
     if (merged.some(area => overlaps(area, { startRow: row, endRow: row, startColumn: column, endColumn: column }))) continue

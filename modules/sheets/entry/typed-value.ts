@@ -73,11 +73,13 @@ function readDate(text: string, rules: TypingRules): TypedValue | undefined {
   const [datePart, timePart] = text.split(/\s+(?=\d{1,2}:)/)
   const time = timePart === undefined ? undefined : readTime(timePart)
   if (timePart !== undefined && !time) return undefined
-  const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{2,4}))?$/.exec(withMonthNumber(datePart!))
+  const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{1,4}))?$/.exec(withMonthNumber(datePart!))
   // "1.2" is a number or a text, not the first of February, unless the language writes dates so.
   if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined))
     return undefined
   const [, first, , second, third] = numbers
+  // No year has a single digit.
+  if (third?.length === 1 && first!.length !== 4) return undefined
   const days = rules.dateOrder.replace('y', '')
   // A year of four digits tells its place by itself.
   const parts = first!.length === 4 ? 'ymd' : third === undefined || third.length === 4 ? `${days}y` : rules.dateOrder

@@ -1,7 +1,7 @@
 // What people type beside a condition, as the formula of a rule: "1,5" is 1.5, a text stands in quotes, and "=" begins a formula.
 
 import { readTyped, type TypingRules } from '../entry/typed-value'
-import { englishWriting, localWriting } from '../formula/local-writing'
+import { englishWriting, localFunction, localWriting } from '../formula/local-writing'
 import { constantOf } from './conditional-formats/conditions'
 
 export function operandFormula(text: string, rules: TypingRules): string {
@@ -14,6 +14,7 @@ export function operandFormula(text: string, rules: TypingRules): string {
 export function operandText(formula: string, { separators }: Pick<TypingRules, 'separators'>): string {
   const value = constantOf(formula)
   if (value === undefined) return formula === '' ? '' : shownFormula(formula, { separators })
+  if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')
   return typeof value === 'number' ? String(value).replace('.', separators.decimal) : String(value)
 }
 

@@ -116,6 +116,9 @@ test('typed values are read in the writing of the language', () => {
     ['2023-03-15', german, 45000, 'dd.mm.yyyy'],
     ['15 Mar 2023', german, 45000, 'dd.mm.yyyy'],
     ['March 15, 2023', english, 45000, 'm/d/yyyy'],
+    ['5 Feb 2023', english, 44962, 'm/d/yyyy'],
+    ['2023-2-5', german, 44962, 'dd.mm.yyyy'],
+    ['5-2-3', english, '5-2-3', undefined],
     ['15 Mar', english, '15 Mar', undefined],
     ['15 Box 2023', english, '15 Box 2023', undefined],
     ['31.02.2023', german, '31.02.2023', undefined],
@@ -137,13 +140,27 @@ test('typed values are read in the writing of the language', () => {
 })
 
 test('the result of a formula looks like what it is made of', () => {
-  const formats: Record<string, string> = { A1: 'dd/mm/yyyy', B1: 'dd/mm/yyyy', C1: '#,##0 "€"', 'Rates!D1': '0%', 'C1:C9': '#,##0 "€"' }
+  const formats: Record<string, string> = {
+    A1: 'dd/mm/yyyy',
+    B1: 'dd/mm/yyyy',
+    C1: '#,##0 "€"',
+    'Rates!D1': '0%',
+    'C1:C9': '#,##0 "€"',
+    F1: 'h:mm',
+    G1: 'h:mm',
+  }
   for (const [formula, format] of [
     ['A1+30', 'dd/mm/yyyy'],
     ['A1-B1', undefined],
     ['EDATE(A1, 2)-1', 'd-m-yyyy'],
     ['TODAY()-A1', undefined],
-    ['C1*Rates!D1*E1/365', '#,##0 "€"'],
+    ['G1-F1', 'h:mm'],
+    ['(G1-F1)*24', undefined],
+    ['F1*2', 'h:mm'],
+    ['F1*24*C1', '#,##0.00 "€"'],
+    ['F1*E1', undefined],
+    ['C1*Rates!D1*E1/365', '#,##0.00 "€"'],
+    ['AVERAGE(C1:C9)', '#,##0.00 "€"'],
     ['ROUND(SUM(C1:C9), 2)', '#,##0 "€"'],
     ['C1/C1', undefined],
     ['Rates!D1+1%', undefined],

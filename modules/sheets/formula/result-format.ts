@@ -1,12 +1,16 @@
 // The number format of a new formula's result: a day after a date is a date, and interest on euros is euros.
 
-import { isDateFormat } from '../book/styles'
+import { isDateFormat, isTimeFormat } from '../book/styles'
 import { namedCells } from './references'
 import { formulaTokens, type Token } from './tokens'
 
 const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY'])
 /** What they answer is of the kind of what they get. */
 const KEEPING_FUNCTIONS = new Set(['ABS', 'AVERAGE', 'LARGE', 'MAX', 'MEDIAN', 'MIN', 'ROUND', 'ROUNDDOWN', 'ROUNDUP', 'SMALL', 'SUM'])
+
+const SHARING_FUNCTIONS = new Set(['AVERAGE', 'MEDIAN'])
+const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
+const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
 
 /** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference names. */
 export function resultFormat(formula: string, shortDate: string, formatOf: (reference: string) => string | undefined): string | undefined {
@@ -16,10 +20,12 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
   const formats: (string | undefined)[] = []
   /** Neither multiplied nor divided. */
   let isSum = true
+  let isShared = false
   let readFrom = 0
   for (const [index, { kind, from, to }] of tokens.entries()) {
     if (from < readFrom) continue
     const piece = text.slice(from, to).toUpperCase()
+    isShared ||= SHARING_FUNCTIONS.has(piece)
     if (kind === 'function' && DATE_FUNCTIONS.has(piece)) {
       formats.push(shortDate)
       readFrom = endOfCall(tokens.slice(index + 1))
@@ -32,10 +38,14 @@ export function resultFormat(formula: string, shortDate: string, formatOf: (refe
       readFrom = end
     }
   }
-  const telling = formats.filter(format => format !== undefined && (isSum || !format.includes('%')))
+  // Hours as a number, or what they cost.
+  const isCounted = !isSum && (formats.length > 1 || UNITS_OF_DAY.test(formula))
+  const telling = formats.filter(format => format !== undefined && (isSum || !format.includes('%')) && !(isCounted && isTimeFormat(format)))
   // Days between two dates are a number, and so is the share of one amount in another.
   if (telling.some(isDateFormat)) return isSum && telling.length === 1 ? telling[0] : undefined
-  return isSum || telling.length === 1 ? telling[0] : undefined
+  const format = isSum || telling.length === 1 ? telling[0] : undefined
+  // Two and a half hours at 95 € cost cents, which nobody may lose sight of.
+  return format && (isShared || !isSum) && WHOLE_MONEY.test(format) ? format.replace('#,##0', '#,##0.00') : format
 }
 
 function endOfCall(tokens: readonly Token[]): number {

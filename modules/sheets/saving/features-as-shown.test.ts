@@ -203,13 +203,14 @@ test('of repeated rows the first stays, below the header, and the others close u
 
 test('a sheet becomes a text as other programs of the same language read it', async () => {
   const editor = await openSheetsEditor(desk, desk.file('text.xlsx', await startBook()))
-  const cells = ['a;b', 1.5].map((value, at) => ({ row: 0, column: at + 1, content: { value } }))
+  const cells = ['a;b', 1.5, true].map((value, at) => ({ row: 0, column: at + 1, content: { value } }))
   editor.edit(workbook => editCells(workbook, editor.sheet.id, cells))
-  for (const [decimal, line] of [
-    ['.', 'Month,a;b,1.5'],
-    [',', 'Month;"a;b";1,5'],
+  const portuguese = { separators: { decimal: ',', group: '.' }, truthWords: ['FALSO', 'VERDADEIRO'] as const }
+  for (const [writing, line] of [
+    [{}, 'Month,a;b,1.5,TRUE'],
+    [portuguese, 'Month;"a;b";1,5;VERDADEIRO'],
   ] as const)
-    expect((await csvText(editor.book, editor.sheet, decimal)).split('\n')[0]).toBe(line)
+    expect((await csvText(editor.book, editor.sheet, writing)).split('\n')[0]).toBe(line)
 })
 
 test('totals below a list stay where they are when it is sorted or filtered', async () => {

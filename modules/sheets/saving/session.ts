@@ -159,6 +159,7 @@ export class SheetsSession {
         csvContent: await csvText(
           editor.book,
           workbook.sheets.find(({ source }) => source === record.sheets[0]!.id) ?? workbook.sheets[0]!,
+          { ...editor.format, separators: undefined },
         ),
       }),
     }
@@ -199,7 +200,7 @@ export class SheetsSession {
     const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
     return api.exportCsv({
       fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),
-      content: await csvText(book, sheet, format.separators?.decimal),
+      content: await csvText(book, sheet, format),
       hasFormulas: hasNew || book.fileSheet(sheet)?.hasFormulas === true,
       ...(sheets.length > 1 && { activeSheetName: sheet.name }),
       ...(targetPath !== undefined && { targetPath }),

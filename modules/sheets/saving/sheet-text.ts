@@ -6,15 +6,14 @@ import { readRows } from '../book/read-cells'
 import type { Sheet } from '../model/workbook'
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
-export async function csvText(book: Book, sheet: Sheet, decimal = '.'): Promise<string> {
-  const separator = decimal === ',' ? ';' : ','
+export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings = {}): Promise<string> {
+  const separator = settings.separators?.decimal === ',' ? ';' : ','
   const used = book.usedArea(sheet)
   const lines: string[] = []
   for await (const { row, cells } of readRows(book, sheet, used)) {
     while (lines.length < row) lines.push('')
     const fields: string[] = []
-    for (const { column, cell } of cells)
-      fields[column] = quoted(plainText(cell, { date1904: book.file.record.date1904 }, decimal), separator)
+    for (const { column, cell } of cells) fields[column] = quoted(plainText(cell, settings), separator)
     lines.push(Array.from(fields, field => field ?? '').join(separator))
   }
   while (lines.length > 0 && /^[,;]*$/.test(lines.at(-1)!)) lines.pop()
@@ -22,11 +21,11 @@ export async function csvText(book: Book, sheet: Sheet, decimal = '.'): Promise<
 }
 
 /** Numbers as in formulas, dates and the like as they are shown. */
-export function plainText({ value, style }: Cell, settings: FormatSettings, decimal = '.'): string {
+export function plainText({ value, style }: Cell, settings: FormatSettings): string {
   const isPlainNumber =
     typeof value === 'number' && !/[dmyhs]/i.test(style.numberFormat?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '') ?? '')
   return isPlainNumber
-    ? String(value).replace('.', decimal)
+    ? String(value).replace('.', settings.separators?.decimal ?? '.')
     : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)
 }
 

@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
-import { numberSeparators } from '../../../common'
+import { getUiLang, htmlLang, numberSeparators } from '../../../common'
 import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
@@ -34,6 +34,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       new SheetsSession({
         api,
         format: ({ date1904 }) => ({
+          locale: htmlLang(getUiLang()),
           separators: numberSeparators(),
           truthWords: [localFunction('FALSE'), localFunction('TRUE')],
           ...(date1904 && { date1904 }),

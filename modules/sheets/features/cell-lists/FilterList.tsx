@@ -10,7 +10,7 @@ import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { filterAt } from '../filters/filters-now'
-import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
+import { filterColumn, filterWord, matcherOf, shownWord, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { SearchedList, valuesWith } from './SearchedList'
 
 type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
@@ -46,15 +46,18 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [values, setValues] = useState<readonly string[]>()
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [search, setSearch] = useState('')
-  const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old))
+  const [rows, setRows] = useState<readonly ConditionRow[]>(() =>
+    conditionsOf(old).map(row => ({ ...row, text: shownWord(editor, row.text) })),
+  )
   const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
 
   useEffect(() => {
     if (!range) return
     void valuesOfColumn(editor, range, place.column).then(found => {
-      setValues(found)
       const isShown = old && !old.customs ? matcherOf(old) : () => true
-      setTicked(new Set(found.filter(value => isShown(value, value))))
+      const shown = (texts: readonly string[]): string[] => texts.map(text => shownWord(editor, text))
+      setValues(shown(found))
+      setTicked(new Set(shown(found.filter(value => isShown(value, value)))))
     })
     // The list is made once: nothing changes beneath it while it is open.
     // oxlint-disable-next-line exhaustive-deps
@@ -74,7 +77,9 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const apply = (): void => {
     if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    void filterColumn(editor, filter, colId, stateOf(colId, rows, isAnd, wanted, values ?? []))
+    const conditions = rows.map(row => ({ ...row, text: filterWord(editor, row.text) }))
+    const words = wanted.map(value => filterWord(editor, value))
+    void filterColumn(editor, filter, colId, stateOf(colId, conditions, isAnd, words, values))
     onClose()
   }
   const sort = (isDescending: boolean): void => {
