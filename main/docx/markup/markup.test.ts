@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { scanBody } from './body-scan'
-import { rawBool } from './valued-elements'
+import { isOnTag } from './on-off'
 
 describe('the body scan', () => {
   const slices = (xml: string): string[] => scanBody(xml).elements.map(({ start, end }) => xml.slice(start, end))
@@ -31,5 +31,5 @@ describe('the body scan', () => {
 })
 
 test('a toggle is on unless it says otherwise', () => {
-  expect(['<w:b/>', '<w:b w:val="OFF"/>', '<w:b w:val="2"/>', undefined].map(rawBool)).toEqual([true, false, true, false])
+  expect(['<w:b/>', '<w:b w:val="OFF"/>', '<w:b w:val="2"/>', undefined].map(isOnTag)).toEqual([true, false, true, false])
 })

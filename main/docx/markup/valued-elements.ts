@@ -1,9 +1,7 @@
 // Elements that say all they say in one attribute, `w:val`.
 
-import { element, rawAttr } from '../../office-graphics/markup'
+import { element } from '../../office-graphics/markup'
 import type { CharacterFormat } from '../model'
-
-const OFF_VALUES = ['0', 'false', 'none', 'off']
 
 export function valued(name: string, value: string | number): string {
   return element(name, { 'w:val': value })
@@ -26,19 +24,4 @@ export function plainFormatXml({ bold, italic, strike, color, sizeHalfPoints, un
   ]
     .filter(Boolean)
     .join('')
-}
-
-/** Off is said, where a style may say on. */
-export function toggleXml(name: string, isOn: boolean): string {
-  return isOn ? `<${name}/>` : valued(name, 0)
-}
-
-/** Of a toggle such as `w:b`, which is on without a value. */
-export function isOnValue(value: string | undefined): boolean {
-  return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
-}
-
-/** A toggle kept as text; absent is off. */
-export function rawBool(element: string | undefined): boolean {
-  return element !== undefined && isOnValue(rawAttr(element, 'w:val'))
 }

@@ -92,6 +92,8 @@ export interface TableModel {
   rowHeightsTwips?: (number | null)[]
   rowHeightRules?: ('exact' | 'atLeast' | null)[]
   repeatHeaderRows?: (boolean | null)[]
+  /** Rows that stay on one page. */
+  wholeRows?: boolean[]
   rowRevisions?: (RevisionRecord | null)[]
   /** Each row's `w:trPr` as the file has it. */
   rawTrPrs?: (string | null)[]

@@ -13,6 +13,7 @@ import {
   startTags,
   wholeAttr,
 } from '../../office-graphics/markup'
+import { isOnTag } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -110,9 +111,9 @@ export function applyTitlePg(sectPr: string, isOn: boolean): string {
   return putProperty(sectPr, 'w:titlePg', isOn ? '<w:titlePg/>' : undefined)
 }
 
-/** Whether some element of that name is on. Unlike for other toggles, "none" and "OFF" mean on. */
+/** Whether some element of that name is on. */
 export function xmlFlagOn(xml: string, name: string): boolean {
-  return startTags(xml, name).some(tag => !['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
+  return startTags(xml, name).some(isOnTag)
 }
 
 function putProperty(sectPr: string, name: string, xml: string | undefined): string {

@@ -2,7 +2,8 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { attrsOf, collectTopNodes, findChildren, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
-import { flagAttr, readAttr, startTags } from '../../office-graphics/markup'
+import { readAttr, startTags } from '../../office-graphics/markup'
+import { isOnAttr } from '../markup/on-off'
 import { present, type CommentRecord } from '../model'
 
 export async function parseComments(zip: ZipArchive): Promise<CommentRecord[]> {
@@ -42,7 +43,7 @@ function addReplies(comments: readonly CommentRecord[], extendedXml: string): vo
     if (!comment) continue
     const parentId = readAttr(tag, 'w15:paraIdParent')
     const parent = parentId === undefined ? undefined : byParagraph.get(parentId)
-    if (flagAttr(tag, 'w15:done')) comment.done = true
+    if (isOnAttr(tag, 'w15:done')) comment.done = true
     if (parent) comment.parentId = parent.id
   }
 }

@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../files/zip'
 import { customEnumItems } from '../../office-graphics/lists'
 import { attrsOf, childrenOf, findChild, findChildren, integerOf, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { present, type ListKind, type NumberingDefinition, type NumberingLevel } from '../model'
-import { filled, intValOf, isSet, onOffOf, positive, valOf } from './formats/property-values'
+import { filled, intValOf, boolProp, onOffOf, positive, valOf } from './formats/property-values'
 
 export interface Numbering {
   /** Kind of each instance, by its first level. */
@@ -56,7 +56,7 @@ function parseNumberingLevel(level: XNode): NumberingLevel {
     lvlText: valOf(level, 'w:lvlText') ?? '',
     start: intValOf(level, 'w:start') ?? 0,
     customFormat,
-    isLegal: isSet(level, 'w:isLgl'),
+    isLegal: boolProp(level, 'w:isLgl') || undefined,
     restartsBelow: intValOf(level, 'w:lvlRestart'),
     suff: (['space', 'nothing', 'tab'] as const).find(suff => suff === valOf(level, 'w:suff')),
     endsAtPlace: /^(?:right|end)$/.test(valOf(level, 'w:lvlJc') ?? '') || undefined,

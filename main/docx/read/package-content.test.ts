@@ -37,7 +37,7 @@ test('protection and personal information', () => {
       { edit: 'readOnly', enforced: true, hash: 'H', spinCount: 50 },
       null,
     ],
-    ['<w:documentProtection w:edit="forms" w:enforcement="on"/>', { edit: 'forms', enforced: false }, null],
+    ['<w:documentProtection w:edit="forms" w:enforcement="on"/>', { edit: 'forms', enforced: true }, null],
     ['<w:writeProtection w:recommended="on"/>', null, { recommended: true }],
     ['<w:writeProtection w:salt="S"/>', null, null],
   ] as const) {
@@ -46,7 +46,7 @@ test('protection and personal information', () => {
   for (const [xml, expected] of [
     [`<w:settings xmlns:w="${WORD}"><w:removePersonalInformation/></w:settings>`, true],
     [`<w:settings xmlns:w="${WORD}"><w:removePersonalInformation w:val="False"/></w:settings>`, false],
-    [`<x:settings xmlns:x='${WORD}'><x:removePersonalInformation x:val="off"/></x:settings>`, true],
+    [`<x:settings xmlns:x='${WORD}'><x:removePersonalInformation x:val="off"/></x:settings>`, false],
     [`<settings xmlns="${WORD}"><removePersonalInformation val="0"/></settings>`, false],
     [`<w:settings xmlns:w="${WORD}"/>`, false],
   ] as const) {

@@ -1,8 +1,8 @@
 // What the settings say about who may change the document. They are read as text and never fail.
 
 import { integerOf } from '../../office-graphics/xml'
-import { firstTag, flagAttr, rawAttr, readAttr } from '../../office-graphics/markup'
-import { rawBool } from '../markup/valued-elements'
+import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
+import { isOnAttr, isOnTag, isOnValue } from '../markup/on-off'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
 import { filled } from './formats/property-values'
@@ -11,13 +11,12 @@ export function parseProtection(settingsXml: string): DocumentProtection | null 
   const tag = firstTag(settingsXml, 'w:documentProtection')
   const edit = readAttr(tag, 'w:edit')
   if (edit === undefined || edit === 'none') return null
-  const enforced = flagAttr(tag, 'w:enforcement')
-  return { edit, enforced, ...passwordHashOf(tag) }
+  return { edit, enforced: isOnAttr(tag, 'w:enforcement'), ...passwordHashOf(tag) }
 }
 
 export function parseWriteProtection(settingsXml: string): WriteProtection | null {
   const tag = firstTag(settingsXml, 'w:writeProtection')
-  const recommended = ['1', 'true', 'on'].includes(readAttr(tag, 'w:recommended') ?? '') || undefined
+  const recommended = isOnAttr(tag, 'w:recommended') || undefined
   const hash = passwordHashOf(tag)
   return recommended || hash?.hash ? present<WriteProtection>({ recommended, ...hash }) : null
 }
@@ -30,13 +29,13 @@ export function parseRemovePersonalInfo(settingsXml: string): boolean {
     .map(prefix => firstTag(settingsXml, withPrefix(prefix, 'removePersonalInformation')))
     .find(found => found !== undefined)
   const value = ['', ...prefixes].map(prefix => rawAttr(tag, withPrefix(prefix, 'val'))).find(found => found !== undefined)
-  return tag !== undefined && !['0', 'false'].includes(value?.toLowerCase() ?? '')
+  return tag !== undefined && isOnValue(value)
 }
 
 /** Whether editors record what is changed. */
 export function parseTrackRevisions(settingsXml: string): true | undefined {
   const tag = firstTag(settingsXml, 'w:trackRevisions')
-  return (tag !== undefined && rawBool(tag)) || undefined
+  return isOnTag(tag) || undefined
 }
 
 function passwordHashOf(tag: string | undefined): PasswordHash | undefined {

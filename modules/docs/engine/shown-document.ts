@@ -3,6 +3,7 @@
 import {
   holdsWholeFields,
   imageMeta,
+  isOnTag,
   markRevisionOf,
   readSections,
   tablePartsOf,
@@ -10,6 +11,7 @@ import {
   type DocTextbox,
   type ParsedDocx,
 } from '../../../main/docx'
+import { firstTag } from '../../../main/office-graphics/markup'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
@@ -50,7 +52,7 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
   if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block, story) }
   if ('runs' in shown) {
     const markRevision = markRevisionOf(shown.rawPPr)
-    const runsIn = /<w:specVanish(?:\s*|\s[^<>]*w:val="(?:1|true|on)"[^<>]*)\/>/.test(shown.rawPPr ?? '')
+    const runsIn = isOnTag(firstTag(shown.rawPPr ?? '', 'w:specVanish'))
     delete shown.rawPPr
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }

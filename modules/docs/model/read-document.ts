@@ -97,8 +97,18 @@ class BlockReader {
 
   /** `change` is that of the whole table, which the reader tells once. */
   #table(table: TableModel, source: Source, change?: RevisionRecord): Node {
-    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs, rowHeightsTwips, rowHeightRules, rowRevisions, repeatHeaderRows, ...model } =
-      table
+    const {
+      rows,
+      colWidthsTwips,
+      colWidthsPct,
+      rawTrPrs: _,
+      wholeRows,
+      rowHeightsTwips,
+      rowHeightRules,
+      rowRevisions,
+      repeatHeaderRows,
+      ...model
+    } = table
     const isLocked = this.#locked.has(source)
     const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
     const places = rows.map(cells => cells.map((_, index) => cells.slice(0, index).filter(cell => !cell.gridGap).length))
@@ -121,7 +131,7 @@ class BlockReader {
         heightTwips: rowHeightsTwips?.[row] ?? null,
         isExactHeight: rowHeightRules?.[row] === 'exact',
         change: change ?? rowRevisions?.[row] ?? null,
-        cantSplit: /<w:cantSplit(?![^>]*w:val="(?:0|false|off)")[\s/>]/.test(rawTrPrs?.[row] ?? ''),
+        cantSplit: wholeRows?.[row] ?? false,
       }
       return this.#keep(this.#schema.node('table_row', attrs, shown))
     })

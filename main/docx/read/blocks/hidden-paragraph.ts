@@ -1,7 +1,8 @@
 // Whether a whole paragraph is hidden text.
 
 import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
-import { hasTag, rawAttr, startTags } from '../../../office-graphics/markup'
+import { hasTag, startTags } from '../../../office-graphics/markup'
+import { isOnTag } from '../../markup/on-off'
 import type { BuildContext } from '../../model'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { onOffOf } from '../formats/property-values'
@@ -35,7 +36,7 @@ export function isHiddenParagraph(
 }
 
 function staysHidden(xml: string): boolean {
-  const isSwitchedOff = startTags(xml, 'w:vanish').some(tag => ['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
+  const isSwitchedOff = startTags(xml, 'w:vanish').some(tag => !isOnTag(tag))
   return !isSwitchedOff && !KEEPS_PARAGRAPH.some(name => hasTag(xml, name))
 }
 

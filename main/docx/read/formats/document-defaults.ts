@@ -4,7 +4,7 @@ import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
 import { presentOrNone, tableOf, type DocDefaults, type ThemeColors, type ThemeFonts } from '../../model'
 import { lineSpacingOf } from './line-spacing'
 import { colorFrom } from './property-color'
-import { intValOf, isSet, nonZero, onOffOf, valOf } from './property-values'
+import { intValOf, boolProp, nonZero, onOffOf, valOf } from './property-values'
 import { spacingAroundOf } from './style-display'
 import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'
 
@@ -25,8 +25,8 @@ export function readDefaults(docDefaults: XNode, themeColors?: ThemeColors, them
     ...(rPr && {
       sizeHalfPoints: nonZero(intValOf(rPr, 'w:sz')),
       ...defaultFontsOf(rPr, themeFonts),
-      bold: isSet(rPr, 'w:b'),
-      italic: isSet(rPr, 'w:i'),
+      bold: boolProp(rPr, 'w:b') || undefined,
+      italic: boolProp(rPr, 'w:i') || undefined,
       color: colorFrom(rPr, themeColors),
       lang: valOf(rPr, 'w:lang'),
     }),

@@ -17,7 +17,7 @@ test('the format of a paragraph', () => {
     ['<w:spacing w:line="276"/>', { lineRawTwips: 276, lineSpacing: 1.15, lineRule: 'auto' }],
     ['<w:spacing w:line="300" w:lineRule="exact"/>', { lineRawTwips: 300, lineRule: 'exact' }],
     ['<w:spacing w:line="0" w:lineRule="atLeast"/>', { lineRawTwips: 0, lineRule: 'atLeast' }],
-    ['<w:spacing w:line="240.5" w:before="-20" w:after="0" w:afterAutospacing="on"/>', { spaceAfter: 0, spaceAfterAuto: false }],
+    ['<w:spacing w:line="240.5" w:before="-20" w:after="0" w:afterAutospacing="on"/>', { spaceAfter: 0, spaceAfterAuto: true }],
     ['<w:ind w:start="-120" w:hanging="360" w:firstLine="720"/>', { indentLeft: -120, indentFirstLine: -360 }],
     ['<w:ind w:firstLine="0"/>', { indentFirstLine: 0 }],
     [
@@ -161,7 +161,7 @@ test('table styles merge region by region, document defaults follow the language
   const region = (type: string, content: string): string => `<w:tblStylePr w:type="${type}">${content}</w:tblStylePr>`
   const fill = (color: string): string => `<w:tcPr><w:shd w:fill="${color}"/></w:tcPr>`
   const { styles, docDefaults } = await stylesOf(
-    `<w:docDefaults><w:rPrDefault><w:rPr><w:b w:val="off"/><w:lang w:val="en" w:eastAsia="ja-JP"/></w:rPr></w:rPrDefault></w:docDefaults>` +
+    `<w:docDefaults><w:rPrDefault><w:rPr><w:b w:val="on"/><w:lang w:val="en" w:eastAsia="ja-JP"/></w:rPr></w:rPrDefault></w:docDefaults>` +
       style('Base', region('firstRow', `<w:rPr><w:b/></w:rPr>${fill('FF0000')}`) + region('band1Horz', fill('EEEEEE')), 'table') +
       style('Own', `<w:basedOn w:val="Base"/>${region('firstRow', fill('00FF00'))}<w:pPr><w:spacing w:line="259"/></w:pPr>`, 'table'),
   )

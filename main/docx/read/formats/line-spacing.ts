@@ -1,6 +1,7 @@
 // Line spacing of a `w:spacing` element, read alike for paragraphs, styles and defaults.
 
 import type { XAttributes } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/on-off'
 import type { LineSpacing } from '../../model'
 
 const SINGLE_LINE = 240
@@ -22,5 +23,5 @@ export function roundedLineSpacingOf(spacing: XAttributes): LineSpacing {
 
 /** Automatic spacing before or after, when the attribute is there. */
 export function autoSpacingOf(value: string | undefined): boolean | undefined {
-  return value === undefined ? undefined : value === '1' || value === 'true'
+  return value === undefined ? undefined : isOnValue(value)
 }

@@ -1,7 +1,7 @@
 // How the values of property elements read.
 
 import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
-import { isOnValue } from '../../markup/valued-elements'
+import { isOnValue } from '../../markup/on-off'
 
 /** A toggle such as `w:b`, off when it is missing. */
 export function boolProp(properties: XNode, name: string): boolean {
@@ -17,13 +17,6 @@ export function onOffOf(properties: XNode, name: string): boolean | undefined {
 /** Unlike toggles, `w:u` without a value means no underline. */
 export function underlineProp(properties: XNode): boolean {
   return (valOf(properties, 'w:u') ?? 'none') !== 'none'
-}
-
-/** For flags of the styles part, where "off" counts as on. */
-export function isSet(owner: XNode, name: string): true | undefined {
-  const property = findChild(owner, name)
-  const value = property && attrsOf(property)['w:val']
-  return property && value !== '0' && value !== 'false' ? true : undefined
 }
 
 export function valOf(properties: XNode, name: string): string | undefined {

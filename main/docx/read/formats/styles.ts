@@ -14,7 +14,7 @@ import {
   type ThemeFonts,
 } from '../../model'
 import { readDefaults } from './document-defaults'
-import { intValOf, isSet, valOf } from './property-values'
+import { intValOf, boolProp, valOf } from './property-values'
 import { styleDisplayOf } from './style-display'
 import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
 
@@ -101,8 +101,8 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
       name,
       type,
       headingLevel: level || undefined,
-      semiHidden: isSet(style, 'w:semiHidden'),
-      qFormat: isSet(style, 'w:qFormat'),
+      semiHidden: boolProp(style, 'w:semiHidden') || undefined,
+      qFormat: boolProp(style, 'w:qFormat') || undefined,
       display: type === 'table' ? undefined : styleDisplayOf(style, themeColors, themeFonts),
       tableDisplay: type === 'table' ? tableStyleDisplayOf(style, themeColors) : undefined,
       numPr: type === 'paragraph' ? numberingOf(pPr) : undefined,

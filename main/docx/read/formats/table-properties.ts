@@ -1,6 +1,7 @@
 // Properties that tables, rows, cells and table styles share, reduced to what is shown.
 
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/on-off'
 import { present, type BorderLine, type BorderLines, type CellMargins, type TableLook } from '../../model'
 
 type Side = keyof BorderLines
@@ -65,7 +66,7 @@ export function tableLookOf(tblPr: XNode | undefined): TableLook {
     LOOK_FLAGS.map(({ flag, attribute, bit, isNegated, byDefault }) => {
       const value = look[attribute]
       if (value === undefined && Number.isNaN(bits)) return [flag, byDefault]
-      const isSet = value === undefined ? (bits & bit) !== 0 : !['0', 'false', 'off'].includes(value)
+      const isSet = value === undefined ? (bits & bit) !== 0 : isOnValue(value)
       return [flag, isSet !== isNegated]
     }),
   ) as TableLook

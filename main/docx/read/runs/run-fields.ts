@@ -1,6 +1,7 @@
 // Fields that are shown and edited as text, and the tests by which a paragraph with fields is read as text at all.
 
 import { attrsOf, decodeXmlEntities, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/on-off'
 import type { CharacterFormat, DocRun, RunLink } from '../../model'
 import { elementContents } from '../text/element-text'
 
@@ -87,7 +88,7 @@ function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undef
   const definition = findChild(data ?? {}, 'w:checkBox')
   if (!definition) return undefined
   const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
-  return { checked: state !== undefined && ['1', 'true', 'on'].includes(attrsOf(state)['w:val'] ?? 'on') }
+  return { checked: state !== undefined && isOnValue(attrsOf(state)['w:val']) }
 }
 
 /** Nothing where the paragraph holds a simple field, which is always shown as a whole. */

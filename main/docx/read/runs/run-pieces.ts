@@ -1,6 +1,7 @@
 // Runs that hold more than one thing, cut so that each piece becomes a run of the model.
 
 import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/on-off'
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
 const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:footnoteRef', 'w:endnoteRef', 'w:sym']
@@ -51,5 +52,5 @@ export function drawingsOf(run: XNode): XNode | undefined {
 }
 
 export function hasOwnMark(reference: XNode): boolean {
-  return !['0', 'false', 'off'].includes(attrsOf(reference)['w:customMarkFollows'] ?? '0')
+  return isOnValue(attrsOf(reference)['w:customMarkFollows'] ?? 'off')
 }

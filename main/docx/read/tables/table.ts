@@ -35,6 +35,7 @@ interface TableRow extends ReadRow {
   height: number | null
   heightRule: 'exact' | 'atLeast' | null
   isHeader: boolean
+  isWhole: boolean
   revision: RevisionRecord | null
 }
 
@@ -91,6 +92,7 @@ function extractTableModel(table: XNode, context: BuildContext, depth: number): 
       rowHeightRules: rows.map(row => row.heightRule),
     }),
     repeatHeaderRows: rows.map(row => row.isHeader),
+    wholeRows: rows.some(row => row.isWhole) ? rows.map(row => row.isWhole) : undefined,
     rowRevisions: rows.some(row => row.revision) ? rows.map(row => row.revision) : undefined,
   })
 }
@@ -123,6 +125,7 @@ function readRow(row: XNode, context: BuildContext, readTable: (table: XNode) =>
     height: height ? Math.min(height, MAX_ROW_HEIGHT_TWIPS) : null,
     heightRule: height ? (heightAttributes['w:hRule'] === 'exact' ? 'exact' : 'atLeast') : null,
     isHeader: boolProp(properties, 'w:tblHeader'),
+    isWhole: boolProp(properties, 'w:cantSplit'),
     revision: rowRevisionOf(properties),
   }
 }

@@ -120,7 +120,8 @@ test('cells merged to the side become one, and keep no properties of their own',
 })
 
 test('properties of the table and its rows', () => {
-  const rows = row(cell('<w:p/>'), '<w:trHeight w:val="40000" w:hRule="auto"/><w:ins w:author="A"/>') + row(cell('<w:p/>'))
+  const rows =
+    row(cell('<w:p/>'), '<w:cantSplit w:val="on"/><w:trHeight w:val="40000" w:hRule="auto"/><w:ins w:author="A"/>') + row(cell('<w:p/>'))
   const common = { repeatHeaderRows: [false, false], tableLook: expect.anything(), rows: expect.anything() }
   const full = read(
     table(
@@ -131,6 +132,7 @@ test('properties of the table and its rows', () => {
   )
   expect(full).toEqual({
     ...common,
+    wholeRows: [true, false],
     autoFit: 'contents',
     autoLayout: true,
     cellSpacingTwips: 20,

@@ -2,7 +2,8 @@
 
 import type { ListReference, ParagraphFormat, RevisionInfo, RevisionRecord } from '../../model'
 import { editChild, element, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
-import { toggleXml, valued } from '../../markup/valued-elements'
+import { toggleXml } from '../../markup/on-off'
+import { valued } from '../../markup/valued-elements'
 import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'

@@ -14,7 +14,8 @@ import {
   splitElement,
   splitXmlChildren,
 } from '../../../office-graphics/markup'
-import { rawBool, sizeXml, toggleXml, valued } from '../../markup/valued-elements'
+import { isOnTag, toggleXml } from '../../markup/on-off'
+import { sizeXml, valued } from '../../markup/valued-elements'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
 
@@ -134,7 +135,7 @@ const RUN_MANAGED_GROUPS: ManagedGroup[] = [
   {
     elements: ['w:rtl'],
     write: run => (run.rtl ? '<w:rtl/>' : undefined),
-    isKept: (kept, run) => rawBool(kept('w:rtl')) === Boolean(run.rtl),
+    isKept: (kept, run) => isOnTag(kept('w:rtl')) === Boolean(run.rtl),
   },
   {
     elements: ['w:rPrChange'],
@@ -175,8 +176,8 @@ export function withWholeFormat<Run extends CharacterFormat>(given: Run): Run {
 }
 
 function capsOf(all: string | undefined, small: string | undefined): CharacterFormat['caps'] {
-  if (rawBool(all)) return 'all'
-  if (rawBool(small)) return 'small'
+  if (isOnTag(all)) return 'all'
+  if (isOnTag(small)) return 'small'
   return all === undefined && small === undefined ? undefined : 'none'
 }
 
@@ -186,7 +187,7 @@ export function capsXml(caps: NonNullable<CharacterFormat['caps']>): Record<'w:c
 }
 
 function isOn(name: string, xml: string): boolean {
-  return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : rawBool(xml)
+  return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : isOnTag(xml)
 }
 
 /** The whole `w:rPr`, or empty text. */
@@ -216,12 +217,12 @@ function toggle(field: 'bold' | 'italic' | 'strike', latin: string, complex?: st
   return {
     elements,
     write: run => (run[field] ? elements.map(name => `<${name}/>`).join('') : undefined),
-    isKept: (kept, run) => rawBool(kept(complex && isComplexScript(kept, run) ? complex : latin)) === Boolean(run[field]),
+    isKept: (kept, run) => isOnTag(kept(complex && isComplexScript(kept, run) ? complex : latin)) === Boolean(run[field]),
   }
 }
 
 function isComplexScript(kept: Kept, run: CharacterFormat): boolean {
-  return run.cs === true || rawBool(kept('w:rtl'))
+  return run.cs === true || isOnTag(kept('w:rtl'))
 }
 
 /** A run that the file had with a style of its own keeps it in a link: the style of links has another id in many languages. */

@@ -1,7 +1,8 @@
 // The house style merged into a style that a document has, and into its defaults.
 
 import { editChild, intAttr, setAttrs } from '../../../office-graphics/markup'
-import { toggleXml, valued } from '../../markup/valued-elements'
+import { toggleXml } from '../../markup/on-off'
+import { valued } from '../../markup/valued-elements'
 import type { ListReference } from '../../model'
 import { PARAGRAPH_TOGGLES, type ParagraphToggle } from '../paragraph/edit-properties'
 import { PPR_CHILD_ORDER, listReferenceXml, rounded, writtenAlign } from '../paragraph/paragraph-format'

@@ -2,6 +2,7 @@
 
 import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { addChildren, element, filledElement, findElements, rawAttr, readAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
+import { isOnAttr } from '../../markup/on-off'
 import { plainFormatXml, valued } from '../../markup/valued-elements'
 import { writtenAlign } from '../paragraph/paragraph-format'
 import { STYLES_ORDER, mergeDocDefaultsXml, mergeStyleXml, type StyleMerge } from './style-merge'
@@ -52,7 +53,7 @@ function putStyle(xml: string, styleId: string, edit: (old: string | undefined) 
 function newStyleXml(stylesXml: string, { styleId, name }: StyleUpsert): string {
   const hasDefault = findElements(stylesXml, 'w:style').some(({ from, contentFrom }) => {
     const tag = stylesXml.slice(from, contentFrom)
-    return rawAttr(tag, 'w:type') === 'paragraph' && ['1', 'true', 'on'].includes(rawAttr(tag, 'w:default') ?? '')
+    return rawAttr(tag, 'w:type') === 'paragraph' && isOnAttr(tag, 'w:default')
   })
   const attributes = { 'w:type': 'paragraph', 'w:default': hasDefault ? undefined : '1', 'w:styleId': styleId }
   return element('w:style', attributes, `${valued('w:name', name)}<w:qFormat/>`)
