@@ -157,10 +157,16 @@ test('runs, breaks and fields keep their order, and each run tells what it state
   ])
 })
 
-test('an empty paragraph keeps the size of its end', async () => {
-  const { runs } = await paragraphOf(shapeXml({ text: '<a:p><a:endParaRPr sz="2400"/></a:p>' }))
-  expect(runs).toMatchObject([{ text: '', fontSize: 24 }])
-  expect(runs[0]).not.toHaveProperty('fontSizeImplicit')
+test('an empty paragraph keeps the size of its end, else that of its level', async () => {
+  const style = '<a:lstStyle><a:lvl1pPr><a:defRPr sz="3200"/></a:lvl1pPr></a:lstStyle>'
+  for (const [end, size] of [
+    ['<a:endParaRPr sz="2400"/>', { fontSize: 24 }],
+    ['', { fontSize: 32, fontSizeImplicit: true }],
+  ] as const) {
+    const { runs } = await paragraphOf(shapeXml({ text: `<a:bodyPr/>${style}<a:p>${end}</a:p>` }))
+    expect(runs).toMatchObject([{ text: '', ...size }])
+    expect('fontSizeImplicit' in runs[0]!).toBe('fontSizeImplicit' in size)
+  }
 })
 
 test('a picture in the place of a bullet is shown as a point', async () => {

@@ -105,9 +105,10 @@ function runsOf(paragraph: XNode, ctx: ParseContext, defaults: ReturnType<typeof
         return []
     }
   })
-  // An empty paragraph keeps its size and font at its end.
+  if (runs.some(({ text }) => text !== '')) return runs
+  // An empty paragraph keeps its size and font at its end. Without one it is as high as its level says.
   const end = stated(paragraph, 'a:endParaRPr')
-  return end && runs.every(({ text }) => text === '') ? [parseRun('', end, ctx, defaults)] : runs
+  return end || runs.length === 0 ? [parseRun('', end ?? {}, ctx, defaults)] : runs
 }
 
 function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] {

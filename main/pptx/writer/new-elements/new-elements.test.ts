@@ -25,7 +25,7 @@ test('new shapes read as what they were made of', async () => {
   const red = { fill: { type: 'solid', color: '#FF0000' }, width: 100 }
   const paragraphs = [{ runs: [{ text: 'a < b', bold: true }] }]
   for (const [options, expected] of [
-    [{ kind: 'textbox' }, { type: 'text', name: 'TextBox 8', txBox: true, text: { paragraphs: [{ runs: [] }] } }],
+    [{ kind: 'textbox' }, { type: 'text', name: 'TextBox 8', txBox: true, text: { paragraphs: [{ runs: [{ text: '' }] }] } }],
     [
       { kind: 'star5', paragraphs, fillColor: '#00FF0080', stroke, bodyPr: { anchor: 'ctr', insetsEmu: { l: 1, t: 2, r: 3, b: 4 } } },
       {
