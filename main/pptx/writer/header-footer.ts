@@ -1,12 +1,13 @@
 // Footers, dates and slide numbers: ordinary placeholders at the lower edge of every slide.
 
-import { element } from '../../office-graphics/markup'
+import { editFirst, element, setAttrs } from '../../office-graphics/markup'
 import type { Offset, OpenedDeck, ShapeElement, Slide, SlideElement, SlideSize, TextAlign, TextRun } from '../model'
 import { uid } from '../reader'
 import { pruneTimingForSpids } from './animations/animations'
-import { materializeSlide } from './materialize'
+import { appendRawElements, materializeSlide } from './materialize'
 import { cNvPrIdsInXml } from './new-elements/delete-element'
 import { placedAt, pushElement, rectangleXml } from './new-elements/placed'
+import { patchedElementXml } from './patched-element'
 import { nextCNvPrId } from './shape-ids'
 import { generateParagraphXml } from './text/paragraphs'
 
@@ -71,7 +72,23 @@ export function readHeaderFooter({ elements }: Slide): HeaderFooterState {
   return { footer: textOf('ftr'), slideNum, date: textOf('dt'), ...(dateAuto && { dateAuto }) }
 }
 
-function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
+/** A new slide gets what those beside it show at their lower edge: most decks have it on all slides but the title. */
+export function continueHeaderFooter(opened: OpenedDeck, index: number): void {
+  const { slides } = opened.deck
+  const slide = slides[index]
+  const beside = [slides[index - 1], slides[index + 1]].map(near => near?.elements.filter(isHeaderFooter) ?? [])
+  const shown = beside.find(shapes => shapes.length > 0)
+  if (!slide || !shown || slide.elements.some(isHeaderFooter)) return
+  const id = nextCNvPrId(slide)
+  const copies = shown
+    .map(patchedElementXml)
+    // What they refer to belongs to the other slide.
+    .filter(xml => !/ r:\w+="/.test(xml))
+    .map((xml, at) => editFirst(xml, 'p:cNvPr', own => setAttrs(own, { id: id + at })))
+  appendRawElements(opened, index, copies)
+}
+
+export function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
   return (shape.type === 'text' || shape.type === 'shape') && Object.hasOwn(PLACES, shape.placeholder ?? '')
 }
 

@@ -25,7 +25,7 @@ export {
   matchesElementRef,
   slideDurableId,
 } from './durable-ids'
-export { applyHeaderFooter, readHeaderFooter, type HeaderFooterState } from './header-footer'
+export { applyHeaderFooter, continueHeaderFooter, isHeaderFooter, readHeaderFooter, type HeaderFooterState } from './header-footer'
 export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, ensureBuiltinLayout, shouldOfferBuiltinLayouts } from './layouts/builtin-layouts'
 export {
   SLIDE_JUMP,

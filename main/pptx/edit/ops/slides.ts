@@ -1,7 +1,7 @@
 // Slides that come, go and move.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import { addPicture, moveSlide as move, promoteSlideBackground, slideDurableId } from '../../writer'
+import { addPicture, continueHeaderFooter, moveSlide as move, promoteSlideBackground, slideDurableId } from '../../writer'
 import { isSlideBundle } from '../script/bundles'
 import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { isText } from '../script/fields'
@@ -41,6 +41,7 @@ export const addBlankSlide: Operation = (op, ctx) => {
   const index = neighbourIndex(ctx, op)
   return inOrder(ctx, () => {
     ensure(op, insertBlankSlide(ctx.opened, index), `a blank slide could not be inserted after ${index}.`)
+    continueHeaderFooter(ctx.opened, index + 1)
     return { after: { index: index + 1 } }
   })
 }
@@ -53,6 +54,7 @@ export const addSlideWithLayout: Operation = (op, ctx) => {
   ensure(op, isLayout(ctx.opened.archive, layoutPath), refusal)
   return inOrder(ctx, () => {
     ensure(op, insertSlideWithLayout(ctx.opened, index, layoutPath), refusal)
+    continueHeaderFooter(ctx.opened, index + 1)
     return { after: { index: index + 1 } }
   })
 }

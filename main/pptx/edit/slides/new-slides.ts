@@ -1,13 +1,14 @@
 // Slides that are added to a presentation: copies, empty ones, and those of a clipboard.
 
 import { relationshipKind, relsPathFor, removeRelationships } from '../../../office-graphics/package'
-import type { OpenedDeck, PackageArchive, Slide } from '../../model'
+import type { OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
 import { listSlideLayouts, parseSlideFromArchive } from '../../reader'
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
   getSections,
   importSourceLayout,
+  isHeaderFooter,
   materializeSlideBundle,
   moveSlide,
   nextSlidePath,
@@ -119,10 +120,11 @@ function joinSection(opened: OpenedDeck, before: number): void {
   setSections(opened, sections)
 }
 
-/** What is written there next looks like the old text. */
+/** What is written there next looks like the old text. What every slide has at its lower edge stays. */
 function clearTexts(opened: OpenedDeck, slide: Slide): void {
+  const staying: readonly SlideElement[] = slide.elements.filter(isHeaderFooter)
   for (const el of slide.elements) {
-    if ((el.type !== 'text' && el.type !== 'shape') || !el.text) continue
+    if ((el.type !== 'text' && el.type !== 'shape') || !el.text || staying.includes(el)) continue
     const text = { ...el.text, paragraphs: applyEditParagraphs(el.text.paragraphs, [{ runs: [{ text: '' }] }]) }
     editElement(opened, { slide, el }, xml => patchTextElementXml({ ...el, text }, xml))
   }

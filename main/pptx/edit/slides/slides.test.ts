@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { deckProblems } from '../../../../test/fakes/deck-problems'
 import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
 import { extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
 import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx, parseSlideFromArchive } from '../../reader'
-import { copySlide, getSections, getSlideComments, getSlideLinks, readSlideEntries, savePptx } from '../../writer'
+import { copySlide, getSections, getSlideComments, getSlideLinks, readHeaderFooter, readSlideEntries, savePptx } from '../../writer'
 
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
 const LAYOUT = 'ppt/slideLayouts/slideLayout1.xml'
@@ -48,6 +49,18 @@ test('slides come, go and move, and are known by their places', async () => {
   expect((await editDeck({ slides: [''] }, { op: 'deleteSlide', ...at(0) })).refusal).toBe(
     'op "deleteSlide": slide 0 could not be removed.',
   )
+})
+
+test('new slides show the footer and the number that those beside them have', async () => {
+  const { opened } = await editDeck(
+    { slides: [text('title'), text('a')] },
+    { op: 'applyHeaderFooter', settings: { footer: 'Privileged', slideNum: true } },
+    { op: 'addSlideWithLayout', ...at(1), layoutPath: LAYOUT },
+    { op: 'duplicateSlide', ...at(1), clearText: true },
+    { op: 'addBlankSlide', ...at(0) },
+  )
+  expect(opened.deck.slides.map(readHeaderFooter)).toEqual(Array(5).fill({ footer: 'Privileged', slideNum: true, date: null }))
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
 })
 
 test('a deck without slides gets its first one, on a layout', async () => {
