@@ -43,6 +43,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx/reader/charts': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/writer': ['main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
+  // Entered by itself, because pages word with it what the user does in their pixels.
+  'main/pptx/edit/page-script': ['main/pptx/model', 'main/pptx/edit', 'main/office-graphics'],
   // Entered by itself, because shapes on sheets have the same outlines.
   'main/slides/render/geometry': ['main/pptx/model', 'main/slides/render', 'main/office-graphics'],
   // Entered by itself, for the same reason as the reader of charts.
@@ -187,7 +189,13 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/xlsx/number-format',
     'main/xlsx/package',
   ],
-  'modules/slides': [...MODULE, 'main/fonts/page-measuring', 'main/office-graphics', 'main/slides/render/geometry'],
+  'modules/slides': [
+    ...MODULE,
+    'main/fonts/page-measuring',
+    'main/office-graphics',
+    'main/pptx/edit/page-script',
+    'main/slides/render/geometry',
+  ],
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 

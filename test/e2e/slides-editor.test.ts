@@ -123,8 +123,9 @@ test('slides are written by keyboard alone, and no key waits for the program', a
   await program.press('Escape', 'Escape', 'PageDown')
   await page.getByText('Slide 2 of 2').waitFor()
   for (const title of ['Ways', 'Costs']) {
-    // The list has the keys after a click on its slides.
+    // A click leaves the keys in the list of slides, or in the panel.
     if (title === 'Costs') await page.getByRole('option', { selected: true }).click()
+    else await page.getByRole('checkbox', { name: 'Leave out of the show' }).focus()
     await program.press('Control+m')
     await keyboard.type(title)
     await program.press('Control+Enter')

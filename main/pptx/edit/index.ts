@@ -1,5 +1,4 @@
 export { copyElementData, type ElementClipboardItem } from './elements/clipboard'
-export { mapScriptOps } from './page-script'
 export { runTxn, type OpRecord, type TxnRequest, type TxnResult } from './run-txn'
 export { OP_DOCS, isOpName, opUsage, type OpName } from './script/catalogue'
 export type { EditOp } from './script/edit-op'

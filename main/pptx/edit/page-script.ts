@@ -1,12 +1,13 @@
 // What the user has done to the elements of one slide, as its page tells it: in pixels, at the size in which it shows the slide.
 
 import { EMU_PER_PT } from '../../office-graphics/geometry'
-import type { OpenedDeck } from '../model'
-import type { EditOp } from './script/edit-op'
+import type { Deck } from '../model'
+import type { EditOp, OpTarget } from './script/edit-op'
 
 export interface EditScriptRequest {
-  slideIndex: number
-  /** How wide the page shows the slide. */
+  /** The slide, or a master or layout. */
+  target: Pick<OpTarget, 'slide' | 'part'>
+  /** How wide the page shows it. */
   fitWidthPx: number
   boxes: readonly ScriptBox[]
   edits: readonly ScriptEdit[]
@@ -22,6 +23,8 @@ export interface ScriptBox {
   h: number
   /** Degrees. */
   rotation: number
+  /** Columns and rows grow with the box. */
+  resizesTable?: boolean
 }
 
 export interface ScriptEdit {
@@ -33,23 +36,24 @@ export interface ScriptEdit {
   style?: { align?: string; fontSize?: number; [font: string]: unknown }
   fill?: unknown
   /** Without one the outline goes. */
-  stroke?: { color: string; widthPt: number } | null
+  stroke?: { color: string; widthPt: number; dash?: string } | null
 }
 
 /** Groups are placed before their children. */
-export function mapScriptOps({ deck }: OpenedDeck, script: EditScriptRequest): EditOp[] {
-  const { slideIndex: slide, fitWidthPx, boxes, edits } = script
+export function mapScriptOps({ deck }: { deck: Pick<Deck, 'size'> }, script: EditScriptRequest): EditOp[] {
+  const { target, fitWidthPx, boxes, edits } = script
   const emuPerPx = deck.size.cx / fitWidthPx
   const emu = (px: number): number => Math.round(px * emuPerPx)
   const moves = boxes
     .toSorted((a, b) => Number(Boolean(a.groupId)) - Number(Boolean(b.groupId)))
-    .map(({ id, groupId, x, y, w, h, rotation: rotDeg }): EditOp => {
+    .map(({ id, groupId, x, y, w, h, rotation: rotDeg, resizesTable }): EditOp => {
       const box = { x: emu(x), y: emu(y), cx: emu(w), cy: emu(h) }
-      return { op: 'setTransform', target: { slide, el: id }, rotDeg, ...(groupId ? { group: groupId, absBox: box } : { box }) }
+      const place = groupId ? { group: groupId, absBox: box } : { box }
+      return { op: 'setTransform', target: { ...target, el: id }, rotDeg, ...place, ...(resizesTable && { resizeTableGrid: true }) }
     })
   const changes = edits.flatMap(edit => {
     const { id, groupId: group } = edit
-    return changesOf(edit).map((op): EditOp => ({ ...op, target: { slide, el: id }, ...(group && { group }) }))
+    return changesOf(edit).map((op): EditOp => ({ ...op, target: { ...target, el: id }, ...(group && { group }) }))
   })
   return [...moves, ...changes]
 }
@@ -69,6 +73,10 @@ function changesOf({ kind, paragraphs, style, fill, stroke }: ScriptEdit): EditO
     case 'fill':
       return [{ op: 'setFill', fill }]
     case 'stroke':
-      return [{ op: 'setStroke', stroke: stroke ? { color: stroke.color, widthEmu: Math.round(stroke.widthPt * EMU_PER_PT) } : null }]
+      return [{ op: 'setStroke', stroke: stroke ? strokeField(stroke) : null }]
   }
+}
+
+function strokeField({ widthPt, ...stroke }: NonNullable<ScriptEdit['stroke']>): object {
+  return { ...stroke, widthEmu: Math.round(widthPt * EMU_PER_PT) }
 }

@@ -26,7 +26,7 @@ export function AnimationMarks({ desk, shown: { id, slide } }: { desk: SlidesDes
         const clicks = animations.flatMap(({ sourceId }, at) => (sourceId === node.sourceId ? clickOf(animations, at) : []))
         if (clicks.length === 0) return null
         const { x, y } = outerBox(node)
-        const words = [...new Set(clicks)].join(', ')
+        const words = inRanges(clicks)
         const width = Math.max(MARK_PX, 8 * words.length + 8) * px
         return (
           <g
@@ -46,6 +46,17 @@ export function AnimationMarks({ desk, shown: { id, slide } }: { desk: SlidesDes
       })}
     </svg>
   )
+}
+
+/** "1–3, 5" for clicks that follow each other. */
+function inRanges(clicks: readonly number[]): string {
+  const ranges: [number, number][] = []
+  for (const click of clicks) {
+    const last = ranges.at(-1)
+    if (last && click <= last[1] + 1) last[1] = click
+    else ranges.push([click, click])
+  }
+  return ranges.map(([from, to]) => (from === to ? from : `${from}–${to}`)).join(', ')
 }
 
 interface PreviewProps {

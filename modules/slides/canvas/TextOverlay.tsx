@@ -41,7 +41,8 @@ export function TextOverlay({ desk, slide, sheet, onCaret, paints }: TextOverlay
 
   if (!text || !found) return null
   const line = lineAt(text.lines, text.range.head)
-  const color = text.look?.color ?? line?.line.runs.find(run => !run.isBullet)?.color
+  const written = line?.line.runs.find(run => !run.isBullet) ?? text.paragraphs[text.range.head.para]?.runs[0]
+  const color = text.look?.color ?? written?.color
   const { x, top, height } = caret ?? { x: 0, top: -CARET_PX / 2, height: CARET_PX }
   const rects = rangeRects(text.lines, text.range, measureStart)
   return (

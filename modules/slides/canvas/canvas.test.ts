@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
-import type { PictureNode } from '../../../main/slides/render/channels'
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { PictureNode, TableNode } from '../../../main/slides/render/channels'
+import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
+import type { DeckEditor } from '../deck/deck-editor'
 import { turned } from '../deck/places'
+import { placingOps } from '../deck/scripts'
 import { createCanvasState, type SlidesDesk } from '../view/desk'
 import { applyCrop, startCrop } from './cropping'
 import { resized, rotationTo, type Handle } from './handles'
@@ -57,6 +59,17 @@ test('the handle of a shape goes where it is dragged, in mirrored and turned sha
       }
     }
   }
+})
+
+test('the rows of a table grow with its box, and stay when it is only moved', () => {
+  const box = { x: 0, y: 0, w: 200, h: 100, centerX: 100, centerY: 50, rotationDeg: 0, flipH: false, flipV: false }
+  const found = { node: { type: 'table', sourceId: 't', box } as TableNode }
+  const editor = { snapshot: { deck: { size: { cx: 1280 * 9525, cy: 720 * 9525 } } } } as DeckEditor
+  const shown = { id: 's', slide: { widthPx: 1280 } } as ShownSlide
+  const grows = [{ x: 10 }, { h: 120 }].map(
+    change => placingOps(editor, shown, [{ found, box: { ...box, ...change } }])[0]!.resizeTableGrid,
+  )
+  expect(grows).toEqual([undefined, true])
 })
 
 test('a picture is cut where it is seen, also a mirrored one that was cut before', async () => {

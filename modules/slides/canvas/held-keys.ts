@@ -1,5 +1,6 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
+import { isOtherTextField, regionOf } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
 
 /** What an input method or a dead key hands over comes as text. */
@@ -23,6 +24,8 @@ export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => 
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey, isComposing } = event
+    // The letter itself follows there.
+    if (meansSlide(event)) field.focus({ preventScroll: true })
     if (!mustWait(event) || isComposing || key === 'Process' || key === 'Dead' || ((ctrlKey || metaKey) && CLIPBOARD_KEYS.test(key))) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -69,6 +72,12 @@ export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => 
 
 export function focusCanvas(): void {
   document.querySelector<HTMLElement>('.slide-keys')?.focus({ preventScroll: true })
+}
+
+/** Whoever writes means the slide, wherever a click has left the keys. Blanks press buttons, and what lies over the page has no region. */
+function meansSlide(event: KeyboardEvent): boolean {
+  const { target, key } = event
+  return isLetter(event) && key !== ' ' && target instanceof Element && regionOf(target) !== undefined && !isOtherTextField(target)
 }
 
 /** AltGr counts as Control and Alt at once. */

@@ -2,10 +2,11 @@
 
 import type { KeyboardEvent } from 'react'
 import { EMU_PER_CM } from '../../../main/office-graphics/geometry'
-import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
-import { boxOnSlide, hasText, isInColumns, isUnfilled, nameOf, ownNodes, transformOp, type FoundNode } from '../deck/nodes'
+import type { ShownSlide } from '../../../main/slides/host/channels'
+import { boxOnSlide, hasText, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { toPx } from '../deck/places'
-import { changeSelected, deleteSelected } from '../deck/selected'
+import type { Placed } from '../deck/scripts'
+import { deleteSelected, moveSelected } from '../deck/selected'
 import { layoutOf, type TextEdit } from '../text/text-editing'
 import { editOfKey, selectAll } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
@@ -128,10 +129,10 @@ let nudging = { step: '', at: 0 }
 function nudge({ editor }: SlidesDesk, { x, y }: { x: number; y: number }, emu: number): void {
   const now = performance.now()
   nudging = { step: now - nudging.at > REST_MS ? editor.newStep() : nudging.step, at: now }
-  const move = (found: FoundNode, { id, slide }: ShownSlide): EditOp => {
+  const move = (found: FoundNode, { slide }: ShownSlide): Omit<Placed, 'found'> => {
     const box = boxOnSlide(found)
     const by = toPx(emu, slide)
-    return transformOp(id, slide, found, { ...box, x: box.x + x * by, y: box.y + y * by })
+    return { box: { ...box, x: box.x + x * by, y: box.y + y * by } }
   }
-  void changeSelected(editor, move, nudging.step)
+  void moveSelected(editor, move, nudging.step)
 }

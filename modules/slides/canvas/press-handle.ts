@@ -2,8 +2,9 @@
 
 import type { ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
-import { boxOnSlide, nameOf, ownNodes, targetOf, transformOp, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, nameOf, ownNodes, targetOf, type FoundNode } from '../deck/nodes'
 import { toEmu, turned, type Point, type Rect } from '../deck/places'
+import { placingOps } from '../deck/scripts'
 import type { SlidesDesk } from '../view/desk'
 import { docksAt, nearestDock } from './docking'
 import { startDrag } from './drag'
@@ -24,8 +25,8 @@ interface Grip {
   found: FoundNode
 }
 
-/** The operation for a pointer that has gone so far since the press. */
-type Drag = (by: Point, event: PointerEvent) => EditOp
+/** What a pointer does that has gone so far since the press. */
+type Drag = (by: Point, event: PointerEvent) => EditOp[]
 
 /** Text flows anew while its box changes, so these go to the host on the way: one at a time, and always the last. */
 export function pressHandle(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, handle: string): void {
@@ -35,16 +36,16 @@ export function pressHandle(desk: SlidesDesk, shown: ShownSlide, at: Pointer, pr
   const drag = dragOf({ desk, shown, at, found }, handle)
   const step = editor.newStep()
   let sending: Promise<unknown> | undefined
-  let latest: EditOp | undefined
+  let latest: EditOp[] | undefined
   let hasSent = false
-  const send = (op: EditOp): void => {
-    latest = op
+  const send = (ops: EditOp[]): void => {
+    latest = ops
     hasSent = true
     sending ??= (async () => {
       while (latest) {
         const next = latest
         latest = undefined
-        await editor.edit([next], step)
+        await editor.edit(next, step)
       }
       sending = undefined
     })()
@@ -87,25 +88,29 @@ function lineEnd({ desk: { canvas }, shown: { id, slide }, found }: Grip, end: '
     canvas.change({ docks: docks.map(({ point }) => point) })
     const [p1, p2] = [dock?.point ?? to, fixed!].map(emu)
     const points = end === 'start' ? { p1, p2 } : { p1: p2, p2: p1 }
-    return { op: 'setConnectorEndpoints', ...targetOf(id, found), ...points, [end]: dock?.site ?? null }
+    return [{ op: 'setConnectorEndpoints', ...targetOf(id, found), ...points, [end]: dock?.site ?? null }]
   }
 }
 
 function proportions({ shown: { id }, found }: Grip, handle: number): Drag {
-  return by => ({ op: 'setShapeAdjust', ...targetOf(id, found), adjust: adjustBy(found.node as ShapeNode, handle, by) })
+  return by => [{ op: 'setShapeAdjust', ...targetOf(id, found), adjust: adjustBy(found.node as ShapeNode, handle, by) }]
 }
 
-/** The line behind a column or below a row. */
+/** The line below a row, which grows. Between two columns the table stays as wide as it is: what one gains the other gives. */
 function gridLine({ shown: { id, slide }, found }: Grip, kind: 'column' | 'row', index: number): Drag {
   const { gridX, gridY, rtl } = found.node as TableNode
-  const edges = kind === 'column' ? gridX : gridY
-  const size = edges[index + 1]! - edges[index]!
+  const sizeOf = (edges: readonly number[], at: number): number => edges[at + 1]! - edges[at]!
+  const target = targetOf(id, found)
+  if (kind === 'row') {
+    const height = sizeOf(gridY, index)
+    return by => [{ op: 'setTableRowHeight', ...target, row: index, hEmu: toEmu(Math.max(LEAST_PX, height + by.y), slide) }]
+  }
+  const width = sizeOf(gridX, index)
+  const next = index + 2 < gridX.length ? sizeOf(gridX, index + 1) : undefined
+  const setWidth = (col: number, px: number): EditOp => ({ op: 'setTableColWidth', ...target, col, wEmu: toEmu(px, slide) })
   return by => {
-    const grown = kind === 'row' ? by.y : rtl ? -by.x : by.x
-    const emu = toEmu(Math.max(LEAST_PX, size + grown), slide)
-    const change =
-      kind === 'column' ? { op: 'setTableColWidth', col: index, wEmu: emu } : { op: 'setTableRowHeight', row: index, hEmu: emu }
-    return { ...change, ...targetOf(id, found) }
+    const grown = Math.max(LEAST_PX - width, Math.min(rtl ? -by.x : by.x, (next ?? Infinity) - LEAST_PX))
+    return [setWidth(index, width + grown), ...(next === undefined ? [] : [setWidth(index + 1, next - grown)])]
   }
 }
 
@@ -128,9 +133,9 @@ function resizing(grip: Grip, handle: string): Drag {
   }
 }
 
-function placed({ desk: { canvas }, shown: { id, slide }, found }: Grip, box: Rect, rotationDeg: number): EditOp {
+function placed({ desk: { canvas, editor }, shown, found }: Grip, box: Rect, rotationDeg: number): EditOp[] {
   canvas.change({ dragged: new Map([[nameOf(found.node), { box, rotationDeg }]]) })
-  return transformOp(id, slide, found, box, rotationDeg)
+  return placingOps(editor, shown, [{ found, box, rotationDeg }])
 }
 
 /** The dragged edge holds on to edges of others. */

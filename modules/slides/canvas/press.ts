@@ -2,10 +2,11 @@
 
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
-import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, nameOf, ownNodes, transformOp, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { outerRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
 import { around } from '../deck/arranging'
 import { insertDrawn } from '../deck/drawn'
+import { placingOps } from '../deck/scripts'
 import { placeAt } from '../text/caret-places'
 import { textOf, type EditedParagraph, type TextPlace, type TextRange } from '../text/edited-text'
 import { measureStart } from '../text/measure'
@@ -56,7 +57,9 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
     if (found.node.type === 'picture' && at.clicks === 2 && !found.group && canCrop(found.node)) return startCrop(desk, found.node)
     openTextAt(desk, at, found, press, wasSelected)
   }
-  moveSelected(desk, shown, at, press, click)
+  // A place that nobody has filled covers much of the slide, and hides what is to be selected in front of it.
+  if (isUnfilled(node) && !wasSelected && !press.shiftKey) pressEmptyPlace(desk, shown.slide, at, press, click)
+  else moveSelected(desk, shown, at, press, click)
 }
 
 /** A menu is for what lies under the pointer, unless that is one of the selected elements. */
@@ -70,7 +73,7 @@ export function selectForMenu({ editor, text }: SlidesDesk, sheet: HTMLElement, 
 
 function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: PointerEvent, onClick: () => void): void {
   const { editor, canvas } = desk
-  const { slide, id } = shown
+  const { slide } = shown
   const moved = editor.selection
   const boxes = moved.map(found => outerRect(found.node.box, boxOnSlide(found)))
   const whole = boxes.length > 0 ? around(boxes) : undefined
@@ -105,7 +108,13 @@ function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: P
         end()
         return pasteCopy(desk, shown, by)
       }
-      await editor.edit(moved.map(found => transformOp(id, slide, found, movedBox(found, by).box)))
+      await editor.edit(
+        placingOps(
+          editor,
+          shown,
+          moved.map(found => ({ found, ...movedBox(found, by) })),
+        ),
+      )
       // An element that was painted anew has none; one that the host refused goes back.
       shift(undefined)
       end()
@@ -131,7 +140,7 @@ function movedBox(found: FoundNode, by: Point): DraggedBox {
   return { box: { ...box, x: box.x + own.x, y: box.y + own.y }, rotationDeg: found.node.box.rotationDeg }
 }
 
-function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press: PointerEvent): void {
+function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press: PointerEvent, onClick?: () => void): void {
   const { editor, canvas, text } = desk
   text.close()
   const before = press.shiftKey ? editor.snapshot.selected : []
@@ -146,6 +155,7 @@ function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, pres
       editor.select([...new Set([...before, ...inside])])
     },
     onDrop: end,
+    onClick,
     onCancel: end,
   })
 }

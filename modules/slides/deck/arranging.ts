@@ -1,8 +1,9 @@
 // Aligning, spreading, ordering and grouping what is selected.
 
 import type { DeckEditor } from './deck-editor'
-import { boxOnSlide, nameOf, transformOp, type FoundNode } from './nodes'
+import { boxOnSlide, nameOf, ownNodes, type FoundNode } from './nodes'
 import { outerRect, type Rect } from './places'
+import { placingOps } from './scripts'
 
 export type Edge = 'left' | 'middle' | 'right' | 'top' | 'centre' | 'bottom'
 
@@ -64,8 +65,12 @@ export async function ungroup(editor: DeckEditor): Promise<void> {
   const { shown, selection } = editor
   const groups = selection.filter(({ node }) => node.type === 'group')
   if (!shown || groups.length === 0) return
+  const before = new Set(ownNodes(shown.slide).map(nameOf))
   await editor.edit(groups.map(({ node }) => ({ op: 'ungroupElement', target: { slide: shown.id, el: nameOf(node) } })))
-  editor.select([])
+  if (editor.shown?.id !== shown.id) return
+  // What was in them.
+  const freed = ownNodes(editor.shown.slide).map(nameOf)
+  editor.select(freed.filter(name => !before.has(name)))
 }
 
 export async function flip(editor: DeckEditor, axis: 'h' | 'v'): Promise<void> {
@@ -77,14 +82,13 @@ export async function flip(editor: DeckEditor, axis: 'h' | 'v'): Promise<void> {
 }
 
 function place(editor: DeckEditor, found: readonly FoundNode[], to: (outer: Rect, index: number) => Partial<Rect>): Promise<unknown> {
-  const { id, slide } = editor.shown!
-  const ops = found.map((one, index) => {
+  const placed = found.map((one, index) => {
     const outer = outerOf(one)
     const box = boxOnSlide(one)
     const { x = outer.x, y = outer.y } = to(outer, index)
-    return transformOp(id, slide, one, { ...box, x: box.x + x - outer.x, y: box.y + y - outer.y })
+    return { found: one, box: { ...box, x: box.x + x - outer.x, y: box.y + y - outer.y } }
   })
-  return editor.edit(ops)
+  return editor.edit(placingOps(editor, editor.shown!, placed))
 }
 
 function outerOf(found: FoundNode): Rect {

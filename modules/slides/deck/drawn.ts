@@ -6,7 +6,8 @@ import { docksAt, nearestDock } from '../canvas/docking'
 import { strokeElement } from '../ink/strokes'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import type { DeckEditor } from './deck-editor'
-import { NEW_TEXT, TEXT_BOX, TEXT_BOX_PT, growWithText } from './inserting'
+import { TEXT_BOX, TEXT_BOX_PT, growWithText } from './inserting'
+import { newColours } from './new-colours'
 import { nameOf } from './nodes'
 import { emuRect, rectBetween, toEmu, type Point, type Rect } from './places'
 
@@ -16,7 +17,6 @@ const LINE_PX = 240
 const LINE_EMU = 28_575
 const LEAST_PX = 8
 const PEN = { colour: '#1F5BA8', width: 4 }
-const NEW_FILL = '#D9E2EF'
 
 /** Between two points, or in a usual size at the first one. */
 export async function insertDrawn(desk: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
@@ -33,7 +33,7 @@ export async function insertDrawn(desk: SlidesDesk, tool: InsertTool, from: Poin
 /** Its ends dock to shapes that are near. */
 async function insertLine(editor: DeckEditor, { id, slide }: ShownSlide, kind: string, from: Point, to: Point): Promise<void> {
   const step = editor.newStep()
-  const stroke = { color: NEW_TEXT, widthEmu: LINE_EMU }
+  const stroke = { color: newColours(editor).text, widthEmu: LINE_EMU }
   const offset = emuRect(rectBetween(from, to), slide)
   editor.selectCreated(await editor.edit([{ op: 'addElement', target: { slide: id }, kind, offset, stroke }], step))
   const [line] = editor.selection
@@ -53,11 +53,12 @@ async function insertShape(
   to: Point | undefined,
 ): Promise<void> {
   const isTextBox = kind === 'textbox'
+  const colours = newColours(editor)
   const look = isTextBox
     ? { paragraphs: [{ runs: [{ text: '', fontSize: TEXT_BOX_PT }] }] }
     : {
-        fill: NEW_FILL,
-        paragraphs: [{ align: 'center', runs: [{ text: '', fontSize: TEXT_BOX_PT, color: NEW_TEXT }] }],
+        fill: colours.fill,
+        paragraphs: [{ align: 'center', runs: [{ text: '', fontSize: TEXT_BOX_PT, color: colours.text }] }],
         bodyPr: { anchor: 'ctr' },
       }
   const offset = emuRect(to ? drawnBox(from, to) : usualBox(slide, from, isTextBox), slide)

@@ -3,7 +3,7 @@
 import type { EditOp, PickedPicture } from '../../../main/slides/host/channels'
 import type { DeckEditor } from './deck-editor'
 import { targetOf } from './nodes'
-import { editSelected } from './selected'
+import { restyleSelected } from './selected'
 
 export type FillChoice = { kind: 'none' } | { kind: 'solid'; color: string } | GradientChoice | { kind: 'image'; picture: PickedPicture }
 
@@ -21,7 +21,7 @@ export async function fillSelected(editor: DeckEditor, choice: FillChoice): Prom
     const ops = selection.map(found => ({ op: 'setImageFill', ...targetOf(shown!.id, found) }))
     return fillWithPicture(editor, ops, choice.picture)
   }
-  await editSelected(editor, { op: 'setFill', fill: fillField(choice) })
+  await restyleSelected(editor, { kind: 'fill', fill: fillField(choice) })
 }
 
 /** Without a fill of its own a slide shows that of its layout. */

@@ -10,6 +10,7 @@ import type { ChartKind } from '../view/charts'
 import type { SlidesDesk } from '../view/desk'
 import type { DeckEditor } from './deck-editor'
 import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, targetOf } from './nodes'
+import { newColours } from './new-colours'
 import { emuRect, type Rect } from './places'
 import { editSelected } from './selected'
 
@@ -20,7 +21,6 @@ const CHART: Wanted = { w: 800, h: 440, stretches: 'both' }
 const DIAGRAM = { w: 900, h: 440 }
 /** The heads of its arrows are as long as half their height, and leave the rest for text. */
 const STEPS = { w: 1000, h: 200 }
-export const NEW_TEXT = '#17212C'
 export const TEXT_BOX_PT = 18
 
 /** In a diagram. */
@@ -120,7 +120,7 @@ export async function insertDiagram(desk: SlidesDesk, layout: string, items: rea
     ...(accents.length > 0 ? [{ op: 'setFill', fill: accents[at % accents.length] }] : []),
     ...(boxes.length <= FEW_ITEMS ? [{ op: 'setFont', font: { fontSizePt: TEXT_BOX_PT } }] : []),
     // Its circles are half transparent.
-    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: NEW_TEXT } }] : []),
+    ...(layout === 'venn' ? [{ op: 'setFont', font: { color: newColours(editor).text } }] : []),
   ]
   await editor.editShown(
     ({ id }) => boxes.flatMap((node, at) => lookOf(at).map(op => ({ ...op, ...targetOf(id, { node, group: group.node }) }))),

@@ -4,7 +4,7 @@ import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/re
 import type { TextLayout, TextLine } from '../../../main/slides/render/text/channels'
 import type { EditOp } from '../../../main/slides/host/channels'
 import { inParagraphs } from '../painting'
-import { emuRect, type Rect } from './places'
+import type { Rect } from './places'
 
 /** An element of a slide, or one inside of a group. */
 export interface FoundNode {
@@ -47,18 +47,6 @@ export function targetOf(slideId: string, { node, group }: FoundNode): Pick<Edit
 /** The box on the slide, before anything turns it. */
 export function boxOnSlide({ node: { box }, group }: FoundNode): Rect {
   return { x: box.x + (group?.box.x ?? 0), y: box.y + (group?.box.y ?? 0), w: box.w, h: box.h }
-}
-
-/** Puts an element into another box. */
-export function transformOp(slideId: string, slide: RenderSlide, found: FoundNode, box: Rect, rotDeg = found.node.box.rotationDeg): EditOp {
-  const rect = emuRect(box, slide)
-  return {
-    op: 'setTransform',
-    ...targetOf(slideId, found),
-    ...(found.group ? { absBox: rect } : { box: rect }),
-    rotDeg,
-    ...(found.node.type === 'table' && { resizeTableGrid: true }),
-  }
 }
 
 export function hasText(node: RenderNode): node is ShapeNode {

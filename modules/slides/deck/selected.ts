@@ -2,7 +2,8 @@
 
 import type { EditOp, EditResult, ShownSlide } from '../../../main/slides/host/channels'
 import type { DeckEditor } from './deck-editor'
-import { targetOf, type FoundNode } from './nodes'
+import { nameOf, targetOf, type FoundNode } from './nodes'
+import { changingOps, placingOps, type Change, type Placed } from './scripts'
 
 /** The same for each element that can take it. */
 export async function editSelected(editor: DeckEditor, op: EditOp, step?: string): Promise<void> {
@@ -21,11 +22,34 @@ export function changeSelected(
   return editor.editShown(shown => (shown === editor.shown ? editor.selection.flatMap(found => make(found, shown)) : []), step)
 }
 
+/** The same text or look for each element that can take it. */
+export async function restyleSelected(editor: DeckEditor, change: Change): Promise<void> {
+  const { shown, selection } = editor
+  if (shown && selection.length > 0) await editor.edit(changingOps(editor, shown, selection, change), undefined, 'per_op')
+}
+
+/** `place` tells where each element goes, from where it is once all earlier edits are there. */
+export function moveSelected(
+  editor: DeckEditor,
+  place: (found: FoundNode, shown: ShownSlide) => Omit<Placed, 'found'>,
+  step?: string,
+): Promise<EditResult> {
+  const opsFor = (shown: ShownSlide): EditOp[] =>
+    placingOps(
+      editor,
+      shown,
+      editor.selection.map(found => ({ found, ...place(found, shown) })),
+    )
+  return editor.editShown(shown => (shown === editor.shown ? opsFor(shown) : []), step)
+}
+
 /** Children of groups stay. */
 export async function deleteSelected(editor: DeckEditor): Promise<void> {
   const { shown, selection } = editor
   const deleted = selection.filter(({ group }) => !group)
   if (!shown || deleted.length === 0) return
   await editor.edit(deleted.map(found => ({ op: 'deleteElement', ...targetOf(shown.id, found) })))
-  editor.select([])
+  // Others may have been selected meanwhile.
+  const gone = deleted.map(({ node }) => nameOf(node))
+  editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
 }

@@ -4,12 +4,11 @@ import { compare, textOf, type EditedParagraph, type TextLook } from '../text/ed
 import { indenting, paragraphFormat, textFormat } from '../text/text-keys'
 import type { TextEdit, TextEditing } from '../text/text-editing'
 import type { DeckEditor } from './deck-editor'
-import { editSelected } from './selected'
+import { editSelected, restyleSelected } from './selected'
 
 export function setLook({ editor, text }: { editor: DeckEditor; text: TextEditing }, look: TextLook): void {
   if (text.text) return text.edit(editor.snapshot.parts ? ofWholePrompt(textFormat(look)) : textFormat(look))
-  const { fontSize, ...rest } = look
-  void editSelected(editor, { op: 'setFont', font: { ...rest, ...(fontSize !== undefined && { fontSizePt: fontSize }) } })
+  void restyleSelected(editor, { kind: 'style', style: { ...look } })
 }
 
 /** Nobody writes on in a layout: a cursor in its prompt means all of the paragraph. */

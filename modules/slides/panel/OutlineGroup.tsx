@@ -1,10 +1,10 @@
 import { Plus } from 'lucide-react'
-import { EMU_PER_PT } from '../../../main/office-graphics/geometry'
 import type { RenderStroke } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
 import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
-import { targetOf, type FoundNode } from '../deck/nodes'
-import { changeSelected, editSelected } from '../deck/selected'
+import type { FoundNode } from '../deck/nodes'
+import { changingOps, type Change } from '../deck/scripts'
+import { changeSelected, restyleSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { common } from './common'
@@ -40,8 +40,8 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
   const dash = common(strokes.map(stroke => stroke?.dashPreset ?? 'solid'))
   /** What the change leaves out stays as each element has it. */
   const set = (change: LineChange): void =>
-    void changeSelected(editor, (found, { id }) =>
-      isDrawn(found.node) ? { op: 'setStroke', ...targetOf(id, found), stroke: changedLine(found.node.stroke, change) } : [],
+    void changeSelected(editor, (found, shown) =>
+      isDrawn(found.node) ? changingOps(editor, shown, [found], { kind: 'stroke', stroke: changedLine(found.node.stroke, change) }) : [],
     )
   if (colour === null) {
     return (
@@ -59,7 +59,7 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
             editor={editor}
             label={t('outline')}
             current={colour}
-            none={{ label: t('none'), onPick: () => void editSelected(editor, { op: 'setStroke', stroke: null }) }}
+            none={{ label: t('none'), onPick: () => void restyleSelected(editor, { kind: 'stroke' }) }}
             onPick={color => set({ color })}
           />
         </FieldGroup>
@@ -87,7 +87,7 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
   )
 }
 
-function changedLine(line: RenderStroke | undefined, { color, widthPt, dash }: LineChange): object {
-  const points = widthPt ?? line?.widthPt ?? NEW_LINE.widthPt
-  return { color: color ?? line?.color ?? NEW_LINE.color, widthEmu: Math.round(points * EMU_PER_PT), ...(dash !== undefined && { dash }) }
+function changedLine(line: RenderStroke | undefined, { color, widthPt, dash }: LineChange): Change['stroke'] {
+  const { color: oldColor, widthPt: oldWidthPt } = line ?? NEW_LINE
+  return { color: color ?? oldColor, widthPt: widthPt ?? oldWidthPt, ...(dash !== undefined && { dash }) }
 }

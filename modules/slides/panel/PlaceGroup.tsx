@@ -4,9 +4,9 @@ import type { RenderSlide } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import { NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { CommandIcon } from '../../shared'
-import { boxOnSlide, canTurn, transformOp, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, canTurn, type FoundNode } from '../deck/nodes'
 import type { Rect } from '../deck/places'
-import { changeSelected } from '../deck/selected'
+import { moveSelected } from '../deck/selected'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
 import type { SlidesDesk } from '../view/desk'
@@ -26,9 +26,7 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
   const boxes = selection.map(boxOnSlide)
   const toCm = (px: number): number => (px / slide.scale) * CM_PER_PX
   const apply = (change: Partial<Rect>, rotationDeg?: number): void =>
-    void changeSelected(editor, (found, shown) =>
-      transformOp(shown.id, shown.slide, found, { ...boxOnSlide(found), ...change }, rotationDeg),
-    )
+    void moveSelected(editor, found => ({ box: { ...boxOnSlide(found), ...change }, rotationDeg }))
   const field = (name: keyof Rect, sign: ReactNode, label: string) => (
     <NumberField
       sign={sign}

@@ -57,15 +57,15 @@ export function SlideGroups({ desk }: { desk: SlidesDesk }) {
   const { cx: width, cy: height } = editor.snapshot.deck.size
   const sizeNow = SIZES.find(({ value }) => value === `${width} ${height}`)?.value ?? ''
   const { transition, advanceMs, headerFooter, layoutPath = '' } = details
-  const forAll = (): void => {
-    const slides = editor.snapshot.deck.slides.map(({ id }) => ({ slide: id }))
-    void editor.edit(
-      slides.flatMap(target => [
-        { op: 'setTransition', target, kind: transition },
-        { op: 'setAdvanceTime', target, ms: advanceMs },
-      ]),
-    )
-  }
+  const forAll = (): void =>
+    void editor.editShown(async ({ id }) => {
+      // What was chosen a moment ago is not in `details` yet.
+      const now = (await api.readSlideDetails(id)) ?? details
+      return editor.snapshot.deck.slides.flatMap(({ id: slide }) => [
+        { op: 'setTransition', target: { slide }, kind: now.transition },
+        { op: 'setAdvanceTime', target: { slide }, ms: now.advanceMs },
+      ])
+    })
   const setFooter = (change: Partial<typeof headerFooter>): void =>
     void editor.editShown(async ({ id }) => {
       // Leaving the field of the footer by a click on "Date" changes both.

@@ -20,7 +20,7 @@ import {
 import { CommandIcon, useStore } from '../../shared'
 import { hasText, nameOf, type FoundNode } from '../deck/nodes'
 import { toEmu } from '../deck/places'
-import { editSelected } from '../deck/selected'
+import { editSelected, restyleSelected } from '../deck/selected'
 import { indent, setParagraphs } from '../deck/text-formats'
 import { useAnswer } from '../deck/use-answer'
 import { useParagraph } from '../deck/use-details'
@@ -147,7 +147,7 @@ export function ColumnText({ desk, found }: { desk: SlidesDesk; found: FoundNode
     if (typed === text) return
     const all = { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) }
     const edited = replaceText(editedText(paragraphs), all, typed).paragraphs
-    void editSelected(editor, { op: 'setText', paragraphs: paragraphFields(edited) })
+    void restyleSelected(editor, { kind: 'text', paragraphs: paragraphFields(edited) })
   }
   return (
     <PanelGroup title={t('columnText')}>

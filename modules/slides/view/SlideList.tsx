@@ -5,7 +5,6 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, Menu, MenuButton, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
-import { focusCanvas, isLetter } from '../canvas/held-keys'
 import { listenForSlides } from '../canvas/slide-clipboard'
 import type { DeckEditor } from '../deck/deck-editor'
 import { addSection, addSlide, moveSlides, pasteAgain, type PasteMode } from '../deck/slide-edits'
@@ -29,8 +28,6 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
-    // Whoever writes means the slide, not the list: the letter itself goes there already.
-    if (isLetter(event)) focusCanvas()
     if (event.key !== 'Delete') return
     event.preventDefault()
     commands['delete-slide'].run()

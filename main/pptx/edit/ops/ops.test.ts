@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
-import { OP_DOCS, mapScriptOps, opUsage } from '..'
+import { OP_DOCS, opUsage } from '..'
+import { mapScriptOps } from '../page-script'
 import { openPptx } from '../../reader'
 
 const target = { slide: 0 }
@@ -59,7 +60,7 @@ test('what a page tells in pixels becomes ops, with groups placed before their c
   const box = { x: 100, y: 0, w: 10, h: 20, rotation: 5 }
   const emu = { x: 1_905_000, y: 0, cx: 190_500, cy: 381_000 }
   const script = {
-    slideIndex: 0,
+    target: { slide: 0 },
     fitWidthPx: 640,
     boxes: [
       { id: 'child', groupId: 'group', ...box },
