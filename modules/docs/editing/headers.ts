@@ -3,7 +3,7 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { HeaderReference } from '../../../main/docx'
+import type { HeaderReference, StoryKey } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
@@ -31,10 +31,7 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   let key = sections.header(`${kind}s`, part, pageOfSection, number)
   if (!key || !storyOf(tr.doc, key)) {
     const style = styleNamed(styles, kind)
-    const old = allStories(tr.doc).length
-    key = `header:new-${old}`
-    const paragraph = view.state.schema.node('paragraph', { styleId: style?.styleId ?? null })
-    addStory(tr, view.state.schema.node('story', { key }, paragraph))
+    key = addHeader(tr, view.state.schema.node('paragraph', { styleId: style?.styleId ?? null }))
     // Later sections show what the first one has.
     const type = sections.headerType(part, pageOfSection, number)
     setReference(tr, { kind, type, lastBlockIndex: sections.atPlace(bodyOf(view.state.doc), 0).section.lastBlockIndex, story: key })
@@ -59,12 +56,33 @@ export function headerChoices(doc: Node): HeaderChoices {
   return (doc.attrs.headers as HeaderChoices | null) ?? NOTHING
 }
 
+/** Answers the name of a new header or footer, which some section is to show. */
+export function addHeader(tr: Transaction, content: Node | Fragment): StoryKey {
+  const key: StoryKey = `header:new-${allStories(tr.doc).length}`
+  addStory(tr, tr.doc.type.schema.node('story', { key }, content))
+  return key
+}
+
 /** Whether even pages have their own. */
-export function setEvenPages(evenPages: boolean): Command {
-  return (state, dispatch) => {
-    dispatch?.(state.tr.setDocAttribute('headers', { ...headerChoices(state.doc), evenPages } satisfies HeaderChoices))
+export function setEvenPages(sections: Sections, evenPages: boolean): Command {
+  return ({ tr, doc }, dispatch) => {
+    tr.setDocAttribute('headers', { ...headerChoices(doc), evenPages } satisfies HeaderChoices)
+    const { place: last } = sections.at(bodyOf(doc), bodyOf(doc).childCount - 1)
+    for (let place = 0; evenPages && place <= last; place++) keepWatermark(tr, sections, place, 'even')
+    dispatch?.(tr)
     return true
   }
+}
+
+/** It belongs to the header: pages that get their own, and have none yet, get an empty one, which takes it over. */
+export function keepWatermark(tr: Transaction, sections: Sections, place: number, type: 'first' | 'even'): void {
+  const doc = bodyOf(tr.doc)
+  const headers = sections.headersOf(doc, 'headers', place)
+  if (headers[type] || !sections.watermarkOf(headers.default)) return
+  const { lastBlockIndex } = sections.atPlace(doc, place).section
+  const { styleId = null } = storyOf(tr.doc, headers.default!)?.node.firstChild?.attrs ?? {}
+  const story = addHeader(tr, tr.doc.type.schema.node('paragraph', { styleId }))
+  setReference(tr, { kind: 'header', type, lastBlockIndex, story })
 }
 
 /** A section shows this story from now on. */

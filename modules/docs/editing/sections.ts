@@ -6,9 +6,9 @@ import type { HeaderReference, SectionEdit, StoryKey } from '../../../main/docx'
 import type { SectionPart, Sections } from '../layout/sections'
 import { inAllBlocks } from '../model/once-per-node'
 import { newSectionName, type SectionEdits } from '../model/sections'
-import { allStories, bodyOf, storyOf } from '../model/stories'
-import { setReference } from './headers'
-import { addStory, withoutSources } from './notes'
+import { bodyOf, storyOf } from '../model/stories'
+import { addHeader, keepWatermark, setReference } from './headers'
+import { withoutSources } from './notes'
 import { textWay } from './text-way'
 
 const KINDS = ['header', 'footer'] as const
@@ -69,6 +69,16 @@ export function setSection(tr: Transaction, name: number, change: SectionEdit): 
   tr.setDocAttribute('sections', { ...edits, [name]: { ...edits[name], ...change } } satisfies SectionEdits)
 }
 
+/** Whether the first page of the section has headers and footers of its own. */
+export function setFirstPage(sections: Sections, { place, section }: SectionPart, titlePg: boolean): Command {
+  return ({ tr }, dispatch) => {
+    setSection(tr, section.lastBlockIndex, { titlePg })
+    if (titlePg) keepWatermark(tr, sections, place, 'first')
+    dispatch?.(tr)
+    return true
+  }
+}
+
 export function hasOwnHeaders(sections: Sections, doc: Node, { place }: SectionPart): boolean {
   const shown = (at: number): string => JSON.stringify(KINDS.map(kind => sections.headersOf(bodyOf(doc), `${kind}s`, at)))
   return place > 0 && shown(place) !== shown(place - 1)
@@ -77,11 +87,7 @@ export function hasOwnHeaders(sections: Sections, doc: Node, { place }: SectionP
 /** New ones begin as copies of those that the section has shown so far. */
 export function setOwnHeaders(sections: Sections, { place, section }: SectionPart, isOwn: boolean): Command {
   return ({ doc, schema, tr }, dispatch) => {
-    const newStory = (content?: Fragment): StoryKey => {
-      const key: StoryKey = `header:new-${allStories(tr.doc).length}`
-      addStory(tr, schema.node('story', { key }, content ?? schema.node('paragraph')))
-      return key
-    }
+    const newStory = (content?: Fragment): StoryKey => addHeader(tr, content ?? schema.node('paragraph'))
     for (const kind of KINDS) {
       const [earlier, shown] = [place - 1, place].map(at => sections.headersOf(bodyOf(doc), `${kind}s`, at)) as [Headers, Headers]
       for (const type of ['default', 'first', 'even'] as const) {

@@ -6,7 +6,7 @@ import { Checkbox, Dropdown, Field, NumberField, Option, PanelRow } from '../../
 import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { headerChoices, setEvenPages } from '../editing/headers'
-import { hasOwnHeaders, setOwnHeaders } from '../editing/sections'
+import { hasOwnHeaders, setFirstPage, setOwnHeaders } from '../editing/sections'
 import { DOCS_STRINGS } from '../strings'
 import type { GroupProps } from './group'
 import { LengthField } from './LengthField'
@@ -40,11 +40,14 @@ export function HeaderGroup({ desk }: GroupProps) {
   return (
     <>
       <Option>
-        <Checkbox checked={titlePg} onChange={event => editor.setSectionHere({ titlePg: event.target.checked })} />
+        <Checkbox
+          checked={titlePg}
+          onChange={event => editor.run(setFirstPage(editor.paged.sections, editor.sectionHere, event.target.checked))}
+        />
         {t('firstPageOwn')}
       </Option>
       <Option>
-        <Checkbox checked={evenPages} onChange={event => editor.run(setEvenPages(event.target.checked))} />
+        <Checkbox checked={evenPages} onChange={event => editor.run(setEvenPages(editor.paged.sections, event.target.checked))} />
         {t('evenPagesOwn')}
       </Option>
       {canBeOwn && (

@@ -137,7 +137,7 @@ export class PageFrames {
     if (!frame.isNewPage) return page
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     const [header, footer] = this.headers(frame)
-    const { watermark = this.#watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
+    const { watermark = this.#sections.watermarkOf(header), pageColor = this.#shown.pageColor } = doc.attrs.settings as DocumentSettings
     if (watermark) page.append(drawnWatermark(watermark))
     if (pageColor) page.style.backgroundColor = `#${pageColor}`
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
@@ -156,13 +156,6 @@ export class PageFrames {
       const margin = parseFloat(element.style.getPropertyValue('--page-top'))
       anchorBoxes(element, box => (box.getBoundingClientRect().top - top) / scale - margin)
     }
-  }
-
-  /** It belongs to the header; a new one takes that of the document over. */
-  #watermarkOf(header: StoryKey | undefined): string | null {
-    if (header === undefined) return null
-    const { hfParts, watermarkText } = this.#shown
-    return (hfParts.get(header.slice('header:'.length)) ?? { watermark: watermarkText }).watermark
   }
 
   #headerElement(key: StoryKey, box: PageBox, numbers: PageNumbers, isFooter = false): HTMLElement {

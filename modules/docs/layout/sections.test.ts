@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { parseDocx, readSections, type SectionEdit } from '../../../main/docx'
+import { parseDocx, readSections, type DocSection, type SectionEdit } from '../../../main/docx'
 import { TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
-import { setReference } from '../editing/headers'
-import { insertSectionBreak, sectionEnds, setOwnHeaders, setSection } from '../editing/sections'
+import { setEvenPages, setReference } from '../editing/headers'
+import { insertSectionBreak, sectionEnds, setFirstPage, setOwnHeaders, setSection } from '../editing/sections'
 import { testDocument } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { recorded, settleChanges } from '../editing/tracked-changes'
@@ -25,9 +25,9 @@ const set =
   }
 
 /** Two sections with a header, and what they show. */
-async function withHeaders(body: string): Promise<{ file: OpenedFile; shown: (bytes: Uint8Array) => Promise<string[]> }> {
+async function withHeaders(body: string, watermark = ''): Promise<{ file: OpenedFile; shown: (bytes: Uint8Array) => Promise<string[]> }> {
   const relationships = ['a', 'b'].map(id => `<Relationship Id="${id}" Type="${R}/header" Target="${id}.xml"/>`)
-  const header = (text: string): string => `<w:hdr xmlns:w="W">${t(text)}</w:hdr>`
+  const header = (text: string): string => `<w:hdr xmlns:w="W" xmlns:v="V">${t(text)}${watermark}</w:hdr>`
   const parts = { 'word/a.xml': header('A'), 'word/b.xml': header('B') }
   const bytes = await docxBytes(body, {
     'word/_rels/document.xml.rels': `<Relationships>${relationships.join('')}</Relationships>`,
@@ -183,4 +183,17 @@ test('a section gets headers of its own, which begin as copies, and goes back to
   file.run(own(false))
   expect(sections.headersOf(bodyOf(file.state.doc), 'headers', 1)).toEqual({ default: 'header:a' })
   expect(await shown(await file.save())).toEqual(['A', 'A'])
+})
+
+test('pages that get headers of their own keep the watermark', async () => {
+  const watermark = '<w:p><w:r><w:pict><v:shape><v:textpath string="DRAFT"/></v:shape></w:pict></w:r></w:p>'
+  const { file } = await withHeaders(t('one') + sectPr('<w:headerReference w:type="default" r:id="a"/>'), watermark)
+  const sections = new Sections(file.editor.shown)
+  file.run(setFirstPage(sections, sections.at(file.state.doc, 0), true), setEvenPages(sections, true))
+  const part = sections.at(bodyOf(file.state.doc), 0)
+  const pages = [1, 2, 3].map(page => sections.watermarkOf(sections.header('headers', part, page - 1, page)))
+  expect(pages).toEqual(['DRAFT', 'DRAFT', 'DRAFT'])
+  const document = await parseDocx(await file.save())
+  const [{ headers }] = readSections(document) as [DocSection]
+  expect((['default', 'first', 'even'] as const).map(type => document.hfParts.get(headers[type]!)?.watermark)).toEqual(pages)
 })

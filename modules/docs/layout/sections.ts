@@ -100,6 +100,13 @@ export class Sections {
     return Object.fromEntries(types.filter(([, story]) => story !== undefined))
   }
 
+  /** It belongs to the header; a new one takes that of the document over. */
+  watermarkOf(header: StoryKey | undefined): string | null {
+    if (header === undefined) return null
+    const { hfParts, watermarkText } = this.#shown
+    return (hfParts.get(header.slice('header:'.length)) ?? { watermark: watermarkText }).watermark
+  }
+
   headerType({ section }: SectionPart, pageOfSection: number, pageNumber: number): HfType {
     const { evenPages = this.#shown.evenAndOddHeaders } = (this.#doc?.attrs.headers ?? {}) as Partial<HeaderChoices>
     return pageOfSection === 0 && section.titlePg ? 'first' : evenPages && pageNumber % 2 === 0 ? 'even' : 'default'

@@ -6,7 +6,7 @@ import { parseDocx } from '../../../main/docx'
 import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
-import { insertPageNumber, setEvenPages, setReference } from '../editing/headers'
+import { headerChoices, insertPageNumber, setReference } from '../editing/headers'
 import { copiedText, plainText } from '../editing/copied-text'
 import { addStory, insertNote, noteCopies } from '../editing/notes'
 import { insertPicture } from '../editing/pictures'
@@ -136,10 +136,10 @@ test('a section gets the new footer that was made for its first page', async () 
     const { schema, tr } = state
     addStory(tr, schema.node('story', { key: 'header:new-0' }, schema.node('paragraph', null, schema.text('Mine'))))
     setReference(tr, { kind: 'footer', type: 'first', lastBlockIndex: 1, story: 'header:new-0' })
-    dispatch!(tr)
+    dispatch!(tr.setDocAttribute('headers', { ...headerChoices(tr.doc), evenPages: true }))
     return true
   }
-  const part = await saved({}, make, setEvenPages(true))
+  const part = await saved({}, make)
   expect(inner(await part('word/footer1.xml'))).toBe(p(t('Mine')))
   const [, id] = /Id="(rId\d+)"[^>]*Target="footer1.xml"/.exec(await part('word/_rels/document.xml.rels'))!
   expect(await part('word/document.xml')).toContain(`<w:sectPr><w:footerReference w:type="first" r:id="${id}"/></w:sectPr>`)
