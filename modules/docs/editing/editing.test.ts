@@ -15,6 +15,7 @@ import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys
 import { addressOf, setLink, textBehindLinks } from './links'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { Lists, changeLevel, listsPlugin } from './lists'
+import { navigation } from './navigation'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable, moveColumnLine } from './tables'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
@@ -365,4 +366,20 @@ test('comments are answered and go with their answers', () => {
   const slice = answered.doc.slice(1, 4)
   const commented = (doc: EditorState['doc']): boolean => withoutComments(slice, doc).content.firstChild!.marks.length > 0
   expect([commented(answered.doc), commented(state('').doc)]).toEqual([false, true])
+})
+
+test('a link leads to a website, and says so when it leads elsewhere', () => {
+  const [open, refused] = [vi.fn(), vi.fn()]
+  vi.stubGlobal('open', open)
+  const press = navigation(refused).props.handleClickOn!
+  for (const address of ['https://a.example/', 'file:///C:/prices.xlsx', 'mailto:a@b.example']) {
+    const linked = after(state('see |here| now'), setLink(address))
+    const view = { state: linked } as EditorView
+    press.call(navigation(), view, 6, linked.doc, 0, { ctrlKey: true } as MouseEvent, true)
+  }
+  expect([open, refused].map(heard => heard.mock.calls.flat())).toEqual([
+    ['https://a.example/'],
+    ['file:///C:/prices.xlsx', 'mailto:a@b.example'],
+  ])
+  vi.unstubAllGlobals()
 })

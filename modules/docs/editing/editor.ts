@@ -81,6 +81,8 @@ export interface EditorOptions {
   /** Signs changes and comments. The user may sign in while he works. */
   author: () => string
   copyImage: DocsApi['copyImage']
+  /** A link leads to an address that the program does not open. */
+  onRefusedLink?: (address: string) => void
 }
 
 const UNDO_STEPS = 1000
@@ -113,7 +115,7 @@ export class DocsEditor {
   #beginsStep = false
   #snapshot: EditorSnapshot
 
-  constructor(file: OpenedDocument, book: Book, { title, author, copyImage }: EditorOptions) {
+  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, onRefusedLink }: EditorOptions) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -150,7 +152,7 @@ export class DocsEditor {
         keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
-        navigation(),
+        navigation(onRefusedLink),
         textBehindLinks(),
         selectOnPress(),
         history({ depth: UNDO_STEPS }),

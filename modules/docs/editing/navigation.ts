@@ -9,7 +9,8 @@ import { allowPart } from '../layout/live-story'
 import { bookmarkPlaces } from '../model/bookmarks'
 import type { PieceFields } from '../model/runs'
 
-export function navigation(): Plugin {
+/** `onRefused` tells that the program opens no such address. */
+export function navigation(onRefused?: (address: string) => void): Plugin {
   return new Plugin({
     props: {
       handleClickOn(view, at, node, _, { ctrlKey, metaKey }) {
@@ -17,7 +18,8 @@ export function navigation(): Plugin {
         if (!href) return false
         if (!href.startsWith('#')) {
           // The program hands it to the browser.
-          if (safeExternalUrl(href)) window.open(href)
+          if (safeExternalUrl(href)) open(href)
+          else onRefused?.(href)
           return true
         }
         return goToBookmark(href.slice(1))(view.state, view.dispatch)

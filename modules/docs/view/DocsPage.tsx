@@ -157,7 +157,12 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
         <DocumentCanvas
           file={file}
           isBeginning={stage.kind === 'opening'}
-          options={{ title: () => session.title, author: session.author, copyImage: api.copyImage }}
+          options={{
+            title: () => session.title,
+            author: session.author,
+            copyImage: api.copyImage,
+            onRefusedLink: address => showMessage(t('linkNotOpened', { address })),
+          }}
           isDark={isDark}
           onEditor={stage.kind === 'opening' ? onBeginning : onEditor}
         />
