@@ -17,5 +17,10 @@ export async function openGeneratedFile(shell: EditorShell, path: string): Promi
   } catch (error) {
     console.error('[hosts] a generated file could not be opened:', error)
   }
-  await shell.runtime.desktop.reveal(path).catch(error => console.error('[hosts] a generated file could not be shown:', error))
+  await revealGeneratedFile(shell, path)
+}
+
+/** In the system's file manager. Never fails, since the file is there. */
+export async function revealGeneratedFile({ runtime }: EditorShell, path: string): Promise<void> {
+  await runtime.desktop.reveal(path).catch(error => console.error('[hosts] a generated file could not be shown:', error))
 }

@@ -176,6 +176,17 @@ test('forms are filled, also with letters that their font lacks', async () => {
   }
 })
 
+test('what was written over in a form is in the file no more, and letters without a font leave other fields as filled', async () => {
+  const field = (name: string): string =>
+    `<</Type/Annot/Subtype/Widget/FT/Tx/T(${name})/V(Privileged)/DA(/Helv 10 Tf)/Rect[60 100 200 120]/AP<</N 8 0 R>>>>`
+  const objects = [field('a'), field('b'), pdfStream('BT (Privileged) Tj ET', '/Subtype/Form/BBox[0 0 90 20]')]
+  const form = pdfBytes([{ content: '', entries: '/Annots[6 0 R 7 0 R]' }], { objects, catalog: '/AcroForm<</Fields[6 0 R 7 0 R]>>' })
+  const formValues = ['Анна', 'Ana'].map((value, at) => ({ kind: 'text' as const, name: 'ab'[at]!, value }))
+  const { bytes } = await apply(form, { formValues })
+  const [fields = []] = await annotationsOf(bytes)
+  expect([Buffer.from(bytes).includes('Privileged'), ...fields.map(found => found.has(PDFName.of('AP')))]).toEqual([false, false, true])
+})
+
 test('of boxes that share a name, the one is ticked that the user meant', async () => {
   const box = (state: string): string =>
     `<</Type/Annot/Subtype/Widget/Parent 8 0 R/Rect[0 0 9 9]/AS/Off/AP<</N<</${state} 9 0 R/Off 9 0 R>>>>>>`

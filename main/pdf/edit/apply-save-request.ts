@@ -1,16 +1,17 @@
 // Applies what the user has changed to the bytes of the file.
 
-import { PDFBool, PDFDocument, PDFName, degrees, type PDFPage } from '@pdfme/pdf-lib'
+import { PDFDocument, degrees, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, type WrittenNotes } from './annotations'
 import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
-import { fillForm, listFormFonts } from './form-values'
+import { drawFilled, fillForm, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
 import type { PdfVerifyFailure } from './page-content'
+import { writeDocument } from './write-document'
 
 export class PdfEditError extends CodedError<'damaged-result'> {}
 
@@ -39,6 +40,7 @@ export async function applySaveRequest(
   if (formValues.length > 0) {
     fillForm(doc, formValues)
     await listFormFonts(doc)
+    drawFilled(doc)
   }
   const pages = doc.getPages()
   await addMarks(doc, pages, request, origin)
@@ -51,7 +53,7 @@ export async function applySaveRequest(
   const arranged = arrangePages(doc, request)
   const pageOf = (index: number): number | undefined => placeOf(arranged, pages[index])
   if (staticFormFills) writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
-  const result = await write(doc, formValues.length > 0)
+  const result = await writeDocument(doc)
   await readBack(result, arranged)
   if (content) checkContent(verifyContent(tools, result, content, pageOf))
   return { bytes: result, ...content?.skips }
@@ -82,18 +84,6 @@ async function addMarks(
   for (const drawing of drawings) if (pages[drawing.pageIndex]) await add(pages[drawing.pageIndex]!, drawing)
   for (const edit of noteEdits) if (pages[edit.pageIndex]) editNote(doc, pages[edit.pageIndex]!, edit, nowMs)
   for (const stamp of stamps) if (pages[stamp.pageIndex]) await drawStamp(doc, pages[stamp.pageIndex]!, stamp)
-}
-
-/** Letters that a field's font lacks cannot be drawn here: then the reader of the file draws them. */
-async function write(doc: PDFDocument, hasValues: boolean): Promise<Uint8Array> {
-  const options = { useObjectStreams: false, updateFieldAppearances: hasValues }
-  try {
-    return await doc.save(options)
-  } catch (error) {
-    if (!hasValues) throw error
-    doc.getForm().acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
-    return doc.save({ ...options, updateFieldAppearances: false })
-  }
 }
 
 /** Before the result replaces the user's file. */

@@ -1,4 +1,4 @@
-import { type PDFCheckBox, PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
+import { PDFBool, type PDFCheckBox, PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
 /** Fails for a field that the form does not have, or that is of another kind. */
@@ -71,6 +71,21 @@ export async function listFormFonts(doc: PDFDocument): Promise<void> {
     ['ZaDb', tickFont],
   ] as const) {
     if (!fonts.has(PDFName.of(name))) fonts.set(PDFName.of(name), font.ref)
+  }
+}
+
+/** Letters that a font lacks cannot be drawn here: such a field is left to the reader of the file, without what it showed before. */
+export function drawFilled(doc: PDFDocument): void {
+  const form = doc.getForm()
+  const font = form.getDefaultFont()
+  for (const field of form.getFields()) {
+    if (!field.needsAppearancesUpdate()) continue
+    try {
+      field.defaultUpdateAppearances(font)
+    } catch {
+      form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+      for (const { dict } of field.acroField.getWidgets()) dict.delete(PDFName.of('AP'))
+    }
   }
 }
 

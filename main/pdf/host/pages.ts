@@ -3,7 +3,7 @@
 import { basename, extname, join } from 'node:path'
 import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
-import { writeGeneratedFile } from '../../hosts/shared'
+import { revealGeneratedFile, writeGeneratedFile } from '../../hosts/shared'
 import { tm } from '../../shell'
 import { drawPdfPages } from '../analysis'
 import type { PdfSaveRequest } from '../edit/channels'
@@ -75,7 +75,7 @@ export async function splitIntoFiles(
     const titles = files.map((_, index) => (typeof parts === 'number' ? '' : parts[index]!.title))
     const paths = await freePaths(folder, nameOf(view.path), titles)
     for (const [index, file] of files.entries()) await writeFileAtomic(paths[index]!, file)
-    await context.shell.runtime.desktop.reveal(paths[0]!)
+    await revealGeneratedFile(context.shell, paths[0]!)
     return { ok: true }
   })
 }
@@ -89,7 +89,7 @@ export async function exportPictures(context: PdfContext, view: PdfView, request
     const pictures = await drawPdfPages(await inEditWorker('extract', bytes, pages), PICTURE_SCALE)
     const paths = pages.map(page => join(folder, `${nameOf(view.path)}-p${page + 1}.png`))
     for (const [index, picture] of pictures.entries()) await writeFileAtomic(paths[index]!, picture)
-    await context.shell.runtime.desktop.reveal(paths[0]!)
+    await revealGeneratedFile(context.shell, paths[0]!)
     return { ok: true }
   })
 }

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPdfHost } from '.'
 import { setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
@@ -177,6 +177,8 @@ test('the parts of a divided document take the place of no other', async () => {
   mkdirSync(folder)
   writeFileSync(join(folder, 'lease-1.pdf'), 'another lease')
   runtime.answers.open.push([folder], [folder], [folder])
+  // Some computers have no file manager; the files are made all the same.
+  vi.spyOn(runtime.desktop, 'reveal').mockRejectedValueOnce(new Error('no method available'))
   expect(await ask(page, 'splitPdf', marked(), 1)).toEqual({ ok: true })
   expect(await ask(page, 'splitPdf', marked(), [{ title: '../Rent?', pages: [0] }])).toEqual({ ok: true })
   expect(await ask(page, 'exportPictures', marked(), [0])).toEqual({ ok: true })

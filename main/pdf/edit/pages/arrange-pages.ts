@@ -3,7 +3,6 @@ import type { PdfSaveRequest } from '../channels'
 import { dropBookmarks } from './bookmarks'
 import { annotationsOf, dropLostFields } from './form-tree'
 import { keepInherited } from './page-source'
-import { sweep } from './sweep'
 
 type Arrangement = Pick<PdfSaveRequest, 'deletedPages' | 'pageOrder'>
 
@@ -52,5 +51,4 @@ function forget(doc: PDFDocument, deleted: readonly PDFPage[], left: readonly PD
     doc.context.delete(page.ref)
   }
   dropLostFields(doc)
-  sweep(doc)
 }

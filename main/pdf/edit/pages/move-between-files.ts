@@ -3,6 +3,7 @@
 import { EncryptedPDFError, PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError, errorText } from '../../../../common'
 import { movedFills, readStaticFormFills, writeStaticFormFills } from '../form-fills'
+import { writeDocument } from '../write-document'
 import { arrangePages, placeOf } from './arrange-pages'
 import { WHOLE_PAGE, addBookmarks, gatherBookmarks } from './bookmarks'
 import { PageSource } from './page-source'
@@ -46,7 +47,7 @@ export async function mergePdfs({ name, bytes }: NamedPdf, others: readonly Name
   gatherBookmarks(doc, name)
   let inserted = 0
   for (const other of others) inserted += (await insertAll(doc, other.bytes, doc.getPageCount(), other.name)).length
-  return { bytes: await save(doc), inserted }
+  return { bytes: await writeDocument(doc), inserted }
 }
 
 /** After the page `after`; -1 for the beginning. */
@@ -54,7 +55,7 @@ export async function insertPdf(bytes: Uint8Array, other: Uint8Array, after: num
   const doc = await openPdf(bytes)
   const at = placeAfter(doc, after)
   const { length } = await insertAll(doc, other, at)
-  return { bytes: await save(doc), inserted: length }
+  return { bytes: await writeDocument(doc), inserted: length }
 }
 
 /** As large as the page before it, and turned alike. */
@@ -65,7 +66,7 @@ export async function insertBlankPage(bytes: Uint8Array, after: number): Promise
   const { width, height } = model.getSize()
   doc.insertPage(at, [width, height]).setRotation(model.getRotation())
   moveFills(doc, index => (index < at ? index : index + 1))
-  return save(doc)
+  return writeDocument(doc)
 }
 
 /** All pages of the other file come to where the first of the replaced ones stood. */
@@ -82,7 +83,7 @@ export async function replacePages(
   const pages = doc.getPages()
   const arranged = arrangePages(doc, { deletedPages: replaced.map(index => index + length) })
   moveFills(doc, index => placeOf(arranged, pages[index]))
-  return { bytes: await save(doc), inserted: length, removed: replaced.length }
+  return { bytes: await writeDocument(doc), inserted: length, removed: replaced.length }
 }
 
 export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
@@ -96,10 +97,6 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocument> {
   }
 }
 
-export function save(doc: PDFDocument): Promise<Uint8Array> {
-  return doc.save({ useObjectStreams: false, updateFieldAppearances: false })
-}
-
 export function newPdf(): Promise<PDFDocument> {
   return PDFDocument.create({ updateMetadata: false })
 }
@@ -109,7 +106,7 @@ async function copyOf(source: PageSource, indices: readonly number[]): Promise<U
   const { pages, bookmarks } = source.copyTo(copy, indices)
   for (const page of pages) copy.addPage(page)
   addBookmarks(copy, bookmarks)
-  return save(copy)
+  return writeDocument(copy)
 }
 
 /** Their bookmarks go below one with the `name`, if there is one. */

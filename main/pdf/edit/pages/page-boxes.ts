@@ -3,7 +3,8 @@
 import type { PDFPage } from '@pdfme/pdf-lib'
 import { angleOf } from '../annotations'
 import { gridOf } from './grid'
-import { PageError, newPdf, openPdf, save } from './move-between-files'
+import { writeDocument } from '../write-document'
+import { PageError, newPdf, openPdf } from './move-between-files'
 
 /** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
 export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
@@ -27,7 +28,7 @@ export async function cropPages(bytes: Uint8Array, indices: readonly number[], [
     const { x, y, width, height } = boxOfPart(page, part)
     page.setCropBox(x, y, width, height)
   }
-  return save(doc)
+  return writeDocument(doc)
 }
 
 /** The content is scaled and stands in the middle of the new paper. Sizes are those of the page as it is shown. */
@@ -49,7 +50,7 @@ export async function setPageSize(bytes: Uint8Array, shownWidth: number, shownHe
     page.setMediaBox(...place)
     page.setCropBox(...place)
   }
-  return save(doc)
+  return writeDocument(doc)
 }
 
 /** Each page becomes 2, 4 or 9, in the order in which the whole page is read. */
@@ -66,7 +67,7 @@ export async function splitIntoTiles(bytes: Uint8Array, perPage: number): Promis
       tiles.addPage(tile)
     }
   }
-  return save(tiles)
+  return writeDocument(tiles)
 }
 
 function isOnSide(page: PDFPage): boolean {

@@ -4,7 +4,8 @@ import { PDFName, degrees, rgb, type PDFEmbeddedPage, type PDFPage } from '@pdfm
 import { savePdfDocument, withPdfDocument, type Pdfium } from '../../pdfium'
 import { angleOf } from '../annotations'
 import { gridOf } from './grid'
-import { newPdf, openPdf, save } from './move-between-files'
+import { writeDocument } from '../write-document'
+import { newPdf, openPdf } from './move-between-files'
 
 /** PDFium's number. */
 const AS_PRINTED = 1
@@ -68,7 +69,7 @@ export async function placeOnSheets(
       sheet.drawLine({ ...LINE, start: { x: 0, y: row * cellHeight }, end: { x: width, y: row * cellHeight } })
     }
   }
-  return save(result)
+  return writeDocument(result)
 }
 
 /** Only what pages themselves draw is copied, and nobody wants a sheet without the signature. */

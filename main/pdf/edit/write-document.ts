@@ -1,7 +1,16 @@
+// The file that is left of a document: what nothing leads to any more is not in it.
+
 import { PDFArray, PDFDict, PDFRef, PDFStream, type PDFDocument, type PDFObject } from '@pdfme/pdf-lib'
 
-/** Takes out of the file whatever nothing in it leads to any more. The library would write it all the same. */
-export function sweep({ context }: PDFDocument): void {
+/** Nobody shall find what was deleted or written over. The library writes that as well. */
+export async function writeDocument(doc: PDFDocument): Promise<Uint8Array> {
+  // Fonts and pages that were embedded are written now.
+  await doc.flush()
+  sweep(doc)
+  return doc.save({ useObjectStreams: false, updateFieldAppearances: false })
+}
+
+function sweep({ context }: PDFDocument): void {
   const { Root, Info, Encrypt, ID } = context.trailerInfo
   const found = new Set<PDFRef>()
   const left: (PDFObject | undefined)[] = [Root, Info, Encrypt, ID]
