@@ -31,6 +31,7 @@ export {
   SLIDE_JUMP,
   encodeRunLink,
   ensureRunLinkRels,
+  getElementLink,
   getRunLinks,
   getSlideLinks,
   setElementLink,

@@ -12,6 +12,7 @@ import type {
   AnimationItem,
   ChartElementData,
   HeaderFooterState,
+  LinkTarget,
   RunLinkEntry,
   SlideBundle,
   SlideComment,
@@ -219,6 +220,8 @@ export const SLIDES = channelTable('slides', {
     /** Nothing for a slide that is gone. */
     readSlideDetails: form<(slideId: string) => SlideDetails | null>(),
     readDeckDetails: form<() => DeckDetails>(),
+    /** Where a click on the element leads in a show. */
+    readLink: form<(slideId: string, elementId: string) => LinkTarget | null>(),
     readChart: form<(slideId: string, elementId: string) => ChartElementData | null>(),
     /** An address for a player; nothing for elements that are no recordings. */
     mediaAddress: form<(slideId: string, elementId: string) => string | null>(),
@@ -232,6 +235,8 @@ export const SLIDES = channelTable('slides', {
     /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
     pressPaste: form<() => void>(),
 
+    /** Those of a presentation that the user picks, behind a slide. Not applied, without failures, when he cancelled. */
+    insertSlidesOfFile: form<(behind: string) => EditResult>(),
     /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
     pickPicture: form<() => PickedPicture | null>(),
     /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */

@@ -18,10 +18,11 @@ import { sessionOf, type SlidesContext } from './context'
 import { answerEdit, listOperations } from './editing/answer-edit'
 import { insertMedia, pickPicture } from './editing/files'
 import { addGeneratedPage } from './editing/generated-pages'
+import { insertSlidesOfFile } from './editing/slides-of-file'
 import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
 import { copyElements, copySlides } from './sessions/copies'
-import { readChart, readDeckDetails, readLayouts, readNotes, readSlideDetails, readText } from './sessions/details'
+import { readChart, readDeckDetails, readLayouts, readLink, readNotes, readSlideDetails, readText } from './sessions/details'
 import { downloadFont, installFonts } from './sessions/fonts'
 import { mediaAddress } from './sessions/media'
 import { openDeck } from './sessions/open-deck'
@@ -67,6 +68,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     readLayouts: view => readLayouts(sessionOf(view).opened),
     readSlideDetails: checked([text], (view, slideId) => readSlideDetails(sessionOf(view).opened, slideId)),
     readDeckDetails: view => readDeckDetails(sessionOf(view).opened),
+    readLink: checked([text, text], (view, slideId, elementId) => readLink(sessionOf(view).opened, slideId, elementId)),
     readChart: checked([text, text], (view, slideId, elementId) => readChart(sessionOf(view).opened, slideId, elementId)),
     mediaAddress: checked([text, text], (view, slideId, elementId) => mediaAddress(sessionOf(view), slideId, elementId)),
 
@@ -76,6 +78,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     drawCopiedSlide: checked([value => value as SlideBundle], (view, bundle) => drawCopiedSlide(context, view, bundle)),
     pressPaste: ({ page }) => pasteAfterPress(page),
 
+    insertSlidesOfFile: checked([text], (view, behind) => insertSlidesOfFile(context, view, behind)),
     pickPicture: () => pickPicture(context),
     insertMedia: checked([text, oneOf('video', 'audio', 'model')], (view, slideId, kind) => insertMedia(context, view, slideId, kind)),
 

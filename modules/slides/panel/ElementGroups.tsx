@@ -5,9 +5,9 @@ import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { canCrop, startCrop } from '../canvas/cropping'
-import type { FoundNode } from '../deck/nodes'
+import { nameOf, type FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/selected'
-import { useSlideDetails } from '../deck/use-details'
+import { useAnswer } from '../deck/use-answer'
 import { SLIDES_STRINGS } from '../strings'
 import { runAt, type LinkTarget } from '../text/edited-text'
 import type { OpenText } from '../text/text-editing'
@@ -51,12 +51,13 @@ export function PictureGroup({ desk, node }: { desk: SlidesDesk; node: PictureNo
 export function LinkGroup({ desk: { editor, text, view }, found }: { desk: SlidesDesk; found: FoundNode }) {
   const t = useStrings(SLIDES_STRINGS)
   const { node, group } = found
-  const details = useSlideDetails(editor)
+  const name = nameOf(node)
+  const answer = useAnswer(editor, group ? undefined : name, async (slide, el) => ({ el, link: await editor.api.readLink(slide, el) }))
   const isLinking = useStore(view, snapshot => snapshot.askedField === 'link')
   const written = useStore(text.store, ({ text: open }) => open && linkAt(open))
   const isWriting = written !== undefined
-  const target = isWriting ? linkOf(written) : details?.links.find(({ elementId }) => elementId === node.sourceId)?.target
-  const canLead = isWriting || (!group && (node.type === 'shape' || node.type === 'text' || node.type === 'picture'))
+  const target = isWriting ? linkOf(written) : answer && editor.slides.nameNow(answer.el) === name ? answer.link : undefined
+  const canLead = isWriting || (!group && ['shape', 'text', 'picture', 'group'].includes(node.type))
   if (!canLead) return null
   const shown = target?.kind === 'url' ? target.url : target?.kind === 'slide' ? t('slideNumber', { number: target.slideIndex + 1 }) : ''
   const set = (typed: string): void => {

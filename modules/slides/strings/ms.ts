@@ -13,6 +13,7 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Rupa asalnya',
   sameSlide: 'Seperti ini',
   sameSlideEmpty: 'Seperti ini, tanpa teks',
+  slidesOfFile: 'Daripada persembahan lain',
   leaveOut: 'Sembunyikan slaid',
   leftOut: 'disembunyikan',
   addSection: 'Seksyen baharu di sini',

@@ -8,6 +8,7 @@ import {
   elementSpid,
   findGroupChild,
   getChartElementData,
+  getElementLink,
   getRunLinks,
   getSlideAnimations,
   getSlideComments,
@@ -20,6 +21,7 @@ import {
   shouldOfferBuiltinLayouts,
   slideDurableId,
   type ChartElementData,
+  type LinkTarget,
 } from '../../../pptx/writer'
 import type { DeckDetails, SlideAnimation, SlideDetails, TextTarget } from '../channels'
 import { chartPalettes } from './chart-palettes'
@@ -71,6 +73,12 @@ export function readSlideDetails(opened: OpenedDeck, id: string): SlideDetails |
 
 export function readDeckDetails({ deck, archive }: OpenedDeck): DeckDetails {
   return { masters: listMasterParts(archive), chartPalettes: chartPalettes(themeOf({ deck, archive })) }
+}
+
+export function readLink(opened: OpenedDeck, slideId: string, elementId: string): LinkTarget | null {
+  const index = opened.deck.slides.findIndex(slide => slideDurableId(slide) === slideId)
+  const linked = opened.deck.slides[index]?.elements.find(element => matchesElementRef(element, elementId))
+  return linked ? getElementLink(opened, index, linked.id) : null
 }
 
 export function readChart({ deck }: OpenedDeck, slideId: string, elementId: string): ChartElementData | null {

@@ -1,22 +1,18 @@
 // From a tab to its deck: that of another page which shows the same file, or a new one.
 
 import { readFile } from 'node:fs/promises'
-import { basename, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { removeInterruptedWrites } from '../../../files'
-import { askToRestore, offerCopy, readFileStatus, stateOf, tFiles } from '../../../hosts/shared'
+import { askToRestore, offerCopy, readFileStatus, stateOf } from '../../../hosts/shared'
 import { openPptx } from '../../../pptx'
 import type { PackageArchive } from '../../../pptx/model'
 import { listEmbeddedFonts } from '../../../pptx/reader'
 import type { DeckState } from '../channels'
 import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
-import { tSlides } from '../texts'
 import { newDeck } from './new-deck'
 import { DeckSession, newSessionId, type DeckSource } from './deck-session'
-
-/** What files of older programs and files with a password begin with, whatever their names say. */
-const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
-const ENCRYPTED_PACKAGE = Buffer.from('EncryptedPackage', 'utf16le')
+import { refuseDamaged, refusesCompound } from './refusals'
 
 export async function openDeck(context: SlidesContext, view: SlidesView): Promise<DeckState | null> {
   // A page that loads again goes on with its deck, unsaved work included. What it told before counts no more.
@@ -54,14 +50,7 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
   try {
     const [status, bytes] = await Promise.all([readFileStatus(path), readFile(path), context.fonts.ready()])
     void removeInterruptedWrites(path)
-    if (bytes.subarray(0, COMPOUND_FILE.length).equals(COMPOUND_FILE)) {
-      const isEncrypted = bytes.includes(ENCRYPTED_PACKAGE)
-      const [title, body] = isEncrypted
-        ? (['encryptedPptxTitle', 'encryptedPptxBody'] as const)
-        : (['legacyPptTitle', 'legacyPptBody'] as const)
-      await refuse(context, view, tSlides(title), tSlides(body))
-      return undefined
-    }
+    if (await refusesCompound(context, view, bytes)) return undefined
     const id = newSessionId()
     const restored = await offerCopy(context.recovery, {
       document: path,
@@ -73,8 +62,7 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
     const file = { diskState: status && (await stateOf(path, status, bytes)) }
     return await startSession(context, restored ?? bytes, { id, path, file, isRestored: restored !== undefined })
   } catch (error) {
-    console.error('[slides] a presentation could not be opened:', error)
-    await refuse(context, view, tFiles('errDamaged', { name: basename(path) }))
+    await refuseDamaged(context, view, path, error)
     return undefined
   }
 }
@@ -96,8 +84,4 @@ async function adoptFonts({ fonts, sessions }: SlidesContext, archive: PackageAr
   if (!hasNew) return
   fonts.resetFontMetrics()
   for (const session of sessions) session.redraw()
-}
-
-async function refuse({ shell }: SlidesContext, { page }: SlidesView, message: string, detail?: string): Promise<void> {
-  await shell.runtime.dialogs.message(page.window, { type: 'warning', message, detail })
 }
