@@ -29,7 +29,9 @@ export interface DocTextbox {
   fill?: string
   gradient?: Gradient
   fillImageDataUrl?: string
+  /** The picture is repeated instead of stretched, in this share of its size when that is another. */
   fillTile?: boolean
+  tileScale?: number
   borderColor?: string
   borderWidthPx?: number
   borderDash?: 'dotted' | 'dashed'

@@ -1,5 +1,6 @@
 // The size of a picture, read from the head of its file.
 
+import { fromBase64 } from '../base64'
 import { jpegSegments } from './jpeg-segments'
 
 export interface PictureSize {
@@ -19,6 +20,9 @@ const READERS: readonly (readonly [start: RegExp, read: Reader])[] = [
   [/^RIFF[^]{4}WEBP/, webpSize],
 ]
 const START_LENGTH = 16
+/** Of a file in base64. Its size stands near the start, behind what cameras tell. */
+const HEAD_LENGTH = 87_380
+const BASE64_MARK = ';base64,'
 
 /** In pixels. Nothing for files that are damaged or of other kinds. */
 export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
@@ -32,6 +36,12 @@ export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
     if (error instanceof RangeError) return undefined
     throw error
   }
+}
+
+export function dataUrlSize(dataUrl: string): PictureSize | undefined {
+  const mark = dataUrl.indexOf(BASE64_MARK)
+  const start = mark + BASE64_MARK.length
+  return mark < 0 ? undefined : pictureSize(fromBase64(dataUrl.slice(start, start + HEAD_LENGTH)))
 }
 
 function jpegSize(view: DataView): PictureSize | undefined {

@@ -2,6 +2,7 @@
 
 import type { DiagramDisplay, DocTextbox, DrawingDisplay } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import { dataUrlSize } from '../../../main/office-graphics/pictures'
 import { textMargins } from '../../../main/slides/render/geometry'
 import { colour, cssText, type Css } from './css'
 import { cornerOf, drawnLine, drawnOutline, outlineOf } from './drawn-outline'
@@ -62,13 +63,15 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
   }
   element.style.cssText = cssText(css)
   if (box.floating && (box.pageRelV || box.pagePinned || box.pageYEmu !== undefined)) element.dataset.anchored = ''
-  if (isLine) element.append(drawnLine(box))
-  else if (outline) element.append(drawnOutline(box, outline))
   if (box.fillImageDataUrl) {
-    const picture = drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
+    const picture = drawnTiles(box) ?? drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
     picture.classList.add('fill')
+    // Inside of the lines, which belong to the size of the box.
+    picture.style.width = picture.style.height = '100%'
     element.append(picture)
   }
+  if (isLine) element.append(drawnLine(box))
+  else if (outline) element.append(drawnOutline(box, outline))
   // Space that the paragraphs leave to the program stands between them, not at the edges of the box, nor between items of a list.
   const isTight = (index: number, next: number): boolean => !box.paras[next] || Boolean(box.paras[index]!.list && box.paras[next].list)
   const isClose = (index: number, next: number): boolean => {
@@ -86,6 +89,15 @@ function boxElement(box: DocTextbox, look: DocumentLook, align?: DrawingDisplay[
   }))
   element.append(...paragraphs.map(paragraph => drawnParagraph(paragraph, look)))
   return element
+}
+
+/** A picture that is repeated, as large as its file says. */
+function drawnTiles({ fillTile, fillImageDataUrl: url = '', tileScale = 1 }: DocTextbox): HTMLElement | undefined {
+  const size = fillTile && url.startsWith('data:image/') ? dataUrlSize(url) : undefined
+  if (!size) return undefined
+  const tiles = document.createElement('div')
+  tiles.style.background = `url("${url}") 0 0 / ${size.width * tileScale}px ${size.height * tileScale}px`
+  return tiles
 }
 
 export function drawnDiagram(

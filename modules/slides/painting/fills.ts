@@ -1,7 +1,6 @@
 // Fills as the colours, gradients and patterns of SVG.
 
-import { fromBase64 } from '../../../main/office-graphics/base64'
-import { pictureSize, type PictureSize } from '../../../main/office-graphics/pictures'
+import { dataUrlSize } from '../../../main/office-graphics/pictures'
 import type {
   GradientRenderFill,
   ImageAdjustments,
@@ -13,10 +12,6 @@ import type {
 import type { Definitions } from './definitions'
 import { element, moved, pointList, short } from './markup'
 import { PATTERNS } from './patterns'
-
-/** Of a picture's file, in base64. Its size stands near the start, behind what cameras tell. */
-const HEAD_LENGTH = 87_380
-const BASE64_MARK = ';base64,'
 
 export interface Size {
   w: number
@@ -90,7 +85,7 @@ function stopsOf(stops: RenderGradient['stops']): string {
 function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, definitions: Definitions): string {
   const { fillRect = { l: 0, t: 0, r: 0, b: 0 }, alpha, tile } = fill
   const common = { href: dataUrl, preserveAspectRatio: 'none', opacity: alpha, filter: adjustmentFilter(fill, definitions) }
-  const size = tile && sizeOf(dataUrl)
+  const size = tile && dataUrlSize(dataUrl)
   if (tile && size) {
     const [width, height] = [size.width * tile.scaleX, size.height * tile.scaleY]
     const patternTransform = moved(
@@ -112,12 +107,6 @@ function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, defi
 function share(alignment: string, start: string, end: string): number {
   if (alignment === 'ctr') return 0.5
   return alignment.includes(start) ? 0 : alignment.includes(end) ? 1 : 0.5
-}
-
-function sizeOf(dataUrl: string): PictureSize | undefined {
-  const mark = dataUrl.indexOf(BASE64_MARK)
-  const start = mark + BASE64_MARK.length
-  return mark < 0 ? undefined : pictureSize(fromBase64(dataUrl.slice(start, start + HEAD_LENGTH)))
 }
 
 function patternPaint({ preset, fg, bg, cellPx }: PatternRenderFill, definitions: Definitions): string {

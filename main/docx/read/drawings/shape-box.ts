@@ -21,6 +21,8 @@ import { LINE_PRSTS, NO_INSETS, adjustOf, arrowsOf, flipsOf, lineBoxOf } from '.
 
 /** Lower shapes without text are rules, and shown as such. */
 const MIN_SHAPE_EMU = 130_000
+/** 100 percent. */
+const WHOLE = 100_000
 
 export interface ShapeReading {
   context: BuildContext
@@ -129,7 +131,7 @@ function lookOf(shape: XNode, properties: XNode, groupFill: string | undefined, 
     fill,
     gradient: isUnfilled ? undefined : gradientOf(properties, themeColors),
     fillImageDataUrl: image,
-    fillTile: (image !== undefined && findChild(imageFill, 'a:tile') !== undefined) || undefined,
+    ...(image !== undefined && tileOf(findChild(imageFill, 'a:tile'))),
     ...(!isUnlined && {
       borderColor: colorNodeHex(findChild(line ?? {}, 'a:solidFill'), themeColors) ?? styleColor('a:lnRef'),
       borderWidthPx: width > 0 ? finePx(width) : undefined,
@@ -137,6 +139,12 @@ function lookOf(shape: XNode, properties: XNode, groupFill: string | undefined, 
     }),
     textColor: colorNodeHex(findChild(style, 'a:fontRef'), themeColors),
   }
+}
+
+function tileOf(tile: XNode | undefined): Pick<DocTextbox, 'fillTile' | 'tileScale'> {
+  if (!tile) return {}
+  const scale = (integerOf(attrsOf(tile)['sx']) ?? WHOLE) / WHOLE
+  return { fillTile: true, ...(scale > 0 && scale !== 1 && { tileScale: scale }) }
 }
 
 function sizeOf(properties: XNode, body: XNode | undefined): Partial<DocTextbox> {

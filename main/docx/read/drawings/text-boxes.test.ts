@@ -79,9 +79,9 @@ test('where a fill and an outline come from', () => {
     [`${size}<a:noFill/>`, styled('fillRef', 1), undefined],
     [`${size}<a:pattFill><a:fgClr><a:srgbClr val="0000FF"/></a:fgClr></a:pattFill>`, styled('fillRef', 1), { fill: '0000FF' }],
     [
-      `${size}<a:blipFill><a:blip r:embed="r1"/><a:tile/></a:blipFill>`,
+      `${size}<a:blipFill><a:blip r:embed="r1"/><a:tile sx="50000" sy="50000"/></a:blipFill>`,
       styled('fillRef', 1),
-      { fillImageDataUrl: 'data:one', fillTile: true },
+      { fillImageDataUrl: 'data:one', fillTile: true, tileScale: 0.5 },
     ],
     [size, styled('lnRef', 2), { borderColor: '00FF00' }],
     [`${size}<a:ln><a:noFill/></a:ln>`, styled('lnRef', 2), undefined],
