@@ -139,7 +139,9 @@ export function pasteForeign(
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
       const { value, formula, numberFormat } = readTyped(cell.text, rules)
-      const style = { ...cell.style, ...(numberFormat && { numberFormat }) }
+      // As when they are typed: else the lines would run into one.
+      const hasLines = typeof value === 'string' && value.includes('\n')
+      const style = { ...cell.style, ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
       const content =
         formula === undefined ? { value } : { value: null, formula: { text: formula, steps: editor.book.workbook.steps.length } }
       const [down, across] = turn(row, column)

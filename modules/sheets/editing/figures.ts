@@ -83,7 +83,9 @@ class Counter {
     if (value !== null && value !== '') this.#counted.count++
     if (typeof value !== 'number') return
     const { numberFormat } = style
-    if (numberFormat && (this.#counted.numbers === 0 || isDateFormat(this.#counted.numberFormat))) this.#counted.numberFormat = numberFormat
+    // Among dates and amounts, the sum is no date.
+    if (this.#counted.numbers === 0 || (isDateFormat(this.#counted.numberFormat) && !isDateFormat(numberFormat)))
+      this.#counted.numberFormat = numberFormat
     this.#counted.numbers++
     this.#counted.sum += value
   }

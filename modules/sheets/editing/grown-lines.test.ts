@@ -4,7 +4,9 @@ import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { Grid } from '../grid/grid'
 import { sheetLines } from '../grid/sheet-lines'
+import { CELL_BUTTON_PX } from '../grid/paint-text'
 import { editCells } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
 import { setLineLook } from '../model/edits/lines'
 import type { Sheet } from '../model/workbook'
 import { growLines } from './grown-lines'
@@ -42,4 +44,11 @@ test('columns grow with numbers, unless someone has set their width', async () =
   await expect.poll(() => widths()[2]).toBeGreaterThanOrEqual(10 * '3,720,000.00'.length)
   editor.undo()
   expect(widths()).toEqual([grown, ...others])
+
+  // The button of a filter stands beside the header, not over it.
+  const list = { startRow: 4, startColumn: 2, endRow: 6, endColumn: 2 }
+  editor.edit(workbook => editCells(workbook, sheetId, [{ row: 4, column: 2, content: { value: 'Lawyer' } }]))
+  expect(widths()[2]).toBe(ofText)
+  editor.edit(workbook => withFeature(workbook, sheetId, 'filter', { range: list }))
+  expect(widths()[2]).toBeGreaterThan(10 * 'Lawyer'.length + CELL_BUTTON_PX)
 })

@@ -1,16 +1,20 @@
-// Rows grow with what is written into them, and columns with numbers and truth values, which are never shown in part.
+// Rows grow with what is written into them, and columns with numbers and truth values, which are never shown in part, and with headers
+// that get a button.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { filtersOf } from '../features/filters/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
-import { PADDING } from '../grid/paint-text'
+import { CELL_BUTTON_PX, PADDING } from '../grid/paint-text'
 import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
+import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { overlaps } from './guard'
 
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000
+const MOST_BUTTONS = 200
 
 /** With every change. Results of formulas come later, and find room then. Answers what ends it. */
 export function growLines(editor: SheetsEditor, grid: Grid): () => void {
@@ -37,7 +41,8 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
 function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook, measured: Workbook): Workbook {
   return after.sheets.reduce((now, sheet) => {
     const old = before.sheets.find(({ id }) => id === sheet.id)
-    if (!old || old.cells === sheet.cells || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
+    const isSame = old?.cells === sheet.cells && old.features === sheet.features
+    if (!old || isSame || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
     const { heights, widths } = neededSizes(
       editor,
       grid,
@@ -83,7 +88,24 @@ function neededSizes(
     if (mayHeighten) growTo(heights, row, rows.sizeOf(row), text.height + 2)
     if (mayWiden) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2)
   }
+  for (const { row, column } of newButtons(editor, old, sheet)) {
+    const cell = book.cell(sheet, { row, column })
+    if (cell.style.wrapText || isSized(editor, sheet, 'columns', sheet.columns.idAt(column))) continue
+    const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room: Infinity, isWrapped: false })
+    if (text) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2 + CELL_BUTTON_PX)
+  }
   return { heights, widths }
+}
+
+/** The header cells of filters that were not there before. */
+function newButtons({ book }: SheetsEditor, old: Sheet, sheet: Sheet): Place[] {
+  if (old.features === sheet.features) return []
+  const known = filtersOf(book, old).map(({ range }) => range)
+  return filtersOf(book, sheet)
+    .filter(({ range }) => !known.some(one => one.startRow === range.startRow && overlaps(one, range)))
+    .flatMap(({ range: { startRow: row, startColumn, endColumn } }) =>
+      Array.from({ length: Math.min(MOST_BUTTONS, endColumn - startColumn + 1) }, (_, at) => ({ row, column: startColumn + at })),
+    )
 }
 
 /** Hidden lines stay so. */

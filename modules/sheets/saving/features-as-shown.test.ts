@@ -101,6 +101,21 @@ test('formulas can name the columns of a table that was just made', async () => 
   }
 })
 
+test('a table that was just made takes new columns, and gives others up', async () => {
+  const path = desk.file('columns.xlsx', await startBook())
+  const editor = await openSheetsEditor(desk, path)
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  const select = (column: number): void =>
+    editor.select({ active: { row: 0, column }, ranges: [{ ...CELLS, startColumn: column, endColumn: column }] })
+  select(1)
+  insertSelected(editor, 'columns')
+  select(0)
+  await deleteSelected(editor, 'columns')
+  await saveSheetsEditor(editor)
+  const saved = await openSheetsEditor(desk, path)
+  expect(saved.book.feature(saved.sheet, 'tables')[0]?.columns).toEqual(['Column1', 'Office', 'Amount'])
+})
+
 test('a chart of a short list shows its amounts, not its dates', async () => {
   const invoices = '<row r="1"><c r="C1" t="str"><v>Fees</v></c><c r="D1" t="str"><v>Interest</v></c></row>'
   const rows = [2, 3].map(

@@ -201,7 +201,10 @@ export function sheetsCommands(desk: Desk) {
       text: 'addSheet',
       icon: <Plus />,
       shortcut: 'Shift+F11',
-      run: change(() => insertSheet(editor, number => t('sheetName', { number })), 'nothing'),
+      run: change(() => {
+        insertSheet(editor, number => t('sheetName', { number }))
+        entry.focus()
+      }, 'nothing'),
       isUsable: () => !isStructureLocked(editor),
     },
     'next-sheet': { text: 'nextSheet', shortcut: 'Control+PageDown', run: () => showSheet(1) },

@@ -51,7 +51,7 @@ function boxAtCell({ snapshot }: SheetsEditor, { layout }: Grid, size: { width: 
   return { x: isMirrored ? cell.x + cell.width - width : cell.x, y: cell.y, width, height }
 }
 
-/** Beside the selected cells where there is room, else below all cells, or below the selected ones. */
+/** Beside all cells where there is room, or beside the selected ones, else below all cells, or below the selected ones. */
 function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
   const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
   const size = { width: width * zoom, height: height * zoom }
@@ -61,13 +61,16 @@ function freeBox({ book, sheet, snapshot }: SheetsEditor, { layout }: Grid, { wi
     Math.max(cells.y, layout.headingHeight + GAP_PX),
     Math.max(layout.headingHeight + GAP_PX, roomY - size.height - GAP_PX),
   )
-  const beside = isMirrored ? cells.x - GAP_PX - size.width : cells.x + cells.width + GAP_PX
-  if (beside >= layout.headingWidth && beside + size.width <= roomX) return { ...size, x: beside, y: top }
+  const used = book.usedArea(sheet)
+  const beside = [layout.boxOf({ ...area, endColumn: Math.max(area.endColumn, used.endColumn) }), cells]
+    .map(box => (isMirrored ? box.x - GAP_PX - size.width : box.x + box.width + GAP_PX))
+    .find(x => x >= layout.headingWidth && x + size.width <= roomX)
+  if (beside !== undefined) return { ...size, x: beside, y: top }
   const { ranges } = snapshot.selection
   // Below a list it begins where the list does, so that both fit on a page.
   const start = isMirrored ? cells.x : Math.min(...ranges.map(range => layout.boxOf(range).x))
   const x = Math.min(Math.max(start, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
-  const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, book.usedArea(sheet).endRow) })
+  const filled = layout.boxOf({ ...area, endRow: Math.max(area.endRow, used.endRow) })
   const places = [filled, cells].map(box => box.y + box.height + GAP_PX)
   // What lies out of sight is no place for something new.
   return { ...size, x, y: places.find(y => y < roomY - size.height / 3) ?? top }

@@ -1,5 +1,6 @@
 import type { CellArea, WorkbookTableAdd, WorksheetTable } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
+import type { Follower } from '../../model/steps'
 import type { FilterConditions } from '../filters/state'
 
 export interface SheetTable extends WorksheetTable {
@@ -14,11 +15,25 @@ export const TABLES: Feature<readonly SheetTable[]> = {
   follow: (tables, follower) =>
     tables.flatMap(table => {
       const range = follower.area(table.range)
-      return range ? { ...table, range } : []
+      if (!range) return []
+      const { columns, added } = table
+      const names = columns && columnsNow(columns, table.range, range, follower)
+      return { ...table, range, columns: names, ...(added && names && { added: { ...added, columnNames: names } }) }
     }),
   save(tables, _, sheetId, { tableAdditions }) {
     for (const { added, range } of tables) if (added) tableAdditions.push({ sheetId, area: range, ...added })
   },
+}
+
+/** New ones have no name yet: a save takes that of the header cell. */
+function columnsNow(names: readonly string[], before: CellArea, now: CellArea, { area }: Follower): string[] {
+  const moved = Array.from({ length: now.endColumn - now.startColumn + 1 }, () => '')
+  for (const [at, name] of names.entries()) {
+    const column = before.startColumn + at
+    const place = area({ ...before, startColumn: column, endColumn: column })
+    if (place) moved[place.startColumn - now.startColumn] = name
+  }
+  return moved
 }
 
 /** Totals are never hidden. */
