@@ -1,38 +1,57 @@
-// Text boxes and decorative letters of the older drawings (VML).
+// Text boxes, shapes and lines of older drawings (VML), as boxes.
 
-import { EMU_PER_PT } from '../../../office-graphics/geometry'
+import { EMU_PER_PX, EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { attrsOf, childrenOf, collectNodes, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
-import { present, type DocRun, type DocTextbox, type RunContext } from '../../model'
-import { positive } from '../formats/property-values'
-import { finePx } from '../pictures/units'
+import { present, type AnchorMeta, type BuildContext, type DocTextbox, type RunContext, type SectionSettings } from '../../model'
+import { emuToPx } from '../pictures/units'
 import {
   isAbsolute,
   isOff,
+  lengthEmu,
+  vmlAnchorOf,
   vmlColorHex,
   vmlGroupScale,
   vmlLengthEmu,
   vmlShapeDimPx,
-  vmlStyleDimPx,
   vmlStyleOf,
   type VmlScale,
   type VmlStyle,
 } from '../pictures/vml-style'
-import { isBlank } from '../text/visible-text'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
-import { NO_INSETS } from './line-box'
+import { applyAnchor, placeDrawing } from './box-placement'
+import { NO_INSETS, straightLine } from './line-box'
+import { extentOf, frameOf, pointEmu, type VmlExtent, type VmlFrame } from './vml-frame'
+import { letterBoxOf } from './vml-letters'
 
-const SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
-
+const TEXT_SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
+const ELEMENTS: Partial<Record<string, string>> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' }
+/** What `v:shape` is, by the number of its type. Shapes with outlines of their own are left out. */
+const TYPES: Partial<Record<string, string>> = {
+  1: 'rect',
+  2: 'roundRect',
+  3: 'ellipse',
+  4: 'diamond',
+  5: 'triangle',
+  6: 'rtTriangle',
+  7: 'parallelogram',
+  9: 'hexagon',
+  13: 'rightArrow',
+  20: 'line',
+  32: 'line',
+  75: 'rect',
+  202: 'rect',
+}
 /** Every box also holds the text of those inside it. */
 const MAX_BOX_DEPTH = 4
-const POINTS_PER_PX = 0.75
-const DEFAULT_STROKE_PX = 1
-const MIN_LETTER_PT = 6
-/** How letters fill their box: its height against their size, and their mean width against their size. */
-const LINE_HEIGHT = 1.4
-const LETTER_WIDTH = 0.62
+const MAX_GROUP_DEPTH = 8
+const LINE_TWIPS = 240
+const BLACK = '000000'
+const WHITE = 'FFFFFF'
 
-/** The boxes in document order; the first one has the index `firstTxbxIndex` among the paragraph's contents. */
+/**
+ * Boxes with text, and decorative letters, in document order; the first one has the index `firstTxbxIndex` among the paragraph's
+ * contents. They stand in the line, or beside it by their own offsets.
+ */
 export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbxIndex: number): DocTextbox[] {
   const boxes: DocTextbox[] = []
   let txbxIndex = firstTxbxIndex
@@ -40,9 +59,9 @@ export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbx
     for (const node of nodes) {
       const name = nameOf(node)
       if (name === undefined || depth > MAX_BOX_DEPTH) continue
-      if (SHAPES.includes(name)) {
+      if (TEXT_SHAPES.includes(name)) {
         const outermost = collectTopNodes(childrenOf(node), 'w:txbxContent').length
-        const box = outermost > 0 ? vmlBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : vmlWordArtBox(node)
+        const box = outermost > 0 ? textBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : letterBoxOf(node)
         if (box) boxes.push(box)
         if (depth === 0) txbxIndex += outermost
       }
@@ -54,81 +73,155 @@ export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbx
   return boxes
 }
 
-/** A shape whose text stands in an attribute, drawn as large as its box allows. */
-function vmlWordArtBox(shape: XNode): DocTextbox | undefined {
-  const { string: text = '', style: textStyle } = attrsOf(findChild(shape, 'v:textpath') ?? {})
-  if (isBlank(text)) return undefined
-  const attributes = attrsOf(shape)
-  const style = vmlStyleOf(attributes['style'])
-  const widthPx = vmlStyleDimPx(style, 'width')
-  const heightPx = vmlStyleDimPx(style, 'height')
-  const isOutlined = !isOff(attributes['stroked'])
-  return present<DocTextbox>({
-    paras: [{ runs: [letterRun(text, vmlStyleOf(textStyle), colorOf(shape), widthPx, heightPx)], align: 'center' }],
-    readOnly: true,
-    nowrap: true,
-    widthPx,
-    heightPx,
-    ...(isAbsolute(style) && {
-      floating: true,
-      offsetXEmu: vmlLengthEmu(style, 'margin-left') ?? 0,
-      offsetYEmu: vmlLengthEmu(style, 'margin-top') ?? 0,
+/**
+ * Groups, and shapes with or without text, where the drawing puts them. Nothing for drawings that stand in the line, which are older
+ * pictures and objects for the most part.
+ */
+export function vmlShapesOf(top: readonly XNode[], context: BuildContext, section: SectionSettings | undefined): DocTextbox[] {
+  return collectTopNodes([...top], 'w:pict').flatMap(drawing =>
+    childrenOf(drawing).flatMap(shape => {
+      const style = vmlStyleOf(attrsOf(shape)['style'])
+      if (!isAbsolute(style)) return []
+      const boxes = shapesIn(shape, undefined, context, 0)
+      const layer = Number.parseInt(style.get('z-index') ?? '', 10)
+      const given = vmlAnchorOf(style)
+      const anchor = section ? onMarginAreas(given, section) : given
+      // Where there is an alignment, the offset is what was left behind.
+      const aligned = { ...(anchor.alignH && { offsetXEmu: undefined }), ...(anchor.alignV && { offsetYEmu: undefined }) }
+      const placed = placeDrawing({ ...anchor, ...aligned, noWrap: true, behind: layer < 0 || undefined }, section)
+      const placement = layer > 0 ? { ...placed, layer } : placed
+      for (const box of boxes) applyAnchor(box, placement, true)
+      return boxes
     }),
-    textOutline: isOutlined ? outlineOf(attributes['strokecolor'], attributes['strokeweight']) : undefined,
-    ...NO_INSETS,
-  })
+  )
 }
 
-function vmlBoxOf(shape: XNode, context: RunContext, scale: VmlScale | undefined, txbxIndex: number | undefined): DocTextbox | undefined {
+function textBoxOf(shape: XNode, context: RunContext, scale: VmlScale | undefined, txbxIndex: number | undefined): DocTextbox | undefined {
   const contents = collectNodes(childrenOf(shape), 'w:txbxContent')
   const paras = contents.flatMap(content => txbxContentParas(content, context))
   if (!paras.some(({ runs }) => runs.length > 0)) return undefined
-  const attributes = attrsOf(shape)
-  const style = vmlStyleOf(attributes['style'])
-  const heightPx = vmlShapeDimPx(style, 'height', scale)
+  const style = vmlStyleOf(attrsOf(shape)['style'])
   const hasNestedBoxes = contents.length > collectTopNodes(childrenOf(shape), 'w:txbxContent').length
+  const isFloating = !scale && isAbsolute(style)
   return present<DocTextbox>({
     paras,
     txbxIndex,
     readOnly: txbxIndex === undefined || hasNestedBoxes || contents.some(txbxHasStructuredContent) || undefined,
+    ...areaOf(shape, style, scale, { line: scale && BLACK }),
+    ...(isFloating && { floating: true, offsetXEmu: vmlLengthEmu(style, 'margin-left'), offsetYEmu: vmlLengthEmu(style, 'margin-top') }),
+  })
+}
+
+function shapesIn(shape: XNode, frame: VmlFrame | undefined, context: BuildContext, depth: number): DocTextbox[] {
+  const name = nameOf(shape) ?? ''
+  const attributes = attrsOf(shape)
+  const style = vmlStyleOf(attributes['style'])
+  const extent = extentOf(style, frame)
+  if (name === 'v:group') {
+    if (depth > MAX_GROUP_DEPTH) return []
+    const inner = frameOf(shape, frame)
+    const boxes = childrenOf(shape).flatMap(child => shapesIn(child, inner, context, depth + 1))
+    return style.get('flip')?.includes('x') ? boxes.map(box => mirrored(box, extent)) : boxes
+  }
+  const kind = ELEMENTS[name] ?? (name === 'v:shape' ? TYPES[/t(\d+)$/.exec(attributes['type'] ?? '')?.[1] ?? ''] : undefined)
+  if (!kind) return []
+  const box = kind === 'line' ? lineOf(shape, style, extent, frame) : shapeOf(shape, kind, style, extent, frame, context)
+  return [{ ...box, readOnly: true, floating: true }]
+}
+
+function shapeOf(
+  shape: XNode,
+  kind: string,
+  style: VmlStyle,
+  { cornerEmu: [offsetXEmu, offsetYEmu] }: VmlExtent,
+  frame: VmlFrame | undefined,
+  context: BuildContext,
+): DocTextbox {
+  const image = context.mediaByRid.get(attrsOf(findChild(shape, 'v:imagedata') ?? {})['r:id'] ?? '')
+  const content = findChild(findChild(shape, 'v:textbox') ?? {}, 'w:txbxContent')
+  const { fill, borderColor, ...size } = areaOf(shape, style, frame?.scale, { fill: WHITE, line: BLACK })
+  return present<DocTextbox>({
+    paras: content ? txbxContentParas(content, context) : [],
+    prst: kind === 'rect' ? undefined : kind,
+    ...size,
+    ...(image ? { fillImageDataUrl: image } : { fill, borderColor, borderWidthPx: borderColor ? strokeWidthPx(shape) : undefined }),
+    offsetXEmu,
+    offsetYEmu,
+    vAlign: style.get('v-text-anchor') === 'middle' ? 'center' : undefined,
+  })
+}
+
+/** `otherwise` holds where the shape names no colours. */
+function areaOf(
+  shape: XNode,
+  style: VmlStyle,
+  scale: VmlScale | undefined,
+  otherwise: { fill?: string; line?: string },
+): Pick<DocTextbox, 'widthPx' | 'heightPx' | 'minHeightPx' | 'fill' | 'borderColor'> {
+  const { filled, fillcolor, stroked, strokecolor } = attrsOf(shape)
+  const heightPx = vmlShapeDimPx(style, 'height', scale)
+  return {
     widthPx: vmlShapeDimPx(style, 'width', scale),
     heightPx,
     minHeightPx: heightPx,
-    fill: isOff(attributes['filled']) ? undefined : vmlColorHex(attributes['fillcolor']),
-    borderColor: isOff(attributes['stroked']) ? undefined : (vmlColorHex(attributes['strokecolor']) ?? (scale && '000000')),
-    ...(!scale && placeOf(style)),
-  })
-}
-
-function placeOf(style: VmlStyle): Partial<DocTextbox> {
-  if (!isAbsolute(style)) return {}
-  return { floating: true, offsetXEmu: vmlLengthEmu(style, 'margin-left'), offsetYEmu: vmlLengthEmu(style, 'margin-top') }
-}
-
-function letterRun(text: string, style: VmlStyle, color: string | undefined, widthPx = 0, heightPx = 0): DocRun {
-  const declared = (vmlLengthEmu(style, 'font-size') ?? 0) / EMU_PER_PT
-  let sizePt = declared > 0 ? declared : (heightPx * POINTS_PER_PX) / LINE_HEIGHT
-  if (sizePt > 0 && widthPx > 0) {
-    const fittingPt = (widthPx * POINTS_PER_PX) / (LETTER_WIDTH * text.length)
-    sizePt = Math.max(MIN_LETTER_PT, Math.min(sizePt, fittingPt))
+    fill: isOff(filled) ? undefined : (vmlColorHex(fillcolor) ?? otherwise.fill),
+    borderColor: isOff(stroked) ? undefined : (vmlColorHex(strokecolor) ?? otherwise.line),
   }
-  return present<DocRun>({
-    text,
-    sizeHalfPoints: positive(Math.round(sizePt * 2)),
-    fontAscii: style.get('font-family')?.replace(/["']/g, '').trim() || undefined,
-    color,
-    bold: style.get('font-weight') === 'bold' || undefined,
-    italic: style.get('font-style') === 'italic' || undefined,
+}
+
+/** From one point to another, or from corner to corner of its extent. */
+function lineOf(shape: XNode, style: VmlStyle, extent: VmlExtent, frame: VmlFrame | undefined): DocTextbox {
+  const { from, to, strokecolor } = attrsOf(shape)
+  const [start, end] = [from, to].map(point => point && pointEmu(point.split(','), frame))
+  const flip = style.get('flip') ?? ''
+  const { cornerEmu, widthEmu, heightEmu } =
+    start && end
+      ? {
+          cornerEmu: [Math.min(start[0], end[0]), Math.min(start[1], end[1])],
+          widthEmu: Math.abs(end[0] - start[0]),
+          heightEmu: Math.abs(end[1] - start[1]),
+        }
+      : extent
+  const heightPx = emuToPx(heightEmu)
+  const stroke = attrsOf(findChild(shape, 'v:stroke') ?? {})
+  const hasArrow = (name: string): boolean => (stroke[name] ?? 'none') !== 'none'
+  const isTurned = hasArrow('startarrow') && !hasArrow('endarrow')
+  const isFlipped = (axis: 0 | 1, letter: string): boolean => (start && end ? start[axis] > end[axis] : flip.includes(letter)) !== isTurned
+  return present<DocTextbox>({
+    paras: [],
+    prst: straightLine(hasArrow('startarrow'), hasArrow('endarrow')),
+    borderColor: vmlColorHex(strokecolor) ?? BLACK,
+    borderWidthPx: strokeWidthPx(shape),
+    widthPx: emuToPx(widthEmu),
+    heightPx,
+    minHeightPx: heightPx,
+    lineDiag: heightPx > 0 || undefined,
+    flipH: isFlipped(0, 'x') || undefined,
+    flipV: isFlipped(1, 'y') || undefined,
+    offsetXEmu: cornerEmu[0],
+    offsetYEmu: cornerEmu[1],
+    ...NO_INSETS,
   })
 }
 
-function colorOf(shape: XNode): string | undefined {
-  const { filled, fillcolor } = attrsOf(shape)
-  const { color, color2 } = attrsOf(findChild(shape, 'v:fill') ?? {})
-  return isOff(filled) ? undefined : (vmlColorHex(fillcolor) ?? vmlColorHex(color) ?? vmlColorHex(color2))
+function strokeWidthPx(shape: XNode): number | undefined {
+  const weight = lengthEmu(attrsOf(shape)['strokeweight'])
+  return weight ? weight / EMU_PER_PX : undefined
 }
 
-function outlineOf(color: string | undefined, weight: string | undefined): DocTextbox['textOutline'] {
-  const points = positive(Number(/^\s*([\d.]+)(?:pt)?\s*$/.exec(weight ?? '')?.[1]))
-  return { colorHex: vmlColorHex(color) ?? '000000', widthPx: points ? finePx(points * EMU_PER_PT) : DEFAULT_STROKE_PX }
+function mirrored(box: DocTextbox, { cornerEmu: [left], widthEmu }: VmlExtent): DocTextbox {
+  const isLine = box.prst?.startsWith('line')
+  return {
+    ...box,
+    offsetXEmu: Math.round(2 * left + widthEmu - (box.widthPx ?? 0) * EMU_PER_PX) - (box.offsetXEmu ?? 0),
+    ...(isLine && { flipH: !box.flipH }),
+  }
+}
+
+/** Places that count from a margin's own area, as offsets from the page. The footer has a line at least. */
+function onMarginAreas(anchor: AnchorMeta, { pageHeight, marginBottom, footerDist = 0 }: SectionSettings): AnchorMeta {
+  if (anchor.relV === 'top-margin-area') return { ...anchor, relV: 'page' }
+  if (anchor.relV !== 'bottom-margin-area') return anchor
+  const top = (pageHeight - Math.max(marginBottom, footerDist + LINE_TWIPS)) * EMU_PER_TWIP
+  return { ...anchor, relV: 'page', alignV: undefined, offsetYEmu: top + (anchor.offsetYEmu ?? 0) }
 }

@@ -59,9 +59,13 @@ export function vmlAnchorOf(style: VmlStyle): AnchorMeta {
   })
 }
 
-/** A number without a unit is no length, but for 0: inside a group it counts the group's own coordinates. */
 export function vmlLengthEmu(style: VmlStyle, property: string): number | undefined {
-  const length = LENGTH.exec(style.get(property) ?? '')
+  return lengthEmu(style.get(property))
+}
+
+/** A number without a unit is no length, but for 0: inside a group it counts the group's own coordinates. */
+export function lengthEmu(text: string | undefined): number | undefined {
+  const length = LENGTH.exec(text ?? '')
   if (!length) return undefined
   const value = Number(length[1])
   if (!length[2]) return value === 0 ? 0 : undefined

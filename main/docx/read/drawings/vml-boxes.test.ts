@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BuildContext, SectionSettings } from '../../model'
 import { parseFragment } from '../text/parse-fragment'
-import { vmlShapesOf } from './vml-shapes'
+import { vmlShapesOf } from './vml-boxes'
 
 const SECTION = { pageWidth: 12_000, pageHeight: 16_000, marginLeft: 1000, marginRight: 1000, marginTop: 1000, marginBottom: 1000 }
 const TWIP = 635
