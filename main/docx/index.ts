@@ -9,10 +9,8 @@ export type {
   DocTextbox,
   DrawingDisplay,
   DrawingEdit,
-  DrawnRun,
   FieldDisplay,
   HfParagraph,
-  HfPartInfo,
   ImageBlock,
   ImageCrop,
   ImageWrap,
@@ -39,7 +37,6 @@ export type {
   TableModel,
   TabStop,
 } from './model'
-export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { themedFormat, type ThemedFormat } from './read/formats/character-format'
 export { docxToText } from './read/docx-to-text'
@@ -51,7 +48,6 @@ export { imageMeta } from './read/pictures/picture-meta'
 export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {
-  DocxSaveError,
   buildAnchoredTextboxParagraphXml,
   buildBlankDocx,
   editCell,

@@ -1,5 +1,4 @@
 export { assertZipWithinLimits, loadDocxZip, openDocument } from './open'
-export { DocxPackageError } from './errors'
 export { imagePartMime } from './content-types'
 export { MAIN_DOCUMENT, parseRels, resolveMainDocumentPath } from './relationships'
 export { declaredNamespaces, namespaceAttributes, wordPrefixesOf } from './namespaces'
