@@ -2,7 +2,7 @@
 
 import { EMU_PER_PX, EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { attrsOf, childrenOf, collectNodes, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
-import { present, type AnchorMeta, type BuildContext, type DocTextbox, type RunContext, type SectionSettings } from '../../model'
+import { present, tableOf, type AnchorMeta, type BuildContext, type DocTextbox, type RunContext, type SectionSettings } from '../../model'
 import { emuToPx } from '../pictures/units'
 import {
   isAbsolute,
@@ -24,7 +24,7 @@ import { extentOf, frameOf, pointEmu, type VmlExtent, type VmlFrame } from './vm
 import { letterBoxOf } from './vml-letters'
 
 const TEXT_SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
-const ELEMENTS: Partial<Record<string, string>> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' }
+const ELEMENTS = tableOf({ 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' })
 /** What `v:shape` is, by the number of its type. Shapes with outlines of their own are left out. */
 const TYPES: Partial<Record<string, string>> = {
   1: 'rect',

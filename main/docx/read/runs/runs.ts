@@ -12,7 +12,7 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { present, type DocRun, type InlineControl, type RevisionInfo, type RunContext, type RunLink } from '../../model'
+import { present, tableOf, type DocRun, type InlineControl, type RevisionInfo, type RunContext, type RunLink } from '../../model'
 import { characterFormatOf, type ParagraphDefaults } from '../formats/character-format'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
@@ -20,9 +20,11 @@ import { revisionInfoOf } from '../formats/revision-marks'
 import { elementContents } from '../text/element-text'
 import { isBlank } from '../text/visible-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
+import { addLoneComment, closeComment, commentsOver, coverRun, openComment, type CommentsOverRuns } from './comments-over-runs'
 import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
-import { fieldRuns, type ReadField } from './run-fields'
+import { addInstruction, isShown, passFieldMark, withFieldBegin, type OpenField } from './open-field'
+import { fieldRuns } from './run-fields'
 import { drawingsOf, hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {
@@ -46,39 +48,21 @@ interface Enclosing {
   controls?: readonly InlineControl[]
 }
 
-/** The outermost complex field that is open. */
-interface OpenField extends ReadField {
-  /** For this field and those nested in it: whether its result has begun. */
-  separated: boolean[]
-  /** How many of them have not come to their result. */
-  instructing: number
-}
-
 interface Reading extends RunScope {
-  root: XNode
   options: RunOptions
   runs: DocRun[]
   field?: OpenField
-  /** Comments whose range begins and ends in the paragraph; found when the first begins. */
-  completeComments?: ReadonlySet<string>
-  openComments: Set<string>
-  /** Comments without a range, met before the first run. */
-  pendingComments: string[]
+  comments: CommentsOverRuns
 }
-
-/** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
-const MAX_OPEN_COMMENTS = 100
 
 export function extractRuns(paragraph: XNode, context: RunContext, options: RunOptions = {}): DocRun[] {
   const reading: Reading = {
-    root: paragraph,
     context,
     paragraph: paragraphDefaultsOf(paragraph, context),
     withPictures: options.withPictures ?? false,
     options,
     runs: [],
-    openComments: new Set(),
-    pendingComments: [],
+    comments: commentsOver(paragraph),
   }
   readNodes(childrenOf(paragraph), {}, reading)
   // A field that ends in a later paragraph: what it shows here is text of this one.
@@ -98,6 +82,19 @@ function paragraphDefaultsOf(paragraph: XNode, { styles }: RunContext): Paragrap
   return { rtl: display?.rtl, vanish: styleId === undefined ? defaultParaVanish(styles) : display?.vanish }
 }
 
+/** What these say holds for all that they enclose. */
+const ENCLOSING = tableOf<(node: XNode, around: Enclosing, context: RunContext) => Enclosing>({
+  'w:ins': (node, around) => ({ ...around, ins: revisionInfoOf(node) }),
+  'w:moveTo': (node, around) => ({ ...around, ins: revisionInfoOf(node) }),
+  'w:del': (node, around) => ({ ...around, del: revisionInfoOf(node) }),
+  'w:moveFrom': (node, around) => ({ ...around, del: revisionInfoOf(node) }),
+  'w:hyperlink': (node, around, context) => ({ ...around, link: linkOf(node, context) }),
+  'w:sdt': (node, around) => ({ ...around, controls: [...(around.controls ?? []), controlOf(node)] }),
+  'w:smartTag': (_, around) => around,
+  'w:sdtContent': (_, around) => around,
+  'w:customXml': (_, around) => around,
+})
+
 function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Reading): void {
   for (let at = 0; at < nodes.length; at++) {
     const node = nodes[at]!
@@ -107,67 +104,54 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       at += fieldLength - 1
       continue
     }
-    const name = nameOf(node)
-    switch (name) {
-      case 'w:r':
-        if (isPlainRun(node)) addBuiltRun(node, enclosing, reading)
-        else for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
-        break
-      case 'w:ins':
-      case 'w:moveTo':
-        readNodes(childrenOf(node), { ...enclosing, ins: revisionInfoOf(node) }, reading)
-        break
-      case 'w:del':
-      case 'w:moveFrom':
-        readNodes(childrenOf(node), { ...enclosing, del: revisionInfoOf(node) }, reading)
-        break
-      case 'w:hyperlink':
-        readNodes(childrenOf(node), { ...enclosing, link: linkOf(node, reading.context) }, reading)
-        break
-      case 'w:sdt':
-        readNodes(childrenOf(node), { ...enclosing, controls: [...(enclosing.controls ?? []), controlOf(node)] }, reading)
-        break
-      case 'w:smartTag':
-      case 'w:sdtContent':
-      case 'w:customXml':
-        readNodes(childrenOf(node), enclosing, reading)
-        break
-      case 'm:oMathPara':
-        // Equations on lines of their own are one piece.
-        if (reading.options.withFragments) addMath(serializeXNode(node), enclosing, reading)
-        else readNodes(childrenOf(node), enclosing, reading)
-        break
-      case 'w:dir':
-      case 'w:bdo':
-        // Runs say nothing of a direction that is forced on them.
-        if (reading.options.withFragments) addKeptField([node], enclosing, reading)
-        else readNodes(childrenOf(node), enclosing, reading)
-        break
-      case 'w:permStart':
-      case 'w:permEnd':
-        if (reading.options.withFragments) addRun({ text: '', rangeMarkXml: serializeXNode(node) }, enclosing, reading)
-        break
-      case 'w:fldSimple':
-        if (!reading.field || showsResult(reading.field)) readNodes(childrenOf(node), enclosing, reading)
-        break
-      case 'm:oMath':
-        if (reading.options.withFragments) addMath(serializeXNode(node), enclosing, reading)
-        break
-      case 'w:br':
-        addRun({ text: breakCharacterOf(node) }, enclosing, reading)
-        break
-      case 'w:commentRangeStart':
-        openComment(node, reading)
-        break
-      case 'w:commentRangeEnd':
-        reading.openComments.delete(attrsOf(node)['w:id'] ?? '')
-        break
-      case 'w:bookmarkStart':
-      case 'w:bookmarkEnd':
-        reading.options.visitBookmark?.(node, reading.runs)
-        break
-      default:
-    }
+    const name = nameOf(node) ?? ''
+    const enclose = ENCLOSING[name]
+    if (enclose) readNodes(childrenOf(node), enclose(node, enclosing, reading.context), reading)
+    else if (name !== 'w:r') readNode(node, name, enclosing, reading)
+    else if (isPlainRun(node)) addBuiltRun(node, enclosing, reading)
+    else for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
+  }
+}
+
+/** What is neither a run nor around runs. */
+function readNode(node: XNode, name: string, enclosing: Enclosing, reading: Reading): void {
+  const { options, comments } = reading
+  switch (name) {
+    case 'm:oMathPara':
+      // Equations on lines of their own are one piece.
+      if (options.withFragments) addMath(serializeXNode(node), enclosing, reading)
+      else readNodes(childrenOf(node), enclosing, reading)
+      break
+    case 'w:dir':
+    case 'w:bdo':
+      // Runs say nothing of a direction that is forced on them.
+      if (options.withFragments) addKeptField([node], enclosing, reading)
+      else readNodes(childrenOf(node), enclosing, reading)
+      break
+    case 'w:permStart':
+    case 'w:permEnd':
+      if (options.withFragments) addRun({ text: '', rangeMarkXml: serializeXNode(node) }, enclosing, reading)
+      break
+    case 'w:fldSimple':
+      if (isShown(reading.field)) readNodes(childrenOf(node), enclosing, reading)
+      break
+    case 'm:oMath':
+      if (options.withFragments) addMath(serializeXNode(node), enclosing, reading)
+      break
+    case 'w:br':
+      addRun({ text: breakCharacterOf(node) }, enclosing, reading)
+      break
+    case 'w:commentRangeStart':
+      openComment(comments, node)
+      break
+    case 'w:commentRangeEnd':
+      closeComment(comments, node)
+      break
+    case 'w:bookmarkStart':
+    case 'w:bookmarkEnd':
+      options.visitBookmark?.(node, reading.runs)
+      break
+    default:
   }
 }
 
@@ -203,7 +187,7 @@ function isPlainRun(run: XNode): boolean {
 }
 
 function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
-  if (reading.field && !showsResult(reading.field)) return
+  if (!isShown(reading.field)) return
   const isChoice = reading.options.withWholeChoices && findChild(run, 'mc:AlternateContent') !== undefined
   const built = buildRun(run, enclosing.link, isChoice ? { ...reading, withPictures: false } : reading)
   // Shapes, ink and the like are no part of the text, and stay where they are when it changes.
@@ -222,8 +206,8 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
     return
   }
   const { context, field, runs } = reading
-  if (field && !field.separated[0]) field.instruction += findChildren(run, 'w:instrText').map(textOf).join('')
-  if (field && !showsResult(field)) return
+  if (field) addInstruction(field, run)
+  if (!isShown(field)) return
 
   const ruby = findChild(run, 'w:ruby')
   if (ruby) {
@@ -248,51 +232,31 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
     return
   }
   const commentId = attrsOf(findChild(run, 'w:commentReference') ?? {})['w:id']
-  if (commentId !== undefined && context.referenceOnlyComments?.has(commentId)) {
-    const last = runs.at(-1)
-    if (last) last.commentIds = sortedIds(last.commentIds, [commentId])
-    else reading.pendingComments.push(commentId)
-  }
+  if (commentId !== undefined && context.referenceOnlyComments?.has(commentId)) addLoneComment(reading.comments, commentId, runs.at(-1))
   addBuiltRun(run, enclosing, reading)
 }
 
 function readFieldMark(run: XNode, type: string | undefined, enclosing: Enclosing, reading: Reading): void {
   const { field } = reading
-  if (type === 'begin') {
-    const opened = (reading.field ??= { begin: run, instruction: '', results: [], separated: [], instructing: 0 })
-    opened.separated.push(false)
-    opened.instructing++
-    return
-  }
-  if (!field) return
-  if ((type === 'separate' || type === 'end') && field.separated.pop() === false) field.instructing--
-  if (type === 'separate') field.separated.push(true)
-  else if (type === 'end') {
-    if (field.separated.length > 0) return
+  if (type === 'begin') reading.field = withFieldBegin(field, run)
+  else if (field && passFieldMark(field, type)) {
     reading.field = undefined
     for (const shown of fieldRuns(field)) addRun(shown, enclosing, reading)
   }
 }
 
-function showsResult(field: OpenField): boolean {
-  return field.instructing === 0
-}
-
 /** Into the list of runs, or into the result of the field that is open. */
-function addRun(run: DocRun, { ins, del, controls }: Enclosing, reading: Reading): void {
-  const { field, openComments, pendingComments } = reading
+function addRun(run: DocRun, { ins, del, controls }: Enclosing, { field, runs, comments }: Reading): void {
   if (controls) run.controls ??= controls
   if (ins) run.ins ??= ins
   if (del) run.del ??= del
-  if (openComments.size > 0 || pendingComments.length > 0) {
-    run.commentIds = sortedIds(run.commentIds, [...openComments, ...pendingComments])
-    reading.pendingComments = []
-  }
-  ;(field ? field.results : reading.runs).push(run)
+  coverRun(comments, run)
+  const list = field ? field.results : runs
+  list.push(run)
 }
 
 function addMath(omml: string, enclosing: Enclosing, reading: Reading): void {
-  if (!reading.field || showsResult(reading.field)) addRun({ text: mathTokens(omml).join(''), math: { omml } }, enclosing, reading)
+  if (isShown(reading.field)) addRun({ text: mathTokens(omml).join(''), math: { omml } }, enclosing, reading)
 }
 
 function noteReferenceOf(run: XNode): DocRun['noteRef'] {
@@ -326,21 +290,4 @@ function controlOf(sdt: XNode): InlineControl {
 function rubyPartText(ruby: XNode, part: 'w:rubyBase' | 'w:rt'): string {
   const runs = findChildren(findChild(ruby, part) ?? {}, 'w:r')
   return runs.flatMap(run => findChildren(run, 'w:t').map(textOf)).join('')
-}
-
-function openComment(start: XNode, reading: Reading): void {
-  reading.completeComments ??= completeCommentsOf(reading.root)
-  const id = attrsOf(start)['w:id']
-  if (id !== undefined && reading.completeComments.has(id) && reading.openComments.size < MAX_OPEN_COMMENTS) reading.openComments.add(id)
-}
-
-/** Ranges that begin or end in another paragraph are told by the block. */
-function completeCommentsOf(root: XNode): Set<string> {
-  const idsOf = (name: string): string[] => collectNodes([root], name).flatMap(mark => attrsOf(mark)['w:id'] ?? [])
-  const ends = new Set(idsOf('w:commentRangeEnd'))
-  return new Set(idsOf('w:commentRangeStart').filter(id => ends.has(id)))
-}
-
-function sortedIds(ids: readonly string[] | undefined, added: readonly string[]): string[] {
-  return [...new Set([...(ids ?? []), ...added])].toSorted()
 }

@@ -80,6 +80,7 @@ test('changes are accepted or rejected in place', () => {
       '<w:tcPr><w:tcW/><w:vMerge w:val="restart"/><w:vAlign/></w:tcPr>',
     ],
     ['<w:moveFromRangeStart/><w:p/><w:moveFromRangeEnd/>', '<w:p/>', '<w:p/>'],
+    ['<w:ins/><constructor/>', '<constructor/>', '<constructor/>'],
     // A wrapper around whole paragraphs.
     ['<w:del><w:p/></w:del>', '<w:p/>', '<w:p/>'],
   ]

@@ -4,6 +4,7 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { childEntries, editChild, listElements, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
+import { tableOf } from '../../model'
 import { renameElement } from '../../parts/revisions'
 import { TCPR_ORDER } from '../table/table'
 
@@ -13,12 +14,12 @@ const MARKS = /^w:(?:move(?:From|To)Range(?:Start|End)|cellIns|cellDel)$/
 /** An element with the properties that its parent had before. */
 const OLD_PROPERTIES = /^w:\w+Change$/
 /** Of these the old properties do not tell. */
-const WITHOUT_HISTORY: Record<string, string[]> = {
+const WITHOUT_HISTORY = tableOf({
   'w:pPr': ['w:rPr', 'w:sectPr'],
   'w:sectPr': ['w:headerReference', 'w:footerReference'],
   'w:trPr': RECORDS,
-}
-const LIVE_NAMES: Record<string, string> = { 'w:delText': 'w:t', 'w:delInstrText': 'w:instrText' }
+})
+const LIVE_NAMES = tableOf({ 'w:delText': 'w:t', 'w:delInstrText': 'w:instrText' })
 
 export function settleRevisions(xml: string, isAccepted: boolean): string {
   if (!/<w:(?:ins|del|move|cellIns|cellDel|cellMerge|\w+Change)/.test(xml)) return xml
