@@ -7,7 +7,7 @@ export {
   type ParagraphLookEdit,
   type ParagraphToggle,
 } from './paragraph/edit-properties'
-export { withWholeFormat } from './paragraph/run-properties'
+export { withWholeFormat } from './paragraph/whole-format'
 export { buildBlankDocx } from './blank-document'
 export { generateTableModelXml } from './table/table'
 export {

@@ -1,18 +1,8 @@
 // The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
 
-import {
-  attrsOf,
-  childrenOf,
-  collectNodes,
-  findChild,
-  findChildren,
-  integerOf,
-  nameOf,
-  textOf,
-  type XNode,
-} from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, collectNodes, findChild, integerOf, nameOf, type XNode } from '../../../office-graphics/xml'
 import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags, withoutElements } from '../../../office-graphics/markup'
-import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
+import { present, type BuildContext, type DocTextbox, type SectionSettings } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { positive } from '../formats/property-values'
 import { blipIdOf } from '../pictures/media'
@@ -22,6 +12,7 @@ import { parseFragment } from '../text/parse-fragment'
 import { isBlank } from '../text/visible-text'
 import { applyAnchor, placeDrawings, type DrawingPlacement } from './box-placement'
 import { colorNodeHex } from './drawing-colors'
+import { canvasTextBoxes } from './canvas-text'
 import { hasVmlWordArt, isAnchored, stripTextboxes, topLevelDrawings } from './drawing-text'
 import { IDENTITY_CTM, composeGroupCtm, type GroupCtm } from './group-transform'
 import { LINE_PRSTS, NO_INSETS } from './line-box'
@@ -178,33 +169,4 @@ function lonePictureBox(drawing: string, { mediaByRid }: BuildContext): DocTextb
 
 function pictureBox(fillImageDataUrl: string, rotation: number | undefined): DocTextbox {
   return present({ paras: [], readOnly: true, fillImageDataUrl, rotDeg: rotationDeg(rotation), ...NO_INSETS })
-}
-
-function canvasTextBoxes(top: readonly XNode[]): DocTextbox[] {
-  return collectNodes(top, 'a:txSp').flatMap(shape => {
-    const paras = findChildren(findChild(shape, 'a:txBody') ?? {}, 'a:p').map(canvasParagraph)
-    const filled = paras.filter(({ runs }) => runs.length > 0)
-    return filled.length > 0 ? [{ paras: filled, readOnly: true }] : []
-  })
-}
-
-function canvasParagraph(paragraph: XNode): TextboxParagraph {
-  const runs = findChildren(paragraph, 'a:r').flatMap(run => {
-    const text = textOf(findChild(run, 'a:t') ?? {})
-    if (text === '') return []
-    const properties = findChild(run, 'a:rPr') ?? {}
-    const { sz, b } = attrsOf(properties)
-    const typeface = attrsOf(findChild(properties, 'a:latin') ?? {})['typeface']
-    return [
-      present<DocRun>({
-        text,
-        // Hundredths of a point.
-        sizeHalfPoints: positive(Math.round((integerOf(sz) ?? 0) / 50)),
-        bold: b === '1' || undefined,
-        font: typeface?.startsWith('+') ? undefined : typeface,
-      }),
-    ]
-  })
-  const isCentred = attrsOf(findChild(paragraph, 'a:pPr') ?? {})['algn'] === 'ctr'
-  return isCentred ? { runs, align: 'center' } : { runs }
 }

@@ -5,7 +5,7 @@ import { parseDocx } from '../../read/parse-docx'
 import { extractRuns } from '../../read/runs/runs'
 import { editParagraphProperties, type ParagraphEdit } from './edit-properties'
 import { mergePPrFormat } from './merge-format'
-import { withExplicitOff } from './run-properties'
+import { withExplicitOff } from './whole-format'
 import { generateParagraphXml, type GenerationContext } from './paragraph'
 
 const CONTEXT: GenerationContext = {

@@ -1,35 +1,16 @@
-// The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
+// The runs of a paragraph written as its content, with what encloses them: content controls, links, tracked changes, comment ranges.
 
-import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
-import { escapeXmlText } from '../../../office-graphics/xml'
-import { tableOf, type CharacterFormat, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
+import type { DocRun, InlineControl, RevisionInfo } from '../../model'
 import { element, openTag, withoutElements } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { recordInline } from '../revisions/record-block'
-import { mergeRPrModel } from './run-properties'
+import { runXml } from './run'
 
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
 
-/** The marks of a field, each in a run of its own. */
-const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
-const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
-const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
-
-const CHARACTER_ELEMENTS = tableOf<string>({
-  '\t': '<w:tab/>',
-  '\n': '<w:br/>',
-  '\f': '<w:br w:type="page"/>',
-  '\v': '<w:br w:type="column"/>',
-  '\u00ad': '<w:softHyphen/>',
-})
 /** What makes a reader show other words than those in a content control: the bound data, or its prompt. */
 const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
-
-/** Characters that stand for a number of every page. */
-export const PAGE_FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
-
-const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
 /** Of a kept field, what the format allows around a tracked change only. */
 const STANDS_OUTSIDE = /<w:(?:fldSimple|hyperlink)[\s>]/
@@ -58,7 +39,7 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
       .map(([start, end]) => {
         const { link } = runs[start]!
         const { starts, ends } = ranges
-        if (!link) return changesXml(start, end, (run, index) => (starts[index] ?? '') + runFragmentXml(run) + (ends[index] ?? ''))
+        if (!link) return changesXml(start, end, (run, index) => (starts[index] ?? '') + runXml(run) + (ends[index] ?? ''))
         const content = linkXml(runs.slice(start, end), link, allocateHyperlinkRel, xmlOf => changesXml(start, end, xmlOf))
         return starts.slice(start, end).join('') + content + ends.slice(start, end).join('')
       })
@@ -73,13 +54,6 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
       })
       .join('')
   return controlsXml(0, runs.length, 0)
-}
-
-/** A field with its instruction and the result that shows until it is computed. Each reader takes its look from another of the runs. */
-export function fieldXml(instruction: string, result: string, format: CharacterFormat = {}): string {
-  const rPr = mergeRPrModel(format, false)
-  const field = `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
-  return rPr ? field.replaceAll('<w:r>', `<w:r>${rPr}`) : field
 }
 
 export function commentStartXml(id: string): string {
@@ -139,87 +113,9 @@ function linkXml(
 ): string {
   const isInside = link.href.startsWith('#')
   const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? (link.href && allocate?.(link.href)))
-  if (!isInside && !rId) return contentXml(run => runFragmentXml(run))
+  if (!isInside && !rId) return contentXml(run => runXml(run))
   const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
   // A link that the file had keeps the look it had there.
-  const content = contentXml(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside))
+  const content = contentXml(run => runXml(run, !run.link?.rId && !run.link?.isInside))
   return element('w:hyperlink', attributes, content)
-}
-
-/** One run: one or more `w:r`, or what stands in a run's place. */
-function runFragmentXml(run: DocRun, inHyperlink = false): string {
-  const { text } = run
-  if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
-  const pageField = PAGE_FIELDS[text]
-  if (pageField) return BEGIN + instructionXml(pageField) + SEPARATE + generateRunXml(run, '1', inHyperlink) + END
-  if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
-  if (run.math) return run.math.omml
-  if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
-  if (run.image) return (text && generateRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
-  if (run.noteRef) return noteReferenceXml(run, run.noteRef)
-  if (run.refField !== undefined) {
-    const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
-    return BEGIN + instructionXml(instruction) + SEPARATE + generateRunXml(run, text, inHyperlink) + END
-  }
-  if (run.instrField !== undefined) {
-    if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
-    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + generateRunXml(run, text, inHyperlink) + END
-  }
-  const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
-  return (text && generateRunXml(run, text, inHyperlink)) + entry
-}
-
-/** Deleted text has names of its own. */
-function keptFieldXml(xml: string, isDeleted: boolean): string {
-  return xml.replace(/(<\/?w:)(?:(t|delText)|instrText|delInstrText)(?=[\s/>])/g, (_, start: string, text: string | undefined) => {
-    const name = text ? (isDeleted ? 'delText' : 't') : isDeleted ? 'delInstrText' : 'instrText'
-    return start + name
-  })
-}
-
-function instructionXml(instruction: string): string {
-  return `<w:r>${textXml('w:instrText', instruction)}</w:r>`
-}
-
-/** The number is not written: whoever shows the document counts. A mark of the note's own follows its reference. */
-function noteReferenceXml(run: DocRun, { kind, id, hasOwnMark }: NonNullable<DocRun['noteRef']>): string {
-  const reference = element(`w:${kind}Reference`, { 'w:customMarkFollows': hasOwnMark && '1', 'w:id': id })
-  const format = run.rawRPr === undefined ? '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>' : mergeRPrModel(run, false)
-  return `<w:r>${format}${reference}${hasOwnMark ? textXml(textName(run), run.text) : ''}</w:r>`
-}
-
-/** Each box is a field of its own, made from the run that began the one in the file. */
-function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): string {
-  const instruction = instructionXml(` ${run.instrField} `) + SEPARATE
-  return run.text
-    .split(/([\u2610\u2612])/)
-    .map(piece => {
-      const state = CHECKBOXES[piece]
-      if (state === undefined) return piece && generateRunXml(run, piece, inHyperlink)
-      const checked = `<w:checked w:val="${state}"/>`
-      const begin = fldBeginXml
-        .replaceAll(/<w:checked(?:\s[^<>]*)?\/>/g, '')
-        .replace(/<w:checkBox\s*\/>|<\/w:checkBox>/, end => (end.startsWith('</') ? checked + end : `<w:checkBox>${checked}</w:checkBox>`))
-      return begin + instruction + END
-    })
-    .join('')
-}
-
-/** One `w:r` with the run's properties; an empty text leaves it with nothing else. */
-function generateRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
-  const name = textName(run)
-  const content = text.split(/([\t\n\f\v\u00ad])/).map(piece => CHARACTER_ELEMENTS[piece] ?? (piece && textXml(name, piece)))
-  return `<w:r>${mergeRPrModel(run, inHyperlink)}${content.join('')}</w:r>`
-}
-
-function textName(run: DocRun): string {
-  return run.del ? 'w:delText' : 'w:t'
-}
-
-function textXml(name: string, text: string): string {
-  return `<${name} xml:space="preserve">${escapeXmlText(text)}</${name}>`
-}
-
-function unquoted(text: string): string {
-  return text.replaceAll('"', '')
 }

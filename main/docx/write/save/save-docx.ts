@@ -21,7 +21,7 @@ import { scrubPersonalMetadata } from './metadata-scrub'
 import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
 import { cleanupDocxOwnedResources } from './owned-parts'
 import { PackageEdit } from './package-edit'
-import { NEW_SETTINGS_XML, applySettingsEdits } from './settings'
+import { NEW_SETTINGS_XML, applySettingsEdits, editsSettings } from './settings'
 import { writeStories } from './stories'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
@@ -156,9 +156,7 @@ function applyPageColor(mainXml: string, color: string): string {
 }
 
 async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation } = options
-  const asked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation]
-  if (!pageColor && asked.every(value => value === undefined)) return
+  if (!editsSettings(options)) return
   await editPart(edit, 'word/settings.xml', 'settings', (stored = NEW_SETTINGS_XML) => {
     // A package with the usual prefixes elsewhere may still have others here.
     const settings = needsOoxmlNormalization(stored) ? normalizeOoxmlXml(stored) : stored

@@ -121,8 +121,23 @@ const SETTINGS_ORDER = [
   'listSeparator',
 ].map(name => (name.includes(':') ? name : `w:${name}`))
 
+/** Those that are there or not. */
+const SWITCHES = {
+  removePersonalInfo: 'w:removePersonalInformation',
+  evenAndOddHeaders: 'w:evenAndOddHeaders',
+  trackRevisions: 'w:trackRevisions',
+  autoHyphenation: 'w:autoHyphenation',
+} as const satisfies Partial<Record<keyof SettingsEdits, string>>
+const SWITCH_NAMES = Object.keys(SWITCHES) as (keyof typeof SWITCHES)[]
+
+/** Taking the page's colour away needs none. */
+export function editsSettings(edits: SettingsEdits): boolean {
+  const asked = [edits.protection, edits.writeProtection, ...SWITCH_NAMES.map(name => edits[name])]
+  return Boolean(edits.pageColor) || asked.some(value => value !== undefined)
+}
+
 export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
-  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders, trackRevisions, autoHyphenation } = edits
+  const { pageColor, protection, writeProtection } = edits
   let settings = xml
   const put = (name: string, written: string | undefined): void => {
     settings = editChild(settings, SETTINGS_ORDER, name, () => written)
@@ -130,11 +145,7 @@ export function applySettingsEdits(xml: string, edits: SettingsEdits): string {
   if (pageColor) put('w:displayBackgroundShape', '<w:displayBackgroundShape/>')
   if (protection !== undefined) put('w:documentProtection', protection ? documentProtectionXml(protection) : undefined)
   if (writeProtection !== undefined) put('w:writeProtection', writeProtection ? writeProtectionXml(writeProtection) : undefined)
-  if (removePersonalInfo !== undefined)
-    put('w:removePersonalInformation', removePersonalInfo ? '<w:removePersonalInformation/>' : undefined)
-  if (evenAndOddHeaders !== undefined) put('w:evenAndOddHeaders', evenAndOddHeaders ? '<w:evenAndOddHeaders/>' : undefined)
-  if (trackRevisions !== undefined) put('w:trackRevisions', trackRevisions ? '<w:trackRevisions/>' : undefined)
-  if (autoHyphenation !== undefined) put('w:autoHyphenation', autoHyphenation ? '<w:autoHyphenation/>' : undefined)
+  for (const name of SWITCH_NAMES) if (edits[name] !== undefined) put(SWITCHES[name], edits[name] ? `<${SWITCHES[name]}/>` : undefined)
   return settings
 }
 

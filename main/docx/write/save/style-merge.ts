@@ -6,7 +6,8 @@ import { valued } from '../../markup/valued-elements'
 import type { ListReference } from '../../model'
 import { PARAGRAPH_TOGGLES, type ParagraphToggle } from '../paragraph/edit-properties'
 import { PPR_CHILD_ORDER, listReferenceXml, rounded, writtenAlign } from '../paragraph/paragraph-format'
-import { RPR_CHILD_ORDER, capsXml } from '../paragraph/run-properties'
+import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
+import { capsXml } from '../paragraph/whole-format'
 
 /** What is set in a style; all else of it stays. Lengths are twips, and false switches off what the style is based on. */
 export interface StyleMerge {
