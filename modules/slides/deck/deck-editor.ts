@@ -181,6 +181,8 @@ export class DeckEditor {
       const at = before.slides.findIndex(({ id }) => id === slideId)
       this.showSlide(deck.slides[Math.min(Math.max(0, at), deck.slides.length - 1)]?.id)
     } else if (!parts && left.length < slideIds.length) this.store.change({ slideIds: left })
+    const gone = before.slides.flatMap(({ id }) => (ids.has(id) ? [] : id))
+    if (gone.length > 0) this.slides.forget(gone)
     if (!this.#isEditing) this.#wantShown()
   }
 }

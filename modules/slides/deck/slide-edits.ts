@@ -162,6 +162,8 @@ function editAndShow(editor: DeckEditor, id: string, op: EditOp): Promise<void> 
     if (!applied) return
     const { slides } = editor.snapshot.deck
     const next = slides[slides.findIndex(slide => slide.id === id) + 1]
-    if (next) editor.showSlide(next.id)
+    if (!next) return
+    editor.showSlide(next.id)
+    await editor.readShown()
   })
 }

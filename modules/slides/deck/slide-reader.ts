@@ -52,6 +52,13 @@ export class SlideReader {
     return next === undefined ? name : this.nameNow(next, slideId)
   }
 
+  /** For slides that are gone: a new one may get the id of one of them, and must not look like it. */
+  forget(slideIds: readonly string[]): void {
+    const left = [...this.store.snapshot.drawings].filter(([id]) => !slideIds.includes(id))
+    for (const id of slideIds) this.#renamed.delete(id)
+    this.store.change({ drawings: new Map(left) })
+  }
+
   close(): void {
     this.#fonts.close()
   }
