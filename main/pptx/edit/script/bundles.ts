@@ -4,7 +4,7 @@ import { DeckError } from '../../model'
 import { SHAPE_TAGS, scanSlide } from '../../reader'
 import type { SlideBundle } from '../../writer'
 import type { ElementClipboardItem } from '../elements/clipboard'
-import { isFields, isText, type Fields } from './fields'
+import { isFields, isLength, isText, type Fields } from './fields'
 import { isElementXml } from './xml-fields'
 
 /** A file in a folder, without a step out of it. */
@@ -14,7 +14,7 @@ export function isSlideBundle(value: unknown): value is SlideBundle {
   if (!isFields(value) || !isElementXml(value.slideXml, 'p:sld') || !hasShapeTree(value.slideXml)) return false
   const { rels, slideSize, chain, deckId } = value
   const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
-  return isList(rels, isRelationship) && holdsParts(value) && isFields(slideSize) && isText(deckId) && hasChain
+  return isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId) && hasChain
 }
 
 export function isClipboardItem(value: unknown): value is ElementClipboardItem {
@@ -44,4 +44,9 @@ function hasShapeTree(slideXml: string): boolean {
 
 function isList(value: unknown, isItem: (item: unknown) => boolean): boolean {
   return Array.isArray(value) && value.every(isItem)
+}
+
+/** What is pasted is measured by it. */
+function isPageSize(value: unknown): boolean {
+  return isFields(value) && [value.cx, value.cy].every(length => isLength(length) && length > 0)
 }

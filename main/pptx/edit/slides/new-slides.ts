@@ -2,7 +2,7 @@
 
 import { relationshipKind, relsPathFor, removeRelationships } from '../../../office-graphics/package'
 import type { OpenedDeck, PackageArchive, Slide, SlideElement } from '../../model'
-import { listSlideLayouts, parseSlideFromArchive } from '../../reader'
+import { listMasterParts, listSlideLayouts, parseSlideFromArchive } from '../../reader'
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
@@ -22,6 +22,7 @@ import {
 } from '../../writer'
 import { editElement } from '../elements/edit-element'
 import { applyEditParagraphs } from '../text/edited-paragraphs'
+import { fitPastedSlide } from './slide-size'
 
 /** Behind the original. It shares all parts with it but the notes, until one of them is edited. */
 export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = false } = {}): Slide | null {
@@ -71,8 +72,10 @@ export function pasteSlide(
   // -1 in a presentation without slides.
   const before = Math.min(deck.slides.length - 1, Math.max(0, Math.trunc(afterIndex)))
   const neighbour = deck.slides[before]
-  const own = keepSourceFormatting ? importSourceLayout(archive, bundle) : null
-  const pasted = insertBundle(opened, before, bundle, own ?? chooseLayout(archive, bundle, neighbour?.path))
+  const pasted = insertBundle(opened, before, bundle, () => {
+    const own = keepSourceFormatting ? importSourceLayout(archive, bundle) : null
+    return own ?? chooseLayout(archive, bundle, neighbour?.path)
+  })
   if (pasted && neighbour && Math.trunc(afterIndex) < 0) moveSlide(opened, 1, 0)
   return pasted
 }
@@ -82,8 +85,8 @@ export function appendSlide(opened: OpenedDeck, bundle: SlideBundle): Slide | nu
   const { deck, archive } = opened
   const last = deck.slides.at(-1)
   const layoutPath = last && archive.resolveSlideChain(last.path).layoutPath
-  const layout = layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
-  return insertBundle(opened, deck.slides.length - 1, bundle, layout)
+  const findLayout = (): string | null => layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
+  return insertBundle(opened, deck.slides.length - 1, bundle, findLayout)
 }
 
 function emptyLayout(archive: PackageArchive): string | undefined {
@@ -91,11 +94,20 @@ function emptyLayout(archive: PackageArchive): string | undefined {
   return (layouts.find(({ layoutType }) => layoutType === 'blank') ?? layouts[0])?.path
 }
 
-function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, layoutPath: string | null): Slide | null {
+/** `findLayout` may bring masters and layouts along, which belong to a page of the slide's size. */
+function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, findLayout: () => string | null): Slide | null {
+  const { archive, deck } = opened
+  const partPaths = (): string[] => listMasterParts(archive).map(({ partPath }) => partPath)
+  const known = partPaths()
+  const layoutPath = findLayout()
   if (layoutPath === null) return null
-  const path = nextSlidePath(opened.archive)
-  materializeSlideBundle(opened.archive, bundle, path, layoutPath)
-  return insertSlide(opened, index, path)
+  const path = nextSlidePath(archive)
+  materializeSlideBundle(archive, bundle, path, layoutPath)
+  const slide = insertSlide(opened, index, path)
+  const { cx, cy } = bundle.slideSize
+  if (!slide || (cx === deck.size.cx && cy === deck.size.cy)) return slide
+  const newParts = partPaths().filter(part => !known.includes(part))
+  return fitPastedSlide(opened, slide, bundle.slideSize, newParts)
 }
 
 function insertSlide(opened: OpenedDeck, index: number, path: string): Slide | null {

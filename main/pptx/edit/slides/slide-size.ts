@@ -1,5 +1,5 @@
 import { editFirst, hasTag, setAttrs } from '../../../office-graphics/markup'
-import { PRESENTATION_PATH, type OpenedDeck, type Slide } from '../../model'
+import { PRESENTATION_PATH, type Offset, type OpenedDeck, type Slide, type SlideSize } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
 import { materializeSlide, patchSlideXml } from '../../writer'
 import { resizeTable } from '../tables/sizes'
@@ -17,21 +17,40 @@ export function setSlideSize(opened: OpenedDeck, width: number, height: number):
   )
   deck.size = { cx, cy }
   for (const slide of deck.slides) stretch(opened, slide, scale)
-  for (const { partPath } of listMasterParts(archive)) {
-    const part = parseSlideFromArchive(archive, partPath)
-    if (!part) continue
-    stretch(opened, part, scale)
-    archive.writeText(partPath, patchSlideXml(part))
-  }
+  for (const { partPath } of listMasterParts(archive)) stretchPart(opened, partPath, scale)
   deck.slides.forEach((_, index) => materializeSlide(opened, index))
   return true
 }
 
-function stretch(opened: OpenedDeck, slide: Slide, { x, y }: { x: number; y: number }): void {
-  for (const { id, transform } of slide.elements) {
+/**
+ * Brings a slide from a page of another size onto this one, with the masters and layouts that came along. What has no place of its own
+ * stands where this deck's layout wants it already, and pictures keep their proportions.
+ */
+export function fitPastedSlide(opened: OpenedDeck, slide: Slide, from: SlideSize, newParts: readonly string[]): Slide {
+  const { size, slides } = opened.deck
+  const scale = { x: size.cx / from.cx, y: size.cy / from.cy }
+  for (const path of newParts) stretchPart(opened, path, scale)
+  stretch(opened, slide, scale, true)
+  return materializeSlide(opened, slides.indexOf(slide))!
+}
+
+interface Scale {
+  x: number
+  y: number
+}
+
+function stretchPart(opened: OpenedDeck, path: string, scale: Scale): void {
+  const part = parseSlideFromArchive(opened.archive, path)
+  if (!part) return
+  stretch(opened, part, scale)
+  opened.archive.writeText(path, patchSlideXml(part))
+}
+
+function stretch(opened: OpenedDeck, slide: Slide, scale: Scale, isPasted = false): void {
+  for (const { id, type, transform, anchor } of slide.elements) {
     const { offset: old } = transform
-    if (old.cx === 0 && old.cy === 0) continue
-    const offset = { x: Math.round(old.x * x), y: Math.round(old.y * y), cx: Math.round(old.cx * x), cy: Math.round(old.cy * y) }
+    if ((old.cx === 0 && old.cy === 0) || (isPasted && !/<[ap]:xfrm[\s>]/.test(anchor.originalXml))) continue
+    const offset = isPasted && type === 'picture' ? shrunk(old, scale) : stretched(old, scale)
     const el = slide.elements.find(element => element.id === id)!
     // A table is as large as its columns and rows, whatever its frame says.
     const size = el.type === 'table' ? resizeTable(opened, { slide, el }, offset) : undefined
@@ -39,4 +58,16 @@ function stretch(opened: OpenedDeck, slide: Slide, { x, y }: { x: number; y: num
     placed.transform = { ...transform, offset: { ...offset, ...size } }
     placed.dirtyTransform = true
   }
+}
+
+function stretched({ x, y, cx, cy }: Offset, scale: Scale): Offset {
+  return { x: Math.round(x * scale.x), y: Math.round(y * scale.y), cx: Math.round(cx * scale.x), cy: Math.round(cy * scale.y) }
+}
+
+/** In the middle of the place that it would fill. */
+function shrunk(old: Offset, scale: Scale): Offset {
+  const { x, y, cx, cy } = stretched(old, scale)
+  const factor = Math.min(scale.x, scale.y)
+  const [width, height] = [Math.round(old.cx * factor), Math.round(old.cy * factor)]
+  return { x: x + Math.round((cx - width) / 2), y: y + Math.round((cy - height) / 2), cx: width, cy: height }
 }

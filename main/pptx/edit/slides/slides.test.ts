@@ -218,6 +218,27 @@ test('a page of another size takes everything along, masters too, and whoever sh
   expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
 })
 
+test('a slide from a page of another size fits this one, in its own look and in that of the deck', async () => {
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="3" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill/>' +
+    `<p:spPr>${place(1000, 200)}</p:spPr></p:pic>`
+  const layout = { shapes: shapeXml({ spPr: place(2000) }) }
+  const other = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) }) + picture], layout }))
+  const bundle = copySlide(other, 0)
+  const small = { op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }
+  for (const mode of ['deck', 'source']) {
+    const { opened } = await editDeck({ slides: [''] }, small, { op: 'pasteSlide', afterIndex: 0, bundle, mode })
+    const [shape, shown] = opened.deck.slides[1]!.elements.map(({ transform }) => transform.offset)
+    expect([shape, shown]).toEqual([
+      { x: 100, y: 0, cx: 50, cy: 100 },
+      // Its proportions stay.
+      { x: 500, y: 25, cx: 100, cy: 50 },
+    ])
+    const inherited = opened.deck.slides[1]!.decorations?.map(({ transform }) => transform.offset.x)
+    expect(inherited).toEqual(mode === 'source' ? [1000] : undefined)
+  }
+})
+
 test('a theme reaches every slide, also those that had no background', async () => {
   const { opened, records } = await editDeck(
     { slides: ['', ''] },
