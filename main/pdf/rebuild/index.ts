@@ -1,5 +1,5 @@
 export { applyOutputFontSubstitutions, textBlocksOf } from './output-fonts'
 export { preflightFitBlock, systemFontMeasurer, wrapPadding, type Measurer } from './fit-block'
 export type { InstalledFonts } from './installed-fonts'
-export { joinedSpans, noteMarksOf, type NoteMarks } from './joined-lines'
+export { isBlankBetween, joinedSpans, noteMarksOf, type NoteMarks } from './joined-lines'
 export { cellAt, columnStarts, rowHeightsPt, rowSpanOf } from './table-rows'

@@ -80,6 +80,8 @@ test('words that were parted at the end of lines are whole, and parted again whe
   const document = await converted([lines(60, 700, [`${FULL} agree-`, `ment ${FULL} agree-`, `ment ${FULL} agree-`, 'ment'])])
   expect(document.blocks.map(shownBlock)[0]).toBe(`${FULL} agreement `.repeat(3).trim())
   expect(document.autoHyphenation).toBe(true)
+  const [numbers] = await shown([lines(60, 700, [`${FULL} 206-`, `3195 ${FULL} and`, 'so on'])])
+  expect(numbers).toBe(`${FULL} 206-3195 ${FULL} and so on`)
 })
 
 test('a page begins where it began, but not within a paragraph', async () => {

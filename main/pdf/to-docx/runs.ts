@@ -3,7 +3,8 @@
 import { element } from '../../office-graphics/markup'
 import { hexRgb, type Rgb } from '../../office-graphics/colors'
 import type { DocRun } from '../../docx'
-import { isEastAsianScript, isNoSpaceScript, type IrLine, type IrSpan, type IrTextBlock, type Script } from '../layout'
+import { isEastAsianScript, type IrLine, type IrSpan, type IrTextBlock, type Script } from '../layout'
+import { isBlankBetween } from '../rebuild'
 import { twips } from './units'
 
 /** The only colours that text can be marked with; of two equally near ones the first counts. */
@@ -135,12 +136,8 @@ function joinLine(runs: DocRun[], before: IrLine, line: IrLine): void {
     else runs.push({ text: '\n' })
   } else if (last && before.endsWithHyphen) {
     last.text = last.text.replace(TRAILING_HYPHEN, '')
-  } else if (last && isSpaced(before.spans.at(-1)) && isSpaced(line.spans[0])) {
+  } else if (last && isBlankBetween(before, line)) {
     if (last.noteRef) runs.push({ text: ' ' })
     else last.text += ' '
   }
-}
-
-function isSpaced(span: IrSpan | undefined): boolean {
-  return span !== undefined && !isNoSpaceScript(span.script)
 }

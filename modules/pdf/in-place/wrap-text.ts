@@ -1,5 +1,7 @@
 // A paragraph is written as one text and saved as lines. Lines in which nothing changed stay as they are, so the page keeps them.
 
+import { GOES_ON } from '../reading/selected-text'
+
 /** PDFium's marks for a hyphen that divides a word. */
 const DIVIDED = /[\u0002\u00ad\ufffe]$/
 /** Of the room: a line that got shorter than this takes words of the next one. */
@@ -87,7 +89,7 @@ function joined(lines: readonly string[]): { text: string; starts: number[] } {
     const isLast = at === lines.length - 1
     if (isLast) text += shownLine(line)
     else if (DIVIDED.test(line)) text += line.replace(DIVIDED, '')
-    else text += line.endsWith('-') ? line : `${line} `
+    else text += GOES_ON.test(line) ? line : `${line} `
     return start
   })
   return { text, starts }

@@ -32,6 +32,9 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
 test('copied text has whole words, and line ends only between paragraphs', () => {
   const page = pageOf('The tenant pays the land\u0002', 'lord each month in good', 'time.', 'The next one begins here')
   expect(cleanText(page)).toBe('The tenant pays the landlord each month in good time.\nThe next one begins here')
+  expect(cleanText(pageOf('call the office at 206-', '3195 or the good first-', 'class hotel of 2018–', '19'))).toBe(
+    'call the office at 206-3195 or the good first-class hotel of 2018–19',
+  )
   // A full last line is known by the gap below it, and a line of which the end is selected is a full one all the same.
   const clauses = pageOf(
     '1. The tenant pays what',

@@ -15,6 +15,8 @@ export interface TextSelection {
 
 const LINE_END = /[\r\n]/
 const DIVIDES_WORD = /[\u0002\u00ad\ufffe]$/
+/** A word, a number or a name that goes on in the next line, hyphen and all. */
+export const GOES_ON = /[\p{L}\p{N}][-–]$/u
 const WORD = /[\p{L}\p{N}_'’]/u
 /** A line that ends this far before the longest one ends a paragraph. */
 const SHORT_LINE = 0.82
@@ -119,7 +121,8 @@ export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start
     if (!next) return
     const leading = leadings[at]!
     const isFar = Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual
-    clean += isFar || width < widest * SHORT_LINE || BULLET.test(next.text) ? '\n' : ' '
+    const endsThere = isFar || width < widest * SHORT_LINE || BULLET.test(next.text)
+    clean += endsThere ? '\n' : GOES_ON.test(text) ? '' : ' '
   })
   return clean
 }
