@@ -103,6 +103,7 @@ test('a page that is given the keyboard before it has loaded has it then', async
   view.focus()
   const late = await running.frameOf('late')
   await late.evaluate(() => document.addEventListener('keydown', ({ key }) => (document.title += key)))
+  await expect.poll(() => late.evaluate(() => document.hasFocus())).toBe(true)
   await around.keyboard.press('k')
   expect(await late.title()).toBe('Test pagek')
   view.close()
@@ -356,7 +357,8 @@ test('of pages that come into sight at once the last loads first', async () => {
   for (const [index, view] of views.entries()) {
     views[index - 1]?.hide()
     view.show()
-    await new Promise(resolve => setTimeout(resolve, 5))
+    // Each is told by itself, and none later than the machine must.
+    await new Promise(resolve => setImmediate(resolve))
   }
   const frames = await Promise.all(kinds.map(kind => running.frameOf(kind)))
   const [, two, three, last] = await Promise.all(frames.map(found => found.evaluate(() => performance.timeOrigin)))

@@ -27,9 +27,10 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
   test('pages run in the sandbox, and what they store is there after a restart', async () => {
     const program = await start('sandbox')
     await (await program.page('own')).evaluate(() => localStorage.setItem('name', 'kept'))
-    const renderers = below(program.pid).filter(({ command }) => command.includes('--type=renderer'))
-    expect(renderers.length).toBeGreaterThan(1)
-    for (const { status } of renderers) expect(status).toMatch(/^Seccomp:\s+2$/m)
+    const renderers = (): Process[] => below(program.pid).filter(({ command }) => command.includes('--type=renderer'))
+    expect(renderers().length).toBeGreaterThan(1)
+    // The browser keeps one ready for the next page, which may just be on its way into the sandbox.
+    await expect.poll(() => renderers().filter(({ status }) => !/^Seccomp:\s+2$/m.test(status))).toEqual([])
     await program.window.close({ runBeforeUnload: true })
     expect(await program.ended).toBe(0)
     const again = await start('sandbox')

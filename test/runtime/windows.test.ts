@@ -77,6 +77,7 @@ test('a page can fill the screen', async () => {
   window.page.fullScreenChanged.listen(isFull => changes.push(isFull))
   await frame.locator('textarea').click()
   await frame.evaluate(() => document.body.requestFullscreen())
+  await expect.poll(() => changes).toEqual([true])
   await frame.evaluate(() => document.exitFullscreen())
   await expect.poll(() => changes).toEqual([true, false])
 })
@@ -112,16 +113,18 @@ test('a page that hangs leaves the others alone and can be brought back', async 
   expect(processes).toContainEqual(expect.objectContaining({ type: 'renderer' }))
   await view.restart()
   await expect.poll(() => states.at(-1)).toBe(false)
-  expect(loaded).toEqual([window.page.id, view.id, view.id])
+  await expect.poll(() => loaded).toEqual([window.page.id, view.id, view.id])
 })
 
 test('a page that asks the user something stands still, and does not count as hung', async () => {
   const { window, frame } = await running.open()
   const seen: unknown[] = []
-  window.page.hungChanged.listen(isHung => seen.push(isHung))
   running.screen.askUser = async (page, message, mayRefuse) => {
     seen.push([page.id, message, mayRefuse])
+    // Before and after, a busy machine may make it late.
+    const stop = window.page.hungChanged.listen(isHung => isHung && seen.push('hung'))
     await new Promise(resolve => setTimeout(resolve, 500))
+    stop()
     return message === 'Delete "§ 1"?'
   }
   expect(await frame.evaluate(() => [confirm('Delete "§ 1"?'), confirm('More?'), alert('Done')])).toEqual([true, false, undefined])
@@ -141,7 +144,7 @@ test('a page whose process dies comes back with its bridge', async () => {
   browser.send('Page.crash').catch(() => undefined)
   await crashed
   await view.restart()
-  expect(loaded).toEqual([window.page.id, view.id, view.id])
+  await expect.poll(() => loaded).toEqual([window.page.id, view.id, view.id])
 })
 
 test('when the document around the pages dies, all of them come back', async () => {
