@@ -148,19 +148,19 @@ test('a long document scrolls far away from its cursor without a pause', async (
   const page = await program.open(long)
   await page.getByText(/ of \d{2,}/).waitFor()
   await inText(page, 'The lessee').first().click()
-  const pauses = await page.evaluate(async () => {
+  const browser = await program.window.context().newCDPSession(page)
+  // What the page itself has to do: others need the processor, too.
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await page.evaluate(async () => {
     const canvas = document.querySelector('.docs-canvas')!
-    const found: number[] = []
     for (const part of [0.5, 0.9, 0.95]) {
-      const start = performance.now()
       canvas.scrollTop = canvas.scrollHeight * part
       for (let frames = 0; frames < 3; frames++) await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-      found.push(performance.now() - start)
     }
-    return found
   })
+  const { metrics } = await browser.send('Performance.getMetrics')
   // It took several seconds.
-  expect(Math.max(...pauses)).toBeLessThan(1500)
+  expect(metrics.find(({ name }) => name === 'TaskDuration')!.value).toBeLessThan(1.5)
   await program.press('Control+w')
   await expect.poll(() => page.isDetached()).toBe(true)
 })
