@@ -14,6 +14,7 @@ const path = join(userData, 'fees.xlsx')
 const charts = join(userData, 'charts.xlsx')
 const mirrored = join(userData, 'mirrored.xlsx')
 const statement = join(userData, 'statement.csv')
+const long = join(userData, 'long.xlsx')
 const start = () => startProgram({ userData })
 let program: StartedProgram
 
@@ -29,6 +30,8 @@ const LONG = Array.from(
 
 beforeAll(async () => {
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
+  // Here, so that it belongs to the user who starts the program.
+  writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
   const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
   writeFileSync(mirrored, await buildXlsx({ sheets: { Fees: `${view}<sheetData>${ROWS}</sheetData>` } }))
@@ -128,15 +131,14 @@ test('a workbook that is ready behind another takes no keys from it', async () =
 })
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
-  const long = join(userData, 'long.xlsx')
-  writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
   const opened = await program.open(long)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await program.type('77')
   await program.press('Enter')
   await expect.poll(() => program.keptFiles('sheets-autosave')).toHaveLength(1)
-  void program.press('Control+s').catch(() => undefined)
+  await program.press('Control+s')
+  // Any moment will do: the save takes many times as long.
   await new Promise(resolve => setTimeout(resolve, 100))
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
