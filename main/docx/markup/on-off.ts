@@ -1,6 +1,6 @@
 // What is on or off. The format has several words for both; what is neither counts as on.
 
-import { rawAttr } from '../../office-graphics/markup'
+import { rawAttr, startTags } from '../../office-graphics/markup'
 import { valued } from './valued-elements'
 
 const OFF_VALUES = ['0', 'false', 'none', 'off']
@@ -13,6 +13,11 @@ export function isOnValue(value: string | undefined): boolean {
 /** A toggle in XML text; absent is off. */
 export function isOnTag(element: string | undefined): boolean {
   return element !== undefined && isOnValue(rawAttr(element, 'w:val'))
+}
+
+/** Whether some element of that name in the text is on. */
+export function hasOnTag(xml: string, name: string): boolean {
+  return startTags(xml, name).some(isOnTag)
 }
 
 /** An attribute in XML text; absent is off. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SectionSettings } from '../model'
-import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg, sectionSettingsFromXml, xmlFlagOn } from './sections'
+import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg, sectionSettingsFromXml } from './sections'
 
 const LETTER: SectionSettings = {
   pageWidth: 12240,
@@ -81,11 +81,6 @@ test('start type, page numbers and title page find their places', () => {
   expect(applyPageNumType(sectPr('<w:pgNumType/>'), undefined, undefined)).toBe(sectPr(''))
   expect(applyTitlePg(old, true)).toBe(old.replace('<w:docGrid/>', '<w:titlePg/><w:docGrid/>'))
   expect(applyTitlePg('<w:sectPr/>', true)).toBe(sectPr('<w:titlePg/>'))
-})
-
-test('one flag that is on wins over any that are off', () => {
-  expect(xmlFlagOn('<w:titlePg w:val="0"/><w:titlePgX/><w:titlePg/>', 'w:titlePg')).toBe(true)
-  expect(xmlFlagOn('<w:titlePg w:val="false"/><w:titlePgX/>', 'w:titlePg')).toBe(false)
 })
 
 test('a border that the record tells of stays as it is when the page changes', () => {

@@ -10,10 +10,8 @@ import {
   readAttr,
   setAttrs,
   startTagOf,
-  startTags,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { isOnTag } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -109,11 +107,6 @@ export function applyPageNumType(sectPr: string, format: string | undefined, sta
 /** Whether the first page has a header and footer of its own. */
 export function applyTitlePg(sectPr: string, isOn: boolean): string {
   return putProperty(sectPr, 'w:titlePg', isOn ? '<w:titlePg/>' : undefined)
-}
-
-/** Whether some element of that name is on. */
-export function xmlFlagOn(xml: string, name: string): boolean {
-  return startTags(xml, name).some(isOnTag)
 }
 
 function putProperty(sectPr: string, name: string, xml: string | undefined): string {

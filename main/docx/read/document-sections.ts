@@ -1,8 +1,9 @@
 // The sections of a document, in order: what each says about its pages, and which block ends it.
 
 import { firstTag, rawAttr, readAttr, startTags, wholeAttr } from '../../office-graphics/markup'
+import { hasOnTag } from '../markup/on-off'
 import { present, type ParsedDocx, type SectionSettings } from '../model'
-import { sectionSettingsFromXml, xmlFlagOn } from '../parts/sections'
+import { sectionSettingsFromXml } from '../parts/sections'
 import { sectionsOf } from './text/section-lookup'
 
 export type HfType = 'default' | 'first' | 'even'
@@ -40,7 +41,7 @@ function sectionOf(xml: string, lastBlockIndex: number): DocSection {
     lastBlockIndex,
     settings: sectionSettingsFromXml(xml),
     startType: readAttr(firstTag(xml, 'w:type'), 'w:val') ?? 'nextPage',
-    titlePg: xmlFlagOn(xml, 'w:titlePg'),
+    titlePg: hasOnTag(xml, 'w:titlePg'),
     pageNumberStart: wholeAttr(pageNumbers, 'w:start'),
     pageNumberFormat: readAttr(pageNumbers, 'w:fmt'),
     headers: referencesOf(xml, 'w:headerReference'),

@@ -5,6 +5,7 @@ import { loadDocxZip } from '../package'
 import { parseComments } from './comments'
 import { parseNumbering, type Numbering } from './numbering'
 import { parseProtection, parseRemovePersonalInfo, parseWriteProtection } from './protection'
+import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './settings'
 
 const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
 
@@ -99,4 +100,13 @@ test('numbering: style links, overrides and formats that stand in a choice', asy
 
   const circle = '<w:abstractNum w:abstractNumId="a"><w:numStyleLink w:val="S"/><w:styleLink w:val="S"/></w:abstractNum>'
   expect((await numberingOf(circle + num(1, 'a'))).defs.get('1')!.levels.size).toBe(0)
+})
+
+test('layout settings', () => {
+  const xml =
+    '<w:settings><w:evenAndOddHeaders w:val="0"/><w:autoHyphenation/><w:defaultTabStop w:val="708"/><w:balanceSingleByteDoubleByteWidth w:val="off"/>' +
+    '<w:compat><w:compatSetting w:name="other" w:val="1"/><w:compatSetting w:val="15" w:name="compatibilityMode"/></w:compat></w:settings>'
+  expect(parseLayoutSettings(xml)).toEqual({ autoHyphenation: true, defaultTabStopTwips: 708 })
+  expect([parseEvenAndOddHeaders(xml), parseCompatibilityMode(xml)]).toEqual([false, 15])
+  expect([parseLayoutSettings(''), parseEvenAndOddHeaders(''), parseCompatibilityMode('')]).toEqual([{}, false, 0])
 })

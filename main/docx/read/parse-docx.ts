@@ -5,6 +5,7 @@ import { relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
+import { hasOnTag } from '../markup/on-off'
 import {
   present,
   type BuildContext,
@@ -18,7 +19,6 @@ import {
 } from '../model'
 import { openDocument, parseRels } from '../package'
 import { parseNotesPart } from '../parts/notes'
-import { xmlFlagOn } from '../parts/sections'
 import { parseSources } from '../parts/sources'
 import { parseTheme } from '../parts/theme'
 import { applyBalancedDbcsSpacing, blockRunGroups, headerRunGroups } from './blocks/balanced-spacing'
@@ -27,11 +27,10 @@ import { applyProtectedLeadingBreaks, normalizeImageZOrders } from './blocks/ima
 import { applyTocEntryNumbers } from './blocks/toc-numbers'
 import { parseComments } from './comments'
 import { parseStyles } from './formats/styles'
-import { headerParagraphs, readHeaderFields } from './header-fields'
-import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings, parseNoteNumberFormats } from './headers/layout-settings'
+import { headerParagraphs, readHeaderFields } from './headers/header-fields'
 import { parseNumbering } from './numbering'
 import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
-import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
+import { readSettings } from './settings'
 import { parseStories } from './stories'
 import { beginningOf } from './text/beginning'
 import { firstPageBreakParagraph, firstPageTest } from './text/first-page'
@@ -95,18 +94,14 @@ async function parseOpened(
   applyProtectedLeadingBreaks(blocks)
 
   const headers = await readHeaderFields(sectionsXml, context)
-  const layout = parseLayoutSettings(settingsXml)
-  if (layout.balanceDbcsSpacing) {
+  const settings = readSettings(settingsXml)
+  if (settings.balanceDbcsSpacing) {
     applyBalancedDbcsSpacing([...blockRunGroups(blocks), ...headerRunGroups(headerParagraphs(headers))])
   }
   const fontTable = parseFontTable((await zip.text(FONT_TABLE_PART_PATH)) ?? '')
   return present<ParsedDocx>({
     blocks,
     comments,
-    protection: parseProtection(settingsXml),
-    writeProtection: parseWriteProtection(settingsXml),
-    removePersonalInfo: parseRemovePersonalInfo(settingsXml),
-    trackRevisions: parseTrackRevisions(settingsXml),
     footnotes,
     endnotes,
     sources: await parseSources(zip),
@@ -115,13 +110,10 @@ async function parseOpened(
     themeColors: theme.colors ?? null,
     fontTable: fontTable.length > 0 ? fontTable : undefined,
     ...headers,
-    noteNumberFormats: parseNoteNumberFormats(settingsXml),
     stories: await parseStories(context),
-    titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
-    pageColor: xmlFlagOn(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
-    evenAndOddHeaders: parseEvenAndOddHeaders(settingsXml),
-    compatibilityMode: parseCompatibilityMode(settingsXml),
-    ...layout,
+    titlePg: hasOnTag(sectionsXml, 'w:titlePg'),
+    pageColor: hasOnTag(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
+    ...settings,
     styles,
     docDefaults,
     headingStyleIds: headingStyleIds(styles),

@@ -5,7 +5,6 @@ import { ZipArchive } from '../../../files/zip'
 import type { BuildContext, HfPartInfo, StyleInfo } from '../../model'
 import { mergeTabStops } from './header-paragraphs'
 import { parseAllHfParts, readHeaderFooterPart } from './header-parts'
-import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './layout-settings'
 
 const STYLE: StyleInfo = {
   styleId: 'H',
@@ -181,13 +180,4 @@ test('pictures and the watermark', async () => {
 test('a part that does not parse still gives its text', async () => {
   const context = contextOf({ header1: `${paragraph(text('x'))}<w:p>` })
   expect(await readHeaderFooterPart(REFERENCES, context, 'header')).toMatchObject({ text: 'x', paras: [] })
-})
-
-test('layout settings', () => {
-  const xml =
-    '<w:settings><w:evenAndOddHeaders w:val="0"/><w:autoHyphenation/><w:defaultTabStop w:val="708"/><w:balanceSingleByteDoubleByteWidth w:val="off"/>' +
-    '<w:compat><w:compatSetting w:name="other" w:val="1"/><w:compatSetting w:val="15" w:name="compatibilityMode"/></w:compat></w:settings>'
-  expect(parseLayoutSettings(xml)).toEqual({ autoHyphenation: true, defaultTabStopTwips: 708 })
-  expect([parseEvenAndOddHeaders(xml), parseCompatibilityMode(xml)]).toEqual([false, 15])
-  expect([parseLayoutSettings(''), parseEvenAndOddHeaders(''), parseCompatibilityMode('')]).toEqual([{}, false, 0])
 })

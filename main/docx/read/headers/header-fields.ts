@@ -1,8 +1,8 @@
 // What a parsed document tells of its headers and footers. The plain fields are those of the first default parts.
 
-import { readAttr, startTags } from '../../office-graphics/markup'
-import type { BuildContext, HfParagraph, ParsedDocx } from '../model'
-import { parseAllHfParts, readHeaderFooterPart } from './headers/header-parts'
+import { readAttr, startTags } from '../../../office-graphics/markup'
+import type { BuildContext, HfParagraph, ParsedDocx } from '../../model'
+import { parseAllHfParts, readHeaderFooterPart } from './header-parts'
 
 export type HeaderFields = Pick<
   ParsedDocx,
