@@ -160,6 +160,15 @@ export function documentLook(
     return family === undefined ? undefined : Math.max(lineRatio(family), eastAsianRatio)
   }
   const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
+  /** Thousands of paragraphs have equal formats, each in a record of its own. */
+  const alike = new Map<string, Map<string, ParagraphLook>>()
+  const looksOf = (format: ParagraphFormat): Map<string, ParagraphLook> => {
+    const text = JSON.stringify(format)
+    const looks = alike.get(text) ?? new Map<string, ParagraphLook>()
+    alike.set(text, looks)
+    known.set(format, looks)
+    return looks
+  }
   const themed: DocumentLook['themed'] = format => {
     const now = formats?.get(format.rawRPr ?? '')
     if (!now) return format
@@ -269,11 +278,10 @@ export function documentLook(
 
   return {
     paragraph(attrs) {
-      const byFormat = known.get(attrs.format) ?? new Map<string, ParagraphLook>()
-      known.set(attrs.format, byFormat)
+      const looks = known.get(attrs.format) ?? looksOf(attrs.format)
       const key = `${attrs.styleId}/${attrs.list?.numId}/${attrs.list?.ilvl}`
-      const look = byFormat.get(key) ?? read(attrs)
-      byFormat.set(key, look)
+      const look = looks.get(key) ?? read(attrs)
+      looks.set(key, look)
       return look
     },
     text(given) {
