@@ -109,9 +109,9 @@ function paintLine(
   for (const { text: plain, font, color, width, underline, isStruck, raise = 0 } of pieces) {
     const text = RIGHT_TO_LEFT.test(plain) ? `\u2068${plain}\u2069` : plain
     context.font = font
-    const background = style.fillColor ?? palette.surface
+    // Over a filled cell a text has the colour that was chosen for it there.
     const ink = color ?? (style.fillColor ? '#000000' : palette.text)
-    context.fillStyle = palette.isDark ? readableOn(background, ink) : ink
+    context.fillStyle = palette.isDark && !style.fillColor ? readableOn(palette.surface, ink) : ink
     const y = baseline - raise
     if (scale === 1) context.fillText(text, x, y)
     else {
