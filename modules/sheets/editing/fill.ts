@@ -1,11 +1,11 @@
 // Cells filled from those beside them: by the handle, and by Ctrl+D and Ctrl+R.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { getUiLang } from '../../../common'
+import { DAYS_TO_1904, getUiLang } from '../../../common'
 import type { Cell } from '../book/book'
 import { filledCells } from '../book/filled-cells'
 import { readRows } from '../book/read-cells'
-import { styleEditOf } from '../book/styles'
+import { isDateFormat, styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { movedFormula } from '../formula/references'
@@ -82,14 +82,14 @@ async function fillAlong(
       return filled.get(`${place.row},${place.column}`) ?? { value: null, style: book.cell(sheet, place).style }
     })
     const hasFormulas = sources.some(({ formula }) => formula)
-    const isDate = /[dmy]/i.test(sources[0]!.style.numberFormat?.replaceAll(/"[^"]*"|\[[^\]]*\]/g, '') ?? '')
+    const isDate = isDateFormat(sources[0]!.style.numberFormat)
     const next =
       hasFormulas || isCopying
         ? undefined
         : continuationOf(
             sources.map(({ value }) => value),
             getUiLang(),
-            isDate,
+            isDate ? (book.file.record.date1904 ? DAYS_TO_1904 : 0) : undefined,
           )
     for (let at = start; at <= end; at++) {
       if (at >= first && at <= last) continue

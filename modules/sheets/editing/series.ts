@@ -1,5 +1,6 @@
 // How a row of values goes on: numbers and dates by their step, texts by the number at their end, names of months and weekdays.
 
+import { serialOfDay, timeOfSerial } from '../../../common'
 import type { CellScalar } from '../../../main/xlsx/contract'
 
 /** The value that many places after the last; negative ones come before the first. */
@@ -7,12 +8,16 @@ export type Continuation = (distance: number) => CellScalar
 
 const TAIL = /^(.*?)(\d+)$/s
 
-export function continuationOf(values: readonly CellScalar[], locale: string, isDate: boolean): Continuation {
+/** `daysBefore`: for dates, how many days lie between 1900 and the first that the workbook counts. */
+export function continuationOf(values: readonly CellScalar[], locale: string, daysBefore?: number): Continuation {
   const { length } = values
   const repeat: Continuation = distance => values[(((distance - 1) % length) + length) % length] ?? null
   if (values.every(value => typeof value === 'number')) {
     const numbers = values as number[]
+    const isDate = daysBefore !== undefined
     if (length === 1) return isDate ? distance => numbers[0]! + distance : repeat
+    const monthly = isDate ? monthlyFrom(numbers.map(day => day + daysBefore)) : undefined
+    if (monthly) return distance => monthly(distance) - daysBefore!
     const step = isEven(numbers) ? numbers[1]! - numbers[0]! : slopeOf(numbers)
     const start = isEven(numbers) ? numbers.at(-1)! : interceptOf(numbers, step) + step * (length - 1)
     return distance => round(distance > 0 ? start + step * distance : numbers[0]! + step * distance)
@@ -38,6 +43,26 @@ export function continuationOf(values: readonly CellScalar[], locale: string, is
     const number = (distance > 0 ? counted.at(-1)! : counted[0]!) + step * distance
     return tails[0]![1]! + String(Math.abs(number)).padStart(width, '0')
   }
+}
+
+/** Days of the same number, or the last ones, some months apart: as rents are due. Undefined for all others. */
+function monthlyFrom(serials: readonly number[]): ((distance: number) => number) | undefined {
+  const dates = serials.map(serial => new Date(timeOfSerial(serial)))
+  const months = dates.map(date => date.getUTCFullYear() * 12 + date.getUTCMonth())
+  const days = dates.map(date => date.getUTCDate())
+  const step = months[1]! - months[0]!
+  if (step === 0 || !isEven(months) || !serials.every(Number.isInteger)) return undefined
+  const areLast = days.every((day, at) => day === lastDay(months[at]!))
+  const wanted = days.every(day => day === days[0]) ? days[0]! : areLast ? 31 : Math.max(...days)
+  if (!days.every((day, at) => day === Math.min(wanted, lastDay(months[at]!)))) return undefined
+  return distance => {
+    const month = (distance > 0 ? months.at(-1)! : months[0]!) + step * distance
+    return serialOfDay(Math.floor(month / 12), (month % 12) + 1, Math.min(wanted, lastDay(month)))!
+  }
+}
+
+function lastDay(month: number): number {
+  return new Date(Date.UTC(Math.floor(month / 12), (month % 12) + 1, 0)).getUTCDate()
 }
 
 function isEven(numbers: readonly number[]): boolean {

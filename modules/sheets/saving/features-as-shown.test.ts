@@ -11,6 +11,7 @@ import { copyCells } from '../editing/clipboard'
 import { clearContents, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { figuresOf } from '../editing/figures'
+import { fillArea } from '../editing/fill'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
 import { sortSelection } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -214,6 +215,15 @@ test('of repeated rows the first stays, below the header, and the others close u
   expect(await csvText(editor.book, editor.sheet)).toBe('Month,Office,Amount\nMay,Bern,10\nJune,Bern,35\nJune,Genf,7\n')
   expect([3, 4].map(row => editor.book.cell(editor.sheet, { row, column: 1 }).style.bold)).toEqual([true, false])
   expect(await removeDuplicates(editor)).toEqual({ left: 3, removed: 0 })
+})
+
+test('hours stay the same when they are filled down, with no day hidden in them', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('hours.xlsx', await startBook()))
+  const hours = { row: 6, column: 0, content: { value: 0.75 }, style: { numberFormat: 'h:mm' } }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [hours]))
+  const area = { startRow: 6, endRow: 6, startColumn: 0, endColumn: 0 }
+  await fillArea(editor, area, { ...area, endRow: 7 }, false)
+  expect(editor.book.cell(editor.sheet, { row: 7, column: 0 }).value).toBe(0.75)
 })
 
 test('a sheet becomes a text as other programs of the same language read it', async () => {

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { serialOfDay } from '../../../common'
+import { continuationOf } from './series'
+
+const serial = (date: string): number => {
+  const [year, month, day] = date.split('-').map(Number)
+  return serialOfDay(year!, month!, day!)!
+}
+
+test('dates go on by days, or by months where they are due on the same day of each', () => {
+  for (const [dates, next] of [
+    [['2026-01-30'], ['2026-01-31', '2026-02-01']],
+    [
+      ['2026-01-05', '2026-01-12'],
+      ['2026-01-19', '2026-01-26'],
+    ],
+    [
+      ['2026-01-31', '2026-02-28'],
+      ['2026-03-31', '2026-04-30'],
+    ],
+    [
+      ['2026-01-30', '2026-02-28'],
+      ['2026-03-30', '2026-04-30'],
+    ],
+    [
+      ['2026-11-15', '2027-02-15'],
+      ['2027-05-15', '2027-08-15'],
+    ],
+    [
+      ['2026-03-15', '2026-02-15'],
+      ['2026-01-15', '2025-12-15'],
+    ],
+    [
+      ['2026-01-01', '2026-02-03'],
+      ['2026-03-08', '2026-04-10'],
+    ],
+  ] as const) {
+    for (const daysBefore of [0, 1462]) {
+      const goOn = continuationOf(
+        dates.map(date => serial(date) - daysBefore),
+        'en',
+        daysBefore,
+      )
+      expect([goOn(1), goOn(2)]).toEqual(next.map(date => serial(date) - daysBefore))
+    }
+  }
+})
