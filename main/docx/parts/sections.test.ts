@@ -24,8 +24,8 @@ test('settings are read from the section, with defaults for what it leaves out',
     ['', {}],
     ['<w:pgSz w:w="16838" w:h="11906"/>', { pageWidth: 16838, pageHeight: 11906 }],
     ['<w:pgSz w:w="1in" w:orient="landscape"/><w:pgMar w:top="-5"/>', { orientation: 'landscape', marginTop: -5 }],
-    ['<w:vAlign w:val="top"/><w:textDirection w:val="lrTb"/><w:bidi w:val="1"/>', {}],
-    ['<w:vAlign w:val="both"/><w:textDirection w:val="tbRl"/><w:bidi/>', { vAlign: 'both', textDirection: 'tbRl', bidi: true }],
+    ['<w:vAlign w:val="top"/><w:textDirection w:val="lrTb"/><w:bidi w:val="0"/>', {}],
+    ['<w:vAlign w:val="both"/><w:textDirection w:val="tbRl"/><w:bidi w:val="1"/>', { vAlign: 'both', textDirection: 'tbRl', bidi: true }],
     [`<w:pgBorders>${border('top', 'w:val="none"')}${border('left', 'w:val="nil"')}</w:pgBorders>`, {}],
     [
       `<w:pgBorders w:offsetFrom="page">${border('top', 'w:val="single" w:sz="12" w:space="4" w:color="auto"')}` +
@@ -64,7 +64,7 @@ test('what the settings do not say stays', () => {
       '<w:cols w:num="2"><w:col w:w="5"/><w:col w:w="6"/></w:cols>',
     ],
     ['<w:cols w:space="708"/>', { columns: 3, colSpace: 5 }, '<w:cols w:num="3" w:space="5"/>'],
-    ['<w:bidi/>', { bidi: false }, ''],
+    ['<w:bidi w:val="on"/>', { bidi: false }, ''],
     ['<w:bidi/>', {}, '<w:bidi/>'],
     ['<w:bidi w:val="0"/>', { bidi: true }, '<w:bidi/>'],
   ]

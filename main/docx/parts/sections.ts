@@ -12,6 +12,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
+import { isOnTag } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -75,7 +76,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     columns: wholeAttr(columns, 'w:num') ?? 1,
     colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
     colWidths: widths.length > 1 ? widths : undefined,
-    bidi: isBare(children.get('w:bidi')) || undefined,
+    bidi: isOnTag(children.get('w:bidi')) || undefined,
     docGrid: docGridOf(children.get('w:docGrid')),
     textDirection: textDirectionOf(children.get('w:textDirection')),
   })
@@ -91,7 +92,7 @@ export function applySectionSettings(sectPr: string, settings: SectionSettings):
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
   if (colSep) xml = editChild(xml, SECT_PR_ORDER, 'w:cols', columns => columns && setAttrs(columns, { 'w:sep': '1' }))
   if (bidi === undefined) return xml
-  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (bidi ? '<w:bidi/>' : isBare(old) ? undefined : old))
+  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (isOnTag(old) === bidi ? old : bidi ? '<w:bidi/>' : undefined))
 }
 
 /** "nextPage" is what a section without a start type does. */
@@ -120,10 +121,6 @@ function childrenOf(xml: string): Map<string, string> {
       .toReversed()
       .map(({ name, text }) => [name, text]),
   )
-}
-
-function isBare(flag: string | undefined): boolean {
-  return flag !== undefined && rawAttr(flag, 'w:val') === undefined
 }
 
 function visibleSides(pgBorders: string | undefined): string[] {

@@ -22,7 +22,7 @@ test('the format of a paragraph', () => {
     ['<w:ind w:firstLine="0"/>', { indentFirstLine: 0 }],
     [
       '<w:pageBreakBefore w:val="false"/><w:keepNext w:val="0"/><w:snapToGrid w:val="off"/><w:widowControl w:val="0"/>',
-      { pageBreakBefore: false, keepNext: false, widowControl: false },
+      { pageBreakBefore: false, keepNext: false, snapToGrid: false, widowControl: false },
     ],
     ['<w:autoSpaceDE w:val="0"/>', undefined],
     ['<w:autoSpaceDE w:val="0"/><w:autoSpaceDN w:val="0"/>', { autoSpace: false }],

@@ -45,7 +45,7 @@ export function extractParaFormat(pPr: XNode): ParagraphFormat | undefined {
     pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
     keepNext: onOffOf(pPr, 'w:keepNext'),
     keepLines: onOffOf(pPr, 'w:keepLines'),
-    snapToGrid: isSwitchedOff(pPr, 'w:snapToGrid') ? false : undefined,
+    snapToGrid: onOffOf(pPr, 'w:snapToGrid') === false ? false : undefined,
     widowControl: onOffOf(pPr, 'w:widowControl'),
     contextualSpacing: onOffOf(pPr, 'w:contextualSpacing'),
     autoSpace: autoSpaceOf(pPr),
@@ -159,11 +159,6 @@ export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'border
 function dropCapOf(frame: XAttributes): ParagraphFormat['dropCap'] {
   const type = oneOf(['drop', 'margin'] as const, frame['w:dropCap'])
   return type && { type, lines: integerOf(frame['w:lines']) || 3 }
-}
-
-function isSwitchedOff(pPr: XNode, name: string): boolean {
-  const value = valOf(pPr, name)
-  return value === '0' || value === 'false'
 }
 
 function notNegative(value: number | undefined): number | undefined {

@@ -1,7 +1,8 @@
 // The styles part: every style with what it inherits and what its linked style adds.
 
 import type { ZipArchive } from '../../../files/zip'
-import { attrsOf, findChild, findChildren, flagOf, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { isOnValue } from '../../markup/on-off'
 import {
   present,
   presentOrNone,
@@ -110,7 +111,7 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
     }),
     basedOn: valOf(style, 'w:basedOn'),
     link: valOf(style, 'w:link'),
-    isDeclaredDefault: flagOf(attributes['w:default']) ?? false,
+    isDeclaredDefault: isOnValue(attributes['w:default'] ?? 'off'),
     isOutlineOff: level === 0,
     ownListLevel: intValOf(findChild(pPr, 'w:numPr') ?? {}, 'w:ilvl'),
   }
