@@ -16,7 +16,7 @@ import type { SlidesDesk } from '../view/desk'
 import { FillFields } from './FillFields'
 
 const TRANSITIONS: Record<SlideDetails['transition'], SlidesKey> = {
-  none: 'none',
+  none: 'transitionNone',
   morph: 'transitionMorph',
   fade: 'transitionFade',
   push: 'transitionPush',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'إعادة تعيين',
   layoutGraphics: 'إظهار رسومات التخطيط',
   transition: 'الانتقال',
+  transitionNone: 'بلا',
   transitionMorph: 'تحويل',
   transitionFade: 'تلاشٍ',
   transitionPush: 'دفع',

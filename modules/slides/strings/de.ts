@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Zurücksetzen',
   layoutGraphics: 'Grafiken des Layouts anzeigen',
   transition: 'Übergang',
+  transitionNone: 'Keine',
   transitionMorph: 'Morphen',
   transitionFade: 'Verblassen',
   transitionPush: 'Schieben',

@@ -126,6 +126,7 @@ export const WORDS = {
   reset: 'Reset',
   layoutGraphics: 'Show the layout’s graphics',
   transition: 'Transition',
+  transitionNone: 'None',
   transitionMorph: 'Morph',
   transitionFade: 'Fade',
   transitionPush: 'Push',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Restablecer',
   layoutGraphics: 'Mostrar los gráficos del diseño',
   transition: 'Transición',
+  transitionNone: 'Ninguna',
   transitionMorph: 'Transformación',
   transitionFade: 'Desvanecer',
   transitionPush: 'Empujar',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Rétablir',
   layoutGraphics: 'Afficher les graphismes de la disposition',
   transition: 'Transition',
+  transitionNone: 'Aucune',
   transitionMorph: 'Morphose',
   transitionFade: 'Fondu',
   transitionPush: 'Pousser',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'איפוס',
   layoutGraphics: 'הצגת הגרפיקה של הפריסה',
   transition: 'מעבר',
+  transitionNone: 'ללא',
   transitionMorph: 'שינוי צורה',
   transitionFade: 'עמעום',
   transitionPush: 'דחיפה',

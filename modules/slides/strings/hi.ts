@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'रीसेट करें',
   layoutGraphics: 'लेआउट के ग्राफ़िक्स दिखाएँ',
   transition: 'ट्रांज़िशन',
+  transitionNone: 'कोई नहीं',
   transitionMorph: 'मॉर्फ़',
   transitionFade: 'फ़ेड',
   transitionPush: 'धकेलें',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Atur ulang',
   layoutGraphics: 'Tampilkan grafik tata letak',
   transition: 'Transisi',
+  transitionNone: 'Tidak ada',
   transitionMorph: 'Morf',
   transitionFade: 'Pudar',
   transitionPush: 'Dorong',

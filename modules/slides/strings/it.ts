@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Reimposta',
   layoutGraphics: 'Mostra la grafica del layout',
   transition: 'Transizione',
+  transitionNone: 'Nessuna',
   transitionMorph: 'Trasformazione',
   transitionFade: 'Dissolvenza',
   transitionPush: 'Spinta',

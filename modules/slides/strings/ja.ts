@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'リセット',
   layoutGraphics: 'レイアウトの図を表示',
   transition: '画面切り替え',
+  transitionNone: 'なし',
   transitionMorph: '変形',
   transitionFade: 'フェード',
   transitionPush: 'プッシュ',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: '다시 설정',
   layoutGraphics: '레이아웃 그래픽 표시',
   transition: '전환',
+  transitionNone: '없음',
   transitionMorph: '모핑',
   transitionFade: '밝기 변화',
   transitionPush: '밀어내기',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Set semula',
   layoutGraphics: 'Tunjukkan grafik reka letak',
   transition: 'Peralihan',
+  transitionNone: 'Tiada',
   transitionMorph: 'Morf',
   transitionFade: 'Pudar',
   transitionPush: 'Tolak',

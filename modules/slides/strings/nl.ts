@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Opnieuw instellen',
   layoutGraphics: 'Afbeeldingen van de indeling tonen',
   transition: 'Overgang',
+  transitionNone: 'Geen',
   transitionMorph: 'Morph',
   transitionFade: 'Vervagen',
   transitionPush: 'Duwen',

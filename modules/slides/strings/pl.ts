@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Resetuj',
   layoutGraphics: 'Pokaż grafikę układu',
   transition: 'Przejście',
+  transitionNone: 'Brak',
   transitionMorph: 'Przekształcanie',
   transitionFade: 'Zanikanie',
   transitionPush: 'Wypychanie',

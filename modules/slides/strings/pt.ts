@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Repor',
   layoutGraphics: 'Mostrar os gráficos do esquema',
   transition: 'Transição',
+  transitionNone: 'Nenhuma',
   transitionMorph: 'Transformar',
   transitionFade: 'Desvanecer',
   transitionPush: 'Empurrar',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'Сбросить',
   layoutGraphics: 'Показывать графику макета',
   transition: 'Переход',
+  transitionNone: 'Нет',
   transitionMorph: 'Трансформация',
   transitionFade: 'Выцветание',
   transitionPush: 'Сдвиг',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: 'รีเซ็ต',
   layoutGraphics: 'แสดงกราฟิกของเค้าโครง',
   transition: 'การเปลี่ยน',
+  transitionNone: 'ไม่มี',
   transitionMorph: 'มอร์ฟ',
   transitionFade: 'จาง',
   transitionPush: 'ดัน',

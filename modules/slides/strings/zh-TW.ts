@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: '重設',
   layoutGraphics: '顯示版面配置的圖形',
   transition: '轉場',
+  transitionNone: '無',
   transitionMorph: '轉化',
   transitionFade: '淡出',
   transitionPush: '推入',

@@ -126,6 +126,7 @@ export const WORDS: SlidesStrings = {
   reset: '重置',
   layoutGraphics: '显示版式中的图形',
   transition: '切换',
+  transitionNone: '无',
   transitionMorph: '平滑',
   transitionFade: '淡出',
   transitionPush: '推入',

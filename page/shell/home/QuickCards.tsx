@@ -42,11 +42,12 @@ interface QuickCardProps {
 }
 
 function QuickCard({ picture, title, detail, tip, onPress }: QuickCardProps) {
+  const { t } = useI18n()
   return (
     <button type="button" className="quick-card" data-tip={tip} onClick={onPress}>
       {picture}
       <span className="quick-title">{title}</span>
-      <span className="quick-chip">AI</span>
+      <span className="quick-chip">{t('withAi')}</span>
       <span className="quick-detail">{detail}</span>
     </button>
   )

@@ -128,9 +128,9 @@ function Results({ found: { hits, clauses }, authority }: { found: Found; author
 }
 
 function HitCard({ hit }: { hit: LibraryHit }) {
-  const { t } = useI18n()
+  const { t, dateLocale } = useI18n()
   const { documentId, title, description, snippet, authority, outcome, matchType, score } = hit
-  const relevance = t('ktLibRelevance', { score: scoreText(score) })
+  const relevance = t('ktLibRelevance', { score: scoreText(score, dateLocale) })
   return (
     <Tile
       kind={authority || t('ktLibKindDocument')}
@@ -146,12 +146,12 @@ function HitCard({ hit }: { hit: LibraryHit }) {
 }
 
 function ClauseCard({ clause: { documentId, clauseType, content, similarity } }: { clause: LibraryClause }) {
-  const { t } = useI18n()
+  const { t, dateLocale } = useI18n()
   return (
     <Tile
       kind={clauseType || t('ktLibKindClause')}
       quotation={content}
-      facts={t('ktLibSimilarity', { score: scoreText(similarity) })}
+      facts={t('ktLibSimilarity', { score: scoreText(similarity, dateLocale) })}
       tip={t('ktLibOpenHint')}
       onOpen={() => void kestroDocs.openLibraryDocument(documentId)}
     />

@@ -1,6 +1,6 @@
 // What a search of the library has found. The service's records come as they are, so each field is read for itself.
 
-import { listOf, textOf, type JsonRecord } from '../../../common'
+import { listOf, perLocale, textOf, type JsonRecord } from '../../../common'
 
 export interface LibraryHit {
   documentId: string
@@ -31,6 +31,7 @@ export interface Found {
 }
 
 const QUERY_MIN = 3
+const scoreFormatter = perLocale(locale => new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 }))
 
 export function readFound({ hits, clauses }: { hits: unknown; clauses: unknown }): Found {
   return { hits: listOf(hits).map(readHit), clauses: listOf(clauses).map(readClause) }
@@ -71,6 +72,7 @@ export function libraryAuthorities(hits: readonly LibraryHit[]): string[] {
   return [...names].toSorted((one, other) => one.localeCompare(other))
 }
 
-export function scoreText(score: unknown): string {
-  return typeof score === 'number' && Number.isFinite(score) ? score.toFixed(2) : '—'
+export function scoreText(score: unknown, locale: string): string {
+  if (typeof score !== 'number' || !Number.isFinite(score)) return '—'
+  return scoreFormatter(locale).format(score)
 }

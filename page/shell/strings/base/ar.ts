@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'فتح ملف محلي',
   dropToOpenTitle: 'أفلت للفتح',
   greetMorning: 'صباح الخير',

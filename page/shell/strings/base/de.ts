@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'KI',
   openLocal: 'Lokale Datei öffnen',
   dropToOpenTitle: 'Zum Öffnen ablegen',
   greetMorning: 'Guten Morgen',

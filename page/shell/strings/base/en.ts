@@ -17,6 +17,7 @@ export const WORDS = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'Open Local File',
   dropToOpenTitle: 'Drop to open',
   // The page ends the greeting's sentence and puts one of the questions after it.

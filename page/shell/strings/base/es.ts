@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'IA',
   openLocal: 'Abrir archivo local',
   dropToOpenTitle: 'Suelte para abrir',
   greetMorning: 'Buenos días',

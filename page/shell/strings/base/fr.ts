@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'IA',
   openLocal: 'Ouvrir un fichier local',
   dropToOpenTitle: 'Déposer pour ouvrir',
   greetMorning: 'Bonjour',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'פתיחת קובץ מקומי',
   dropToOpenTitle: 'שחררו כדי לפתוח',
   greetMorning: 'בוקר טוב',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'स्थानीय फ़ाइल खोलें',
   dropToOpenTitle: 'खोलने के लिए छोड़ें',
   greetMorning: 'सुप्रभात',

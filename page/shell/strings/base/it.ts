@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'IA',
   openLocal: 'Apri file locale',
   dropToOpenTitle: 'Rilascia per aprire',
   greetMorning: 'Buongiorno',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'ローカルファイルを開く',
   dropToOpenTitle: 'ドロップして開く',
   greetMorning: 'おはようございます',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: '로컬 파일 열기',
   dropToOpenTitle: '놓아서 열기',
   greetMorning: '좋은 아침입니다',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'Buka Fail Setempat',
   dropToOpenTitle: 'Lepaskan untuk membuka',
   greetMorning: 'Selamat pagi',

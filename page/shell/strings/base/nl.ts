@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'Lokaal bestand openen',
   dropToOpenTitle: 'Loslaten om te openen',
   greetMorning: 'Goedemorgen',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'Otwórz plik lokalny',
   dropToOpenTitle: 'Upuść, aby otworzyć',
   greetMorning: 'Dzień dobry',

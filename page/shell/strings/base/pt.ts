@@ -14,6 +14,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Apresentações',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'IA',
   openLocal: 'Abrir ficheiro local',
   dropToOpenTitle: 'Solte para abrir',
   greetMorning: 'Bom dia',
@@ -52,7 +53,7 @@ export const WORDS: BaseStrings = {
   deleteConfirmMany: 'Mover estes {n} ficheiros para o lixo?',
   deleteMoreCount: '… {n} no total',
 
-  projectName: 'Nome do projeto',
+  projectName: 'Nome da pasta',
   projMoreActions: 'Mais ações para {name}',
   projEmptyHint: 'Crie um ficheiro ou clique com o botão direito num ficheiro recente e escolha «{command}».',
 

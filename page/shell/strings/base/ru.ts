@@ -14,6 +14,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'ИИ',
   openLocal: 'Открыть файл с компьютера',
   dropToOpenTitle: 'Отпустите, чтобы открыть',
   greetMorning: 'Доброе утро',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: 'เปิดไฟล์ในเครื่อง',
   dropToOpenTitle: 'ปล่อยเพื่อเปิด',
   greetMorning: 'สวัสดีตอนเช้า',

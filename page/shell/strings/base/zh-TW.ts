@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: '開啟本機檔案',
   dropToOpenTitle: '放開即可開啟',
   greetMorning: '早安',

@@ -13,6 +13,7 @@ export const WORDS: BaseStrings = {
   newSlide: 'Slides',
   newMarkdown: 'Markdown',
   newPdf: 'PDF',
+  withAi: 'AI',
   openLocal: '打开本地文件',
   dropToOpenTitle: '松开即可打开',
   greetMorning: '早上好',
