@@ -48,6 +48,17 @@ export function englishFunction(name: string): string {
   return (getUiLang() === 'pt' && !argumentsOf(name) && ENGLISH_NAMES.get(name.toUpperCase())) || name
 }
 
+/** Files list truth values by their English words in any language. Other texts stay as they are. */
+export function localTruth(text: string): string {
+  return isTruth(text) ? localFunction(text) : text
+}
+
+/** The way back. */
+export function englishTruth(text: string): string {
+  const english = englishFunction(text).toUpperCase()
+  return isTruth(english) ? english : text
+}
+
 /** Between the arguments of a function. */
 export function argumentSign(decimal: string): string {
   return decimal === ',' ? ';' : ','

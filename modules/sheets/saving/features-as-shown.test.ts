@@ -86,6 +86,23 @@ test('a pivot table of a table reads its cells, and goes on doing so after it ha
   }
 })
 
+test('a pivot table groups by truth values, and one that is left out stays out', async () => {
+  const path = desk.file('paid.xlsx', await startBook())
+  const editor = await openSheetsEditor(desk, path)
+  const paid = [true, false, true, false].map((value, at) => ({ row: at + 1, column: 1, content: { value } }))
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, paid))
+  const table = await readSource(editor, editor.sheet.id, CELLS, 'Column')
+  const source = sourceOf(editor.book, { sheetId: editor.sheet.id, area: CELLS })
+  const rows = [{ field: 1, hidden: ['FALSE'] }]
+  addPivot(editor, { design: { ...firstDesign(table)!, rows }, source, table, sheetName: 'Pivot', name: 'Paid' }, WORDS)
+  await saveSheetsEditor(editor)
+  const saved = await openSheetsEditor(desk, path)
+  saved.showSheet(saved.snapshot.workbook.sheets[1]!.id)
+  expect(await csvText(saved.book, saved.sheet)).toMatch(/^TRUE,\d+\nTotal,/m)
+  const [pivot] = saved.book.feature(saved.sheet, 'pivotTables')
+  expect((await readDesign(saved, pivot!.record))?.design.rows).toEqual(rows)
+})
+
 test('formulas can name the columns of a table that was just made', async () => {
   const editor = await openSheetsEditor(desk, desk.file('sums.xlsx', await startBook()))
   const sheetId = editor.sheet.id

@@ -6,7 +6,7 @@ import { escapeXmlAttr } from '../../../office-graphics/xml'
 import type { CellScalar } from '../../contract'
 import { cellTextInAttribute, toRef } from '../../package'
 import { formatPivotFormula, parsePivotFormula } from './formula'
-import { groupLabel, type SourceValue } from './grouping'
+import { groupLabel, memberLabel, type SourceValue } from './grouping'
 import type { PivotLayout } from './layout'
 
 type SourceRows = readonly (readonly CellScalar[])[]
@@ -29,7 +29,7 @@ const SHORT_TEXT = 255
 export function dataOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows, date1904 = false): PivotData {
   const members = new Map<number, readonly string[]>()
   for (const field of pageFields) {
-    const labels = new Set(source.map(row => textOf(valueAt(row, field))))
+    const labels = new Set(source.map(row => memberLabel(row[field] ?? null)))
     members.set(field, [...labels].toSorted(new Intl.Collator('en', { numeric: true }).compare))
   }
   for (const { fields, levels } of [rows, columns]) {
@@ -40,17 +40,17 @@ export function dataOf({ rows, columns, pageFields }: PivotLayout, source: Sourc
 
 /** Fields with members hold their numbers, all others the values themselves. */
 export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { members, rows, date1904 }: PivotData): string {
-  const writers = fieldNames.map((_, field): ((value: SourceValue) => string) => {
+  const writers = fieldNames.map((_, field): ((row: readonly CellScalar[]) => string) => {
     const labels = members.get(field)
-    if (!labels) return valueXml
+    if (!labels) return row => valueXml(valueAt(row, field))
     const places = new Map(labels.map((label, place) => [label, place]))
     const grouping = groupings.findLast(({ fieldIndex }) => fieldIndex === field)
-    return value => {
-      const place = places.get(grouping ? groupLabel(grouping, value, date1904) : textOf(value))
+    return row => {
+      const place = places.get(grouping ? groupLabel(grouping, valueAt(row, field), date1904) : memberLabel(row[field] ?? null))
       return place === undefined ? '<m/>' : `<x v="${place}"/>`
     }
   })
-  const records = rows.map(row => `<r>${writers.map((write, field) => write(valueAt(row, field))).join('')}</r>`)
+  const records = rows.map(row => `<r>${writers.map(write => write(row)).join('')}</r>`)
   return `${XML_DECLARATION}\n${element('pivotCacheRecords', { ...NAMESPACES, count: rows.length }, records.join(''))}`
 }
 
@@ -139,10 +139,6 @@ function valueXml(value: SourceValue): string {
 
 function textXml(text: string): string {
   return `<s v="${escapeXmlAttr(cellTextInAttribute(text))}"/>`
-}
-
-function textOf(value: SourceValue): string {
-  return value === null ? '' : String(value)
 }
 
 function isLong(text: string): boolean {

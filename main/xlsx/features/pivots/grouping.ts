@@ -1,7 +1,7 @@
 // Values of a field gathered into groups: dates by year, quarter or month, numbers by ranges of one size.
 
 import { DAYS_TO_1904, chartTimeOfSerial } from '../../../../common'
-import type { PivotGrouping } from '../../contract'
+import type { CellScalar, PivotGrouping } from '../../contract'
 
 export type SourceValue = string | number | null
 
@@ -12,6 +12,11 @@ const YEAR_FIRST = /^\s*(\d{4})[-/](\d{1,2})(?!\d)/
 const MONTH_NAME = /^\s*(?:\d{1,2}\.?\s+)?([a-z]{3,9})\.?\s+(?:\d{1,2},?\s+)?(\d{4})\s*$/i
 /** 31 December 9999. */
 const LAST_SERIAL = 2_958_465
+
+/** The name of a member that stands for one value. */
+export function memberLabel(value: CellScalar): string {
+  return typeof value === 'boolean' ? String(value).toUpperCase() : String(value ?? '')
+}
 
 /** What cannot be grouped keeps its own text, and nothing stays nothing. With `date1904` dates count from that year. */
 export function groupLabel(grouping: PivotGrouping, value: SourceValue, date1904 = false): string {

@@ -9,8 +9,9 @@ import { sortArea } from '../../editing/sort'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
+import { englishTruth, localTruth } from '../../formula/local-writing'
 import { filterAt } from '../filters/filters-now'
-import { filterColumn, filterWord, matcherOf, shownWord, valuesOfColumn, type Comparison } from '../filters/filtering'
+import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { SearchedList, valuesWith } from './SearchedList'
 
 type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
@@ -46,18 +47,15 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [values, setValues] = useState<readonly string[]>()
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [search, setSearch] = useState('')
-  const [rows, setRows] = useState<readonly ConditionRow[]>(() =>
-    conditionsOf(old).map(row => ({ ...row, text: shownWord(editor, row.text) })),
-  )
+  const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old))
   const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
 
   useEffect(() => {
     if (!range) return
     void valuesOfColumn(editor, range, place.column).then(found => {
+      setValues(found)
       const isShown = old && !old.customs ? matcherOf(old) : () => true
-      const shown = (texts: readonly string[]): string[] => texts.map(text => shownWord(editor, text))
-      setValues(shown(found))
-      setTicked(new Set(shown(found.filter(value => isShown(value, value)))))
+      setTicked(new Set(found.filter(value => isShown(value, value))))
     })
     // The list is made once: nothing changes beneath it while it is open.
     // oxlint-disable-next-line exhaustive-deps
@@ -77,9 +75,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const apply = (): void => {
     if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    const conditions = rows.map(row => ({ ...row, text: filterWord(editor, row.text) }))
-    const words = wanted.map(value => filterWord(editor, value))
-    void filterColumn(editor, filter, colId, stateOf(colId, conditions, isAnd, words, values))
+    void filterColumn(editor, filter, colId, stateOf(colId, rows, isAnd, wanted, values))
     onClose()
   }
   const sort = (isDescending: boolean): void => {
@@ -173,7 +169,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
 
 function conditionsOf(state: FilterColumnState | undefined): ConditionRow[] {
   const rows = (state?.customs?.filters ?? []).map(({ val, operator = 'equal' }): ConditionRow => {
-    const [text, isEqual] = [String(val), operator === 'equal']
+    const [text, isEqual] = [localTruth(String(val)), operator === 'equal']
     const inner = text.replaceAll(/^\*|\*$/g, '')
     if (/^\*.*\*$/s.test(text)) return { condition: isEqual ? 'contains' : 'notContains', text: inner }
     if (isEqual && text.endsWith('*')) return { condition: 'begins', text: inner }
@@ -199,7 +195,7 @@ function stateOf(
       begins: { val: `${text}*` },
       ends: { val: `*${text}` },
     }
-    return [patterns[condition] ?? { val: text, operator: condition as NonNullable<Comparison['operator']> }]
+    return [patterns[condition] ?? { val: englishTruth(text), operator: condition as NonNullable<Comparison['operator']> }]
   })
   if (filters.length > 0) return { colId, customs: { and: isAnd, filters } }
   if (ticked.length === values.length) return undefined

@@ -3,6 +3,7 @@
 import { useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Checkbox, TextField } from '../../../../page/ui'
+import { localTruth } from '../../formula/local-writing'
 import { SHEETS_STRINGS } from '../../strings'
 
 interface SearchedListProps {
@@ -66,7 +67,7 @@ export function SearchedList({ label, values, search, onSearch, onPick, ticked, 
             onClick={() => (onTick ?? onPick)(value)}
           >
             {ticked && <Checkbox tabIndex={-1} checked={ticked.has(value)} readOnly />}
-            {value || t('emptyCells')}
+            {localTruth(value) || t('emptyCells')}
           </li>
         ))}
       </ul>
@@ -76,5 +77,5 @@ export function SearchedList({ label, values, search, onSearch, onPick, ticked, 
 
 export function valuesWith(values: readonly string[], search: string): string[] {
   const wanted = search.trim().toLowerCase()
-  return values.filter(value => value.toLowerCase().includes(wanted))
+  return values.filter(value => localTruth(value).toLowerCase().includes(wanted))
 }

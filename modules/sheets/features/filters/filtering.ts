@@ -17,8 +17,6 @@ export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][nu
 /** What the file format takes. */
 const MOST_VALUES = 10_000
 const MOST_LENGTH = 255
-/** In filters of any language. */
-const TRUTH_WORDS = ['FALSE', 'TRUE']
 const NO_CONDITIONS: FilterConditions = { columns: [], hiddenRows: new Set() }
 
 /** Whether the command would take one away. */
@@ -105,16 +103,6 @@ export async function valuesOfColumn(editor: SheetsEditor, range: CellArea, colu
     typeof a === 'number' && typeof b === 'number' ? a - b : compare(textA, textB),
   )
   return [...texts.map(([text]) => text), ...(filled < area.endRow - area.startRow + 1 ? [''] : [])]
-}
-
-/** What cells say for a text by which a filter knows them. */
-export function shownWord({ format }: SheetsEditor, text: string): string {
-  return format.truthWords?.[TRUTH_WORDS.indexOf(text.toUpperCase())] ?? text
-}
-
-/** The way back. */
-export function filterWord({ format }: SheetsEditor, text: string): string {
-  return TRUTH_WORDS[format.truthWords?.findIndex(word => word === text.toUpperCase()) ?? -1] ?? text
 }
 
 /** Truth values go by the words that the file's filters have for them. */

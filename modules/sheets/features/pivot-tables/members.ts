@@ -1,7 +1,7 @@
 // The members of a field: the different labels of its values, in the order in which people read them.
 
 import type { CellScalar, PivotGrouping } from '../../../../main/xlsx/contract'
-import { groupLabel, type SourceValue } from '../../../../main/xlsx/features/pivots'
+import { groupLabel, memberLabel, type SourceValue } from '../../../../main/xlsx/features/pivots'
 import type { AxisField } from './design'
 
 export interface SourceData {
@@ -14,7 +14,7 @@ export interface Members {
   labels: readonly string[]
   /** Of each source row, its place in `labels`. */
   places: Int32Array
-  /** What a cell shows for a label: a number stays one. */
+  /** What a cell shows for a label: numbers and truth values stay what they are. */
   shown: readonly CellScalar[]
 }
 
@@ -23,8 +23,8 @@ const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', '
 export function membersOf({ rows, date1904 }: SourceData, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
   const found = new Map<string, CellScalar>()
   const labelOfRow = rows.map(row => {
-    const value = sourceValue(row[field])
-    const label = grouping ? groupLabel(grouping, value, date1904) : textOf(value)
+    const value = row[field] ?? null
+    const label = grouping ? groupLabel(grouping, sourceValue(value), date1904) : memberLabel(value)
     if (!found.has(label)) found.set(label, grouping ? label : value)
     return label
   })
@@ -37,13 +37,9 @@ export function membersOf({ rows, date1904 }: SourceData, { field, grouping }: P
   }
 }
 
-/** As the saved cache has it. */
+/** As it is counted. */
 export function sourceValue(value: CellScalar | undefined): SourceValue {
   return typeof value === 'boolean' ? Number(value) : (value ?? null)
-}
-
-function textOf(value: SourceValue): string {
-  return value === null ? '' : String(value)
 }
 
 /** Numbers by their size, months by the year, texts as a dictionary has them; empty cells come last. */

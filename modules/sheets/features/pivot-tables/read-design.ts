@@ -1,6 +1,7 @@
 // The design of a pivot table of the file, as far as the page can compute it.
 
 import type { WorkbookPivotDefinition, WorksheetPivotTable } from '../../../../main/xlsx/contract'
+import { memberLabel } from '../../../../main/xlsx/features/pivots'
 import { parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import type { SheetsEditor } from '../../editor/sheets-editor'
@@ -47,7 +48,7 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
   const axisField = (field: number): AxisField => {
     const { grouping, sharedItems } = fields[field]!
     const hidden = definition.fieldItems[field]!.flatMap(({ x, hidden: isOut }) =>
-      isOut && x !== null ? String(sharedItems[x] ?? '') : [],
+      isOut && x !== null ? memberLabel(sharedItems[x] ?? null) : [],
     )
     const found = filters.find(one => one.field === field)
     const { field: _, ...filter } = found ?? { field }
