@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
 import { parseDocx } from '../read/parse-docx'
-import { applyNumberingEdits, type LevelEdit } from './numbering'
+import type { LevelEdit } from './list-levels'
+import { applyNumberingEdits } from './numbering'
 import { saveDocx } from './save/save-docx'
 import { readStyling } from './styling'
 

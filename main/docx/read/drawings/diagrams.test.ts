@@ -3,7 +3,8 @@ import { runContext } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
 import type { BuildContext, DiagramShape } from '../../model'
 import { extractChart } from './charts'
-import { extractDiagramDrawing, extractDiagramText, extractLockedCanvas } from './diagrams'
+import { extractDiagramDrawing, extractDiagramText } from './diagrams'
+import { extractLockedCanvas } from './locked-canvas'
 import { oleDisplay } from './objects'
 
 /** A context whose relationships name the parts by what stands before their dot. */

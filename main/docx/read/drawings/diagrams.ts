@@ -1,17 +1,16 @@
-// Diagrams (SmartArt) and locked drawing canvases: neither can be edited, so their text and their drawn shapes are shown.
+// Diagrams (SmartArt) cannot be edited: their text and their drawn shapes are shown.
 
-import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { relsPathFor } from '../../../office-graphics/package'
-import { attrsOf, childrenOf, collectNodes, findChild, integerOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
-import { firstElement, firstTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
+import { attrsOf, collectNodes, findChild, integerOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
+import { firstTag, readAttr } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DiagramDisplay, type DiagramShape } from '../../model'
 import { parseRels } from '../../package'
 import { mediaDataUrl, relPartPath } from '../pictures/media'
 import { sidesOf } from '../pictures/picture-meta'
-import { emuToPx, rotationDeg } from '../pictures/units'
+import { emuToPx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
-import { reflowCanvasText } from './canvas-reflow'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
+import { drawnBoxOf, frameBefore } from './drawn-frame'
 import { shapeTexts } from './shape-texts'
 
 /** Points that only arrange others. */
@@ -49,7 +48,7 @@ export async function extractDiagramDrawing(paragraphXml: string, context: Build
   const shapes: DiagramShape[] = []
   for (const node of collectNodes(parseFragment(xml), 'dsp:sp')) {
     const properties = findChild(node, 'dsp:spPr') ?? {}
-    const box = boxOf(properties)
+    const box = drawnBoxOf(properties)
     const prst = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
     const isLine = prst === 'line' || prst?.includes('Connector')
     if (!box || (isLine ? Math.max(box.wPx, box.hPx) <= 0 : Math.min(box.wPx, box.hPx) <= 0)) continue
@@ -69,35 +68,6 @@ export async function extractDiagramDrawing(paragraphXml: string, context: Build
     )
   }
   return shapes.length > 0 ? { widthPx: emuToPx(frame.cx), heightPx: emuToPx(frame.cy), shapes } : undefined
-}
-
-/** Pictures are looked up in the context's media: the caller adds those of the paragraph before. */
-export function extractLockedCanvas(paragraphXml: string, context: BuildContext): DiagramDisplay | undefined {
-  const frame = frameBefore(paragraphXml, paragraphXml.indexOf('<lc:lockedCanvas'))
-  const canvas = parseFragment(firstElement(paragraphXml, 'lc:lockedCanvas') ?? '').find(node => 'lc:lockedCanvas' in node)
-  if (!frame || !canvas) return undefined
-
-  const transform = findChild(findChild(canvas, 'a:grpSpPr') ?? {}, 'a:xfrm') ?? {}
-  const [childOffset, childExtent] = ['a:chOff', 'a:chExt'].map(name => attrsOf(findChild(transform, name) ?? {}))
-  const scale = (size: number, childSize = size): number => (childSize > 0 ? size / childSize : 1)
-  const space = {
-    x: integerOf(childOffset!['x']) ?? 0,
-    y: integerOf(childOffset!['y']) ?? 0,
-    sx: scale(frame.cx, integerOf(childExtent!['cx'])),
-    sy: scale(frame.cy, integerOf(childExtent!['cy'])),
-  }
-  const shapes = childrenOf(canvas).flatMap(node => {
-    if (!('a:sp' in node) && !('a:pic' in node)) return []
-    const properties = findChild(node, 'a:spPr') ?? {}
-    const box = boxOf(properties, space)
-    if (!box || box.wPx <= 0 || box.hPx <= 0) return []
-    const { prst } = attrsOf(findChild(properties, 'a:prstGeom') ?? {})
-    const look = 'a:pic' in node ? canvasPicture(node, context) : { fillHex: canvasFill(properties, context) }
-    const texts = shapeTexts(findChild(findChild(node, 'a:txSp') ?? {}, 'a:txBody'), findChild(node, 'a:style'), context.themeColors)
-    return [present<DiagramShape>({ ...box, prst: prst === 'rect' ? undefined : prst, ...look, ...texts })]
-  })
-  if (shapes.length === 0) return undefined
-  return { widthPx: emuToPx(frame.cx), heightPx: emuToPx(frame.cy), shapes: reflowCanvasText(shapes), canvas: true }
 }
 
 function dataPathOf(paragraphXml: string, { rels }: BuildContext): string | undefined {
@@ -127,31 +97,6 @@ function treeOrder(top: readonly XNode[]): Set<string> {
   return visited
 }
 
-/** The size of the drawing that holds what begins at `end`. */
-function frameBefore(xml: string, end: number): { cx: number; cy: number } | undefined {
-  const extent = startTags(end < 0 ? xml : xml.slice(0, end), 'wp:extent').at(-1)
-  const [cx, cy] = [intAttr(extent, 'cx') ?? 0, intAttr(extent, 'cy') ?? 0]
-  return emuToPx(cx) > 0 && emuToPx(cy) > 0 ? { cx, cy } : undefined
-}
-
-function boxOf(
-  properties: XNode,
-  space = { x: 0, y: 0, sx: 1, sy: 1 },
-): Pick<DiagramShape, 'xPx' | 'yPx' | 'wPx' | 'hPx' | 'rotDeg'> | undefined {
-  const transform = findChild(properties, 'a:xfrm') ?? {}
-  const [offset, extent] = [findChild(transform, 'a:off'), findChild(transform, 'a:ext')]
-  if (!offset || !extent) return undefined
-  const pixels = (value: string | undefined, from: number, scale: number): number =>
-    Math.round((((integerOf(value) ?? 0) - from) * scale) / EMU_PER_PX)
-  return {
-    xPx: pixels(attrsOf(offset)['x'], space.x, space.sx),
-    yPx: pixels(attrsOf(offset)['y'], space.y, space.sy),
-    wPx: pixels(attrsOf(extent)['cx'], 0, space.sx),
-    hPx: pixels(attrsOf(extent)['cy'], 0, space.sy),
-    rotDeg: rotationDeg(integerOf(attrsOf(transform)['rot'])) || undefined,
-  }
-}
-
 function outlineOf(properties: XNode, { themeColors }: BuildContext): Pick<DiagramShape, 'lnHex' | 'lnWPx'> {
   const line = findChild(properties, 'a:ln') ?? {}
   const lnHex = findChild(line, 'a:noFill') ? undefined : colorNodeHex(findChild(line, 'a:solidFill'), themeColors)
@@ -166,14 +111,4 @@ function diagramFill(properties: XNode, { themeColors }: BuildContext): string |
   const scheme = findChild(fill, 'a:schemeClr')
   if (!scheme) return gradFillApproxHex(properties, themeColors)
   return new Map(Object.entries(themeColors ?? {})).get(attrsOf(scheme)['val'] ?? '') ?? USUAL_FILL
-}
-
-function canvasFill(properties: XNode, { themeColors }: BuildContext): string | undefined {
-  if (findChild(properties, 'a:noFill')) return undefined
-  return colorNodeHex(findChild(properties, 'a:solidFill'), themeColors) ?? gradFillApproxHex(properties, themeColors)
-}
-
-function canvasPicture(picture: XNode, { mediaByRid }: BuildContext): Pick<DiagramShape, 'imageDataUrl'> {
-  const blip = findChild(findChild(picture, 'a:blipFill') ?? {}, 'a:blip') ?? {}
-  return { imageDataUrl: mediaByRid.get(attrsOf(blip)['r:embed'] ?? '') }
 }
