@@ -41,6 +41,7 @@ export function TextWriter({ desk, text, scale }: TextWriterProps) {
         lineHeight: `${leading * scale}px`,
         letterSpacing: spacingOf(text) * scale,
         color: cssColor(looks.color),
+        textIndent: (lines[0]!.box[0] - left) * scale,
         textAlign: fullTo === undefined ? undefined : 'justify',
       }}
       onBlur={event => {

@@ -99,6 +99,7 @@ function roomOf({ pdf }: PdfDesk, change: TextChange): LineRoom {
   return {
     widthOf: text => widthIn(looks, text) + spacing * text.length,
     roomIn: line => end - (line > 0 ? bodyLeft(lines) : lines[0]!.box[0]),
+    isStretched: fullTo !== undefined,
   }
 }
 

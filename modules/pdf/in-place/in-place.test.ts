@@ -25,6 +25,13 @@ test('only lines in which something changed are written anew', () => {
   }
 })
 
+test('a stretched line takes in what would leave wide gaps', () => {
+  const wrapped = (isStretched: boolean): string =>
+    wrapText(['one two', 'three four', 'a five'], 'one two thre four a five', { ...ROOM, isStretched }).join('|')
+  expect(wrapped(false)).toBe('one two|thre four|a five')
+  expect(wrapped(true)).toBe('one two|thre four a|five')
+})
+
 test('lines that fill their column are told from those that end a paragraph', () => {
   for (const [text, lines, wanted] of [
     ['the rent is due', ['the rent is', 'due'], [true, false]],

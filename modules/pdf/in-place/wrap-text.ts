@@ -4,8 +4,8 @@ import { GOES_ON } from '../reading/selected-text'
 
 /** PDFium's marks for a hyphen that divides a word. */
 const DIVIDED = /[\u0002\u00ad\ufffe]$/
-/** Of the room: a line that got shorter than this takes words of the next one. */
-const LEAST_FILLED = 0.75
+/** Of the room: a line that got shorter than this takes words of the next one. Where lines are stretched, gaps would show earlier. */
+const LEAST_FILLED = { ragged: 0.75, stretched: 0.92 }
 
 /** After a hyphen between letters, a line may end. */
 const PIECE = /[^\s-]*\p{L}-(?=\p{L})|\S+\s*/gu
@@ -14,6 +14,7 @@ export interface LineRoom {
   widthOf: (text: string) => number
   /** The first line may begin further in. */
   roomIn: (line: number) => number
+  isStretched?: boolean
 }
 
 /** As the reader sees it. */
@@ -26,7 +27,7 @@ export function joinLines(lines: readonly string[]): string {
 }
 
 /** The lines of `newText`, which began as the text of `lines`. */
-export function wrapText(lines: readonly string[], newText: string, { widthOf, roomIn }: LineRoom): string[] {
+export function wrapText(lines: readonly string[], newText: string, { widthOf, roomIn, isStretched }: LineRoom): string[] {
   const { text, starts } = joined(lines)
   const shown = lines.map(shownLine)
   if (newText === text) return shown
@@ -37,6 +38,7 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, r
     starts.findLastIndex(start => start <= same),
   )
   const wrapped = shown.slice(0, first)
+  const leastFilled = isStretched ? LEAST_FILLED.stretched : LEAST_FILLED.ragged
   let rest = newText.slice(starts[first])
   while (rest.trim() !== '') {
     const most = roomIn(wrapped.length)
@@ -45,7 +47,7 @@ export function wrapText(lines: readonly string[], newText: string, { widthOf, r
     const next = starts.findIndex((start, at) => {
       if (at <= first || !rest.endsWith(text.slice(start))) return false
       const width = widthOf(before(start).trimEnd())
-      return before(start) === '' || (!before(start).includes('\n') && width <= most && width >= most * LEAST_FILLED)
+      return before(start) === '' || (!before(start).includes('\n') && width <= most && width >= most * leastFilled)
     })
     if (next >= 0) {
       const line = before(starts[next]!).trimEnd()
