@@ -16,13 +16,11 @@ import { present, type BuildContext, type DocTextbox } from '../../model'
 import { finePx, rotationDeg, sizePx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
-import { colorNodeHex, gradFillApproxHex, gradientOf } from './drawing-colors'
 import { LINE_PRSTS, NO_INSETS, adjustOf, arrowsOf, flipsOf, lineBoxOf } from './line-box'
+import { shapeLookOf } from './shape-look'
 
 /** Lower shapes without text are rules, and shown as such. */
 const MIN_SHAPE_EMU = 130_000
-/** 100 percent. */
-const WHOLE = 100_000
 
 export interface ShapeReading {
   context: BuildContext
@@ -70,7 +68,7 @@ export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested
       contents.some(txbxHasStructuredContent) ||
       (contents.length === 0 && shapeId === undefined) ||
       undefined,
-    ...lookOf(shape, properties, groupFill, context),
+    ...shapeLookOf(shape, properties, groupFill, context),
     prst: preset === 'rect' ? undefined : preset,
     adjust: adjustOf(properties),
     ...sizeOf(properties, body),
@@ -106,47 +104,6 @@ function externalContent(shape: XNode, { externalTxbxByRid }: BuildContext): XNo
   return content ? [content] : []
 }
 
-function lookOf(shape: XNode, properties: XNode, groupFill: string | undefined, context: BuildContext): Partial<DocTextbox> {
-  const { themeColors, mediaByRid } = context
-  const style = findChild(shape, 'wps:style') ?? {}
-  const styleColor = (name: string): string | undefined => {
-    const reference = findChild(style, name)
-    return (integerOf(attrsOf(reference ?? {})['idx']) ?? 0) > 0 ? colorNodeHex(reference, themeColors) : undefined
-  }
-  const isUnfilled = findChild(properties, 'a:noFill') !== undefined
-  const imageFill = findChild(properties, 'a:blipFill') ?? {}
-  const image = isUnfilled ? undefined : mediaByRid.get(attrsOf(findChild(imageFill, 'a:blip') ?? {})['r:embed'] ?? '')
-  const fill = isUnfilled
-    ? undefined
-    : (colorNodeHex(findChild(properties, 'a:solidFill'), themeColors) ??
-      gradFillApproxHex(properties, themeColors) ??
-      colorNodeHex(findChild(findChild(properties, 'a:pattFill') ?? {}, 'a:fgClr'), themeColors) ??
-      (findChild(properties, 'a:grpFill') && groupFill) ??
-      (image ? undefined : styleColor('a:fillRef')))
-
-  const line = findChild(properties, 'a:ln')
-  const isUnlined = line !== undefined && findChild(line, 'a:noFill') !== undefined
-  const width = integerOf(attrsOf(line ?? {})['w']) ?? 0
-  return {
-    fill,
-    gradient: isUnfilled ? undefined : gradientOf(properties, themeColors),
-    fillImageDataUrl: image,
-    ...(image !== undefined && tileOf(findChild(imageFill, 'a:tile'))),
-    ...(!isUnlined && {
-      borderColor: colorNodeHex(findChild(line ?? {}, 'a:solidFill'), themeColors) ?? styleColor('a:lnRef'),
-      borderWidthPx: width > 0 ? finePx(width) : undefined,
-      borderDash: dashOf(attrsOf(findChild(line ?? {}, 'a:prstDash') ?? {})['val']),
-    }),
-    textColor: colorNodeHex(findChild(style, 'a:fontRef'), themeColors),
-  }
-}
-
-function tileOf(tile: XNode | undefined): Pick<DocTextbox, 'fillTile' | 'tileScale'> {
-  if (!tile) return {}
-  const scale = (integerOf(attrsOf(tile)['sx']) ?? WHOLE) / WHOLE
-  return { fillTile: true, ...(scale > 0 && scale !== 1 && { tileScale: scale }) }
-}
-
 function sizeOf(properties: XNode, body: XNode | undefined): Partial<DocTextbox> {
   const transform = findChild(properties, 'a:xfrm') ?? {}
   const extent = attrsOf(findChild(transform, 'a:ext') ?? {})
@@ -176,9 +133,4 @@ function bodyLookOf(body: XNode | undefined): Partial<DocTextbox> {
     insetBottomPx: inset('bIns'),
     vAlign: attributes['anchor'] === 'b' ? 'bottom' : attributes['anchor'] === 'ctr' ? 'center' : undefined,
   }
-}
-
-function dashOf(dash: string | undefined): DocTextbox['borderDash'] {
-  if (dash === undefined || dash === 'solid') return undefined
-  return /dot/i.test(dash) ? 'dotted' : 'dashed'
 }
