@@ -18,7 +18,7 @@ test('every table has a file for each language, or for each of the service', () 
   const files = Object.keys(import.meta.glob('../{modules,page}/**/{??,??-??}.ts'))
   const tables = files.filter(file => basename(file) === 'en.ts').map(dirname)
   const languagesOf = (table: string): number => files.filter(file => dirname(file) === table).length
-  expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 3]))
+  expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 4]))
 })
 
 test('no table says again what its page gets from a shared one, and none hides a text behind its own', () => {

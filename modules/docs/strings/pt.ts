@@ -40,8 +40,8 @@ export const WORDS: DocsStrings = {
   marginRight: 'Margem direita',
 
   words: 'Palavras',
-  characters: 'Carateres',
-  charactersNoSpaces: 'Carateres sem espaços',
+  characters: 'Caracteres',
+  charactersNoSpaces: 'Caracteres sem espaços',
   paragraphs: 'Parágrafos',
   countedPages: 'Páginas',
 

@@ -16,7 +16,7 @@ export const WORDS: MarkdownStrings = {
   linkText: 'texto da ligação',
   column: 'Coluna {number}',
   words: 'Palavras: {count}',
-  characters: 'Carateres: {count}',
+  characters: 'Caracteres: {count}',
   exporting: 'A preparar o documento…',
   previewStuck: 'Este texto é demasiado complexo para a pré-visualização. Pode continuar a escrever.',
   placeholder: 'Comece a escrever…',

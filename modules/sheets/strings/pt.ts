@@ -69,8 +69,8 @@ export const WORDS: SheetsStrings = {
   hiddenSheet: '{name} (oculta)',
   deleteSheetQuestion: 'Eliminar «{name}» e tudo o que contém?',
   nameEmpty: 'Uma folha precisa de um nome.',
-  nameLong: 'O nome tem mais de 31 carateres.',
-  nameCharacters: 'Estes carateres não podem estar no nome de uma folha: \\ / ? * [ ] :',
+  nameLong: 'O nome tem mais de 31 caracteres.',
+  nameCharacters: 'Estes caracteres não podem estar no nome de uma folha: \\ / ? * [ ] :',
   nameTaken: 'Outra folha já tem este nome.',
 
   freeze: 'Fixar até esta célula',

@@ -41,10 +41,10 @@ export const WORDS: RegistryStrings = {
   ktRgPassportNumber: 'Número',
   ktRgPersonInn: 'INN (facultativo)',
   ktRgNameHint: 'O apelido e o nome próprio são obrigatórios.',
-  ktRgPassportPrivacy: 'O passaporte é guardado encriptado; no dossiê aparece apenas mascarado.',
+  ktRgPassportPrivacy: 'O passaporte é guardado cifrado; no dossiê aparece apenas mascarado.',
   ktRgPersonSubmit: 'Verificar a pessoa',
   ktRgErrNameRequired: 'Indique o apelido e o nome próprio',
-  ktRgErrName: 'Apenas letras, espaço, hífen e apóstrofo — até 100 carateres',
+  ktRgErrName: 'Apenas letras, espaço, hífen e apóstrofo — até 100 caracteres',
   ktRgErrBirthDate: 'Indique uma data existente, não anterior a 1900 nem futura',
   ktRgErrPassport: 'Série — 4 algarismos, número — 6 algarismos; indique ambos',
   ktRgErrInn: 'O INN de pessoa tem 12 algarismos com dígito de controlo correto',
@@ -77,7 +77,7 @@ export const WORDS: RegistryStrings = {
   ktRgAttach: 'Juntar',
   ktRgAttached: 'Relatório junto ao processo',
   ktRgErrAttach: 'Não foi possível juntar o relatório ao processo',
-  ktRgCheckedAt: 'Verificada em {date}',
+  ktRgCheckedAt: 'Verificado em {date}',
   ktRgNeverChecked: 'As verificações ainda não terminaram',
 
   // The result and its flags
@@ -99,7 +99,7 @@ export const WORDS: RegistryStrings = {
   ktRgFalseHint:
     'Explique porque não há correspondência — por exemplo, um homónimo com outra data de nascimento. O comentário é obrigatório e fica no dossiê.',
   ktRgCommentRequired: 'Explique porque é um falso positivo',
-  ktRgCommentTooLong: 'Comentário até 1000 carateres',
+  ktRgCommentTooLong: 'Comentário até 1000 caracteres',
   ktRgClosedFlags: 'A fonte já não confirma ({n})',
   ktRgOpenSource: 'Abrir na fonte',
 
@@ -141,7 +141,7 @@ export const WORDS: RegistryStrings = {
   // Requisites and the counterparty report
   ktRgRequisites: 'Dados para o contrato',
   ktRgInsertHint:
-    'Para inserir os dados num contrato, abra-o e peça ao assistente: «insira os dados do INN {inn}» — serão inseridos como alterações registadas.',
+    'Para inserir os dados num contrato, abra-o e peça ao assistente: «insere os dados do INN {inn}» — serão inseridos como alterações registadas.',
   ktRgReport: 'Relatório da contraparte',
   ktRgRisk: 'Avaliação de risco',
   ktRgRecommendation: 'Conclusão',
@@ -199,14 +199,14 @@ export const WORDS: RegistryStrings = {
   ktRgRunCheck: 'Executar',
   ktRgRunCheckHint: 'Esta verificação só corre a pedido e consome uma verificação do limite.',
   ktRgCertidaoHint:
-    'Abra a certidão permanente com o código de acesso no sítio do registo, guarde-a em PDF e envie-a: dela se leem os órgãos sociais, os sócios, o capital e as inscrições.',
+    'Abra a certidão permanente com o código de acesso no sítio do registo, guarde-a em PDF e carregue-a aqui: dela se leem os órgãos sociais, os sócios, o capital e as inscrições.',
   ktRgCertidaoSite: 'Sítio do registo',
-  ktRgCertidaoUpload: 'Enviar a certidão',
+  ktRgCertidaoUpload: 'Carregar a certidão',
   ktRgCertidaoReplace: 'Substituir a certidão',
-  ktRgCertidaoUploading: 'A enviar a certidão…',
+  ktRgCertidaoUploading: 'A carregar a certidão…',
   ktRgCertidaoCost: 'A leitura da certidão consome uma verificação do limite.',
-  ktRgCertidaoUploaded: 'Certidão enviada — em leitura',
-  ktRgCertidaoErrType: 'Este tipo de ficheiro não é aceite. Guarde a certidão em PDF e envie-a.',
+  ktRgCertidaoUploaded: 'Certidão carregada — em leitura',
+  ktRgCertidaoErrType: 'Este tipo de ficheiro não é aceite. Guarde a certidão em PDF e carregue-a.',
   ktRgCertidaoErrTooLarge: 'O ficheiro tem mais de 50 MB — uma certidão não é tão grande. Confirme que é o ficheiro certo.',
   ktRgCertidaoErrTooSmall: 'O ficheiro está vazio ou danificado. Guarde a certidão de novo.',
 }

@@ -175,8 +175,8 @@ export const WORDS: ServiceStrings = {
     'Uma primeira linha pendente precisa de um avanço à esquerda pelo menos igual; caso contrário, a linha começa na margem.',
   ktDocErrMarginsVertical: 'As margens superior e inferior deixam menos de {min} cm de texto numa página A4.',
   ktDocErrMarginsHorizontal: 'As margens esquerda e direita deixam menos de {min} cm de texto numa página A4.',
-  ktDocErrFontLong: 'O nome de um tipo de letra tem no máximo {max} carateres; o Word não aceita nomes mais longos.',
-  ktDocErrFontChars: 'O nome de um tipo de letra não pode conter aspas nem carateres de controlo.',
+  ktDocErrFontLong: 'O nome de um tipo de letra tem no máximo {max} caracteres; o Word não aceita nomes mais longos.',
+  ktDocErrFontChars: 'O nome de um tipo de letra não pode conter aspas nem caracteres de controlo.',
   ktDocSaveFailed: 'Não foi possível guardar as definições.',
 
   // About
@@ -221,7 +221,7 @@ export const WORDS: ServiceStrings = {
   ktOnbMattersSubtitle: 'Abra um documento de um processo do {service} — as suas alterações voltam para lá como nova versão.',
   ktOnbTrustTitle: 'Os seus documentos ficam na sua conta',
   ktOnbTrustDesc:
-    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada encriptada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
+    'Este dispositivo liga-se ao {service} com a sua própria chave, guardada de forma cifrada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
 
   // The program and the components that it contains; the request for a star
   ktNtTitle: 'Avisos de software de terceiros',
@@ -302,7 +302,7 @@ export const WORDS: ServiceStrings = {
   ktCpRowCapital: 'Capital social',
   ktCpRowHead: 'Dirigente',
   ktCpRowLicenses: 'Licenças',
-  ktCpInsertHint: 'Para pôr estes dados num contrato aberto, peça ao assistente no editor: «insira no contrato os dados de …».',
+  ktCpInsertHint: 'Para pôr estes dados num contrato aberto, peça ao assistente no editor: «insere no contrato os dados de …».',
   ktCpNone: 'nada consta na fonte',
   ktCpSourceFailed: 'a fonte não respondeu',
   ktCpMore: '… e mais {n}',
@@ -469,9 +469,9 @@ export const WORDS: ServiceStrings = {
   ktPbDiscardConfirm: 'Rejeitar as alterações deste playbook?',
   ktPbDiscard: 'Rejeitar as alterações',
   ktPbKeepEditing: 'Continuar a editar',
-  ktPbTooLong: '{n} carateres; só é possível guardar {max}.',
-  ktPbErrFieldLong: '«{field}» tem {n} carateres e só é possível guardar {max}. Encurte o texto e volte a guardar.',
-  ktPbErrRuleLong: '«{field}» da regra «{rule}» tem {n} carateres e só é possível guardar {max}. Encurte o texto e volte a guardar.',
+  ktPbTooLong: '{n} caracteres; só é possível guardar {max}.',
+  ktPbErrFieldLong: '«{field}» tem {n} caracteres e só é possível guardar {max}. Encurte o texto e volte a guardar.',
+  ktPbErrRuleLong: '«{field}» da regra «{rule}» tem {n} caracteres e só é possível guardar {max}. Encurte o texto e volte a guardar.',
   ktPbErrTooManyRules: 'Este playbook tem {n} regras e só é possível guardar {max}. Remova algumas ou passe-as para outro playbook.',
   ktPbFieldContractType: 'Tipo de contrato',
   ktPbFieldSide: 'A nossa parte',
@@ -506,7 +506,7 @@ export const WORDS: ServiceStrings = {
   ktLibSignInHint: 'Inicie sessão para procurar na biblioteca de precedentes.',
   ktLibSearch: 'A redação da cláusula, a questão, o argumento…',
   ktSearching: 'A procurar…',
-  ktLibQueryShort: 'Pelo menos três carateres — descreva a cláusula por palavras, não pelo nome.',
+  ktLibQueryShort: 'Pelo menos três caracteres — descreva a cláusula por palavras, não pelo nome.',
   ktLibHint:
     'Descreva o que procura: «limitação da responsabilidade do empreiteiro», «penalidade por atraso na entrega». A pesquisa lê o texto dos documentos e não apenas os títulos.',
   ktLibNoMatches: 'Nada na biblioteca corresponde. Experimente outras palavras ou alargue a pesquisa para além dos seus documentos.',

@@ -1,0 +1,53 @@
+import type { TemplateStrings } from './en'
+
+export const WORDS: TemplateStrings = {
+  templatesEmpty: 'Noch keine Vorlagen. Speichern Sie ein Dokument als Vorlage, oder fügen Sie eine Word-Datei hinzu.',
+  templateAdd: 'Word-Datei hinzufügen…',
+  templateActions: 'Aktionen für „{title}“',
+  templateIsDefault: 'Standard',
+  templateSetDefault: 'Jedes neue Dokument damit beginnen',
+  templateEdit: 'Vorlage bearbeiten',
+  templateDetails: 'Name und Angaben',
+  templateRemoveTitle: 'Die Vorlage „{title}“ entfernen?',
+  templateRemoveBody: 'Dokumente, die daraus entstanden sind, bleiben, wie sie sind.',
+  templateDescription: 'Beschreibung',
+  templateCategory: 'Kategorie',
+  templateKind: 'Art des Dokuments',
+  templateKindNone: 'Nicht angegeben',
+  templateIsCopy:
+    'Das Dokument wird gespeichert, und die Vorlage ist eine Kopie davon. Spätere Änderungen am einen ändern das andere nicht.',
+  templateSignIn: 'Bei {service} anmelden',
+
+  templateNotDocx: 'Diese Datei ist kein Word-Dokument. Wählen Sie eine .docx- oder .dotx-Datei.',
+  templateEncrypted: 'Ein Dokument mit Kennwort kann keine Vorlage werden. Entfernen Sie zuerst das Kennwort.',
+  templateTooLarge: 'Die Datei ist größer als 50 MB, und das ist zu viel für eine Vorlage. Verkleinern Sie ihre Bilder.',
+  templateNotFound: 'Diese Vorlage gibt es nicht mehr.',
+  templateNoFile:
+    'Das Dokument konnte nicht gespeichert werden, also gibt es nichts, woraus eine Vorlage werden könnte. Speichern Sie es zuerst.',
+  templateNotSignedIn: 'Vorlagen gehören zu Ihrem {service}-Konto. Melden Sie sich an, um sie zu verwenden.',
+  templateFailed: 'Das hat nicht geklappt. Prüfen Sie, ob auf dem Datenträger Platz ist, und versuchen Sie es erneut.',
+
+  categoryContract: 'Verträge',
+  categoryAmendment: 'Nachträge',
+  categoryClaim: 'Klagen',
+  categoryCassation: 'Revisionen',
+  categoryDemand: 'Außergerichtliche Aufforderungen',
+  categorySettlement: 'Vergleiche',
+  categoryOpinion: 'Rechtsgutachten',
+  categoryAuthority: 'Vollmachten',
+  categoryCorporate: 'Gesellschaftsdokumente',
+
+  kindClaim: 'Klageschrift',
+  kindDefence: 'Klageerwiderung',
+  kindAppeal: 'Berufung',
+  kindCassation: 'Revision',
+  kindPretrialClaim: 'Außergerichtliche Aufforderung',
+  kindContract: 'Vertrag',
+  kindAmendment: 'Nachtrag',
+  kindSettlement: 'Vergleich',
+  kindCharter: 'Gesellschaftsvertrag',
+  kindPowerOfAttorney: 'Vollmacht',
+  kindMinutes: 'Protokoll',
+  kindLegalOpinion: 'Rechtsgutachten',
+  kindOther: 'Anderes',
+}
