@@ -108,7 +108,8 @@ export function textFormat(look: TextLook): TextEdit {
 }
 
 export function paragraphFormat(change: (paragraph: EditedParagraph) => Partial<EditedParagraph>): TextEdit {
-  return { run: ({ paragraphs, range }) => ({ paragraphs: formatParagraphs(paragraphs, range, change) }) }
+  // What was chosen for the next letters still holds.
+  return { run: ({ paragraphs, range, look }) => ({ paragraphs: formatParagraphs(paragraphs, range, change), look }) }
 }
 
 /** Of what is selected, or of the link or the word at the cursor. */

@@ -3,6 +3,7 @@ import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/
 import type { TextParagraph } from '../../../main/slides/host/channels'
 import { caretAt, placeAt, placeLines, rangeRects } from './caret-places'
 import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
+import { paragraphFormat } from './text-keys'
 
 const at = (para: number, offset: number): TextPlace => ({ para, offset })
 const range = (anchor: TextPlace, head = anchor) => ({ anchor, head })
@@ -49,6 +50,12 @@ test('a format reaches the selected letters and no others', () => {
     },
   ])
   expect(selectedText(paragraphs, range(at(0, 7), at(1, 2)))).toBe('ow\nWa')
+})
+
+test('a list that is begun keeps the look that was chosen for the next letters', () => {
+  const now = { paragraphs: editedText(paragraphs), lines: [], range: range(at(1, 0)), look: { bold: false } }
+  const changed = paragraphFormat(() => ({ bullet: 'number' })).run(now)
+  expect([changed!.look, changed!.paragraphs![1]!.bullet]).toEqual([{ bold: false }, 'number'])
 })
 
 /** Ten pixels for each letter. */
