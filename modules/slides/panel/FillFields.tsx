@@ -6,11 +6,11 @@ import { useStrings } from '../../../page/strings'
 import { Button, Checkbox, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { FillChoice, GradientChoice } from '../deck/fills'
+import { newColours } from '../deck/new-colours'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { SlideColour } from './SlideColour'
 
-const NEW_COLOUR = '#D9E2EF'
 const DOWNWARDS_DEG = 90
 
 interface FillFieldsProps {
@@ -25,7 +25,7 @@ interface FillFieldsProps {
 
 export function FillFields({ desk: { api, editor }, label, fill, none, onPick }: FillFieldsProps) {
   const t = useStrings(SLIDES_STRINGS)
-  const colour = colourOf(fill)
+  const colour = colourOf(fill) ?? newColours(editor).fill
   const kinds = [
     { value: 'none', label: none },
     { value: 'solid', label: t('colour') },
@@ -96,7 +96,7 @@ function GradientFields({ editor, fill, onPick }: GradientFieldsProps) {
 }
 
 /** What another kind of fill begins with. */
-function colourOf(fill: RenderFill | undefined): string {
+function colourOf(fill: RenderFill | undefined): string | undefined {
   const colour = fill?.kind === 'solid' ? fill.color : fill?.kind === 'gradient' ? fill.stops[0]?.color : undefined
-  return colour?.slice(0, 7) ?? NEW_COLOUR
+  return colour?.slice(0, 7)
 }
