@@ -92,7 +92,10 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       onNext={() => step(1)}
       onPrevious={() => step(-1)}
       onClose={onClose}
-      options={scans.left > 0 ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read }] : []}
+      // The box that was ticked stays: the keyboard is there.
+      options={
+        scans.left > 0 || scans.areRead ? [{ label: t('readScans', { count: scans.left }), isOn: scans.areRead, onChange: scans.read }] : []
+      }
     />
   )
 }
