@@ -45,6 +45,22 @@ test('columns grow with numbers, unless someone has set their width', async () =
   editor.undo()
   expect(widths()).toEqual([grown, ...others])
 
+  // A wrapped text needs fewer lines once its column is wide.
+  const height = (): number => sheetLines(editor.book, editor.sheet, widthUnit).rows.sizeOf(2)
+  const usual = height()
+  const note = { row: 2, column: 1, content: { value: 'one two three' }, style: { wrapText: true } }
+  editor.edit(workbook => editCells(workbook, sheetId, [note]))
+  expect(height()).toBeGreaterThan(usual)
+  // As the grid does when it paints them.
+  const isRead = (): boolean => {
+    const cell = editor.book.cell(editor.sheet, { row: 2, column: 0 })
+    editor.file.cells.request()
+    return !cell.isMissing
+  }
+  await expect.poll(isRead).toBe(true)
+  editor.edit(workbook => setLineLook(workbook, sheetId, 'columns', 1, 1, { size: 40 }))
+  expect(height()).toBe(usual)
+
   // The button of a filter stands beside the header, not over it.
   const list = { startRow: 4, startColumn: 2, endRow: 6, endColumn: 2 }
   editor.edit(workbook => editCells(workbook, sheetId, [{ row: 4, column: 2, content: { value: 'Lawyer' } }]))

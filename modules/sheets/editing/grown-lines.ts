@@ -10,11 +10,12 @@ import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
+import { contains } from '../selection/selection'
 import { overlaps } from './guard'
 
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000
-const MOST_BUTTONS = 200
+const MOST_COLUMNS = 200
 
 /** With every change. Results of formulas come later, and find room then. Answers what ends it. */
 export function growLines(editor: SheetsEditor, grid: Grid): () => void {
@@ -41,7 +42,7 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
 function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook, measured: Workbook): Workbook {
   return after.sheets.reduce((now, sheet) => {
     const old = before.sheets.find(({ id }) => id === sheet.id)
-    const isSame = old?.cells === sheet.cells && old.features === sheet.features
+    const isSame = old?.cells === sheet.cells && old.features === sheet.features && old.columnLooks === sheet.columnLooks
     if (!old || isSame || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
     const { heights, widths } = neededSizes(
       editor,
@@ -50,9 +51,13 @@ function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, afte
       sheet,
       measured.sheets.find(({ id }) => id === sheet.id)!,
     )
-    const grow = (grown: Workbook, lines: Lines, place: number, size: number): Workbook =>
+    const grow = (grown: Workbook, lines: Lines, place: number, size: number | null): Workbook =>
       setLineLook(grown, sheet.id, lines, place, place, { size, isFitted: true })
-    const higher = [...heights].reduce((grown, [row, px]) => grow(grown, 'rows', row, pxToPoints(px)), now)
+    const fitted = [...refittedRows(editor, grid, old, sheet)].reduce(
+      (next, [row, px]) => grow(next, 'rows', row, px && pxToPoints(px)),
+      now,
+    )
+    const higher = [...heights].reduce((grown, [row, px]) => grow(grown, 'rows', row, pxToPoints(px)), fitted)
     return [...widths].reduce((grown, [column, px]) => grow(grown, 'columns', column, pxToCharacters(px, grid.widthUnit)), higher)
   }, after)
 }
@@ -97,6 +102,34 @@ function neededSizes(
   return { heights, widths }
 }
 
+/** Rows of wrapped texts whose columns have another width now. Null stands for the usual height. */
+function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Map<number, number | null> {
+  const fitted = new Map<number, number | null>()
+  if (old.columnLooks === sheet.columnLooks) return fitted
+  const { book, format } = editor
+  const { rows, columns } = grid.linesOf(sheet)
+  const { columns: before } = grid.linesOf(old)
+  const { endRow, endColumn } = book.usedArea(sheet)
+  const places = Array.from({ length: Math.min(MOST_COLUMNS, endColumn + 1) }, (_, column) => column)
+  const changed = places.filter(column => before.sizeOf(column) !== columns.sizeOf(column))
+  const merged = book.feature(sheet, 'merges')
+  const usualPx = rows.sizeOf(rows.count - 1)
+  for (let row = 0; changed.length > 0 && row <= Math.min(endRow, MOST_CELLS / changed.length); row++) {
+    const wraps = changed.some(column => book.cell(sheet, { row, column }).style.wrapText)
+    if (!wraps || rows.sizeOf(row) === 0 || isSized(editor, sheet, 'rows', sheet.rows.idAt(row))) continue
+    const heights = places.map(column => {
+      const cell = book.cell(sheet, { row, column })
+      if (merged.some(area => contains(area, { row, column }))) return 0
+      const room = columns.sizeOf(column) - 2 * PADDING
+      const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped: cell.style.wrapText })
+      return cell.isMissing ? Infinity : Math.ceil((text?.height ?? 0) + 2)
+    })
+    const needed = Math.max(...heights)
+    if (needed < Infinity) fitted.set(row, needed > usualPx ? needed : null)
+  }
+  return fitted
+}
+
 /** The header cells of filters that were not there before. */
 function newButtons({ book }: SheetsEditor, old: Sheet, sheet: Sheet): Place[] {
   if (old.features === sheet.features) return []
@@ -104,7 +137,7 @@ function newButtons({ book }: SheetsEditor, old: Sheet, sheet: Sheet): Place[] {
   return filtersOf(book, sheet)
     .filter(({ range }) => !known.some(one => one.startRow === range.startRow && overlaps(one, range)))
     .flatMap(({ range: { startRow: row, startColumn, endColumn } }) =>
-      Array.from({ length: Math.min(MOST_BUTTONS, endColumn - startColumn + 1) }, (_, at) => ({ row, column: startColumn + at })),
+      Array.from({ length: Math.min(MOST_COLUMNS, endColumn - startColumn + 1) }, (_, at) => ({ row, column: startColumn + at })),
     )
 }
 
