@@ -157,7 +157,7 @@ export class PrintSurface {
           svg,
           { startRow: firstRow, endRow: lastRow, startColumn: firstColumn, endColumn: lastColumn },
           // Repeated rows and columns stand between the others and the headings.
-          { width, height, isMirrored, hasLetters: hasHeadings && y === top, hasNumbers: hasHeadings && x === left },
+          { width, height, isMirrored, hasHeadings, isFirstDown: y === top, isFirstAcross: x === left },
         )
         svg.restore()
         x += width
@@ -169,11 +169,7 @@ export class PrintSurface {
     return svg.markup()
   }
 
-  #paintBlock(
-    svg: SvgContext,
-    cells: CellArea,
-    { width, height, isMirrored, ...headings }: { width: number; height: number; isMirrored: boolean } & Headings,
-  ): void {
+  #paintBlock(svg: SvgContext, cells: CellArea, { width, height, isMirrored, hasHeadings, isFirstDown, isFirstAcross }: Block): void {
     const { editor, sheet, lines, measure } = this.#options
     const { book, format } = editor
     const { zoom } = this.#pages
@@ -202,7 +198,9 @@ export class PrintSurface {
       hasGridlines: this.page.hasGridlines,
       looks: [tableLooks(book, sheet), pivotLooks(book, sheet), this.#conditions.looks(sheet), sparklineLooks(book, sheet)],
     }
-    const pane: Pane = { cells, clip: { x: 0, y: 0, width, height } }
+    // The borders before the first cells lie outside of them.
+    const [left, top] = [isFirstAcross ? 1 : 0, isFirstDown ? 1 : 0]
+    const pane: Pane = { cells, clip: { x: -left, y: -top, width: width + left, height: height + top } }
     paintCells(scene, pane)
     if (scene.hasGridlines) {
       // Cells have their lines behind and below them.
@@ -210,6 +208,7 @@ export class PrintSurface {
       svg.fillRect(isMirrored ? width : -1, -1, 1, height + 1)
       svg.fillRect(-1, -1, width + 1, 1)
     }
+    const headings = { hasLetters: hasHeadings && isFirstDown, hasNumbers: hasHeadings && isFirstAcross }
     paintHeadings(scene, cells, headings, { width: HEADING.width * zoom, height: HEADING.height * zoom })
     svg.save()
     svg.beginPath()
@@ -262,6 +261,16 @@ function writeLines(svg: SvgContext, lines: readonly HeaderPiece[][], x: number,
 
 function heightOf(line: readonly HeaderPiece[]): number {
   return Math.max(10, ...line.map(({ size }) => size)) * PX_PER_POINT * 1.22
+}
+
+/** Cells that stand together on a page. Repeated rows and columns come first. */
+interface Block {
+  width: number
+  height: number
+  isMirrored: boolean
+  hasHeadings: boolean
+  isFirstDown: boolean
+  isFirstAcross: boolean
 }
 
 interface Headings {
