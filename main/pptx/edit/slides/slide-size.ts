@@ -1,63 +1,70 @@
 import { editFirst, hasTag, setAttrs } from '../../../office-graphics/markup'
 import { PRESENTATION_PATH, type Offset, type OpenedDeck, type Slide, type SlideSize } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
-import { materializeSlide, patchSlideXml } from '../../writer'
+import { isBackgroundLikeElement, materializeSlide, patchSlideXml } from '../../writer'
 import { resizeTable } from '../tables/sizes'
 
-/** Everything on slides, layouts and masters is stretched with the page. False when the size is the one that it has. EMU. */
+/**
+ * Everything on slides, layouts and masters is stretched with the page, but for pictures, which keep their proportions. False when the
+ * size is the one that it has. EMU.
+ */
 export function setSlideSize(opened: OpenedDeck, width: number, height: number): boolean {
   const { deck, archive } = opened
+  const from = deck.size
   const [cx, cy] = [Math.round(width), Math.round(height)]
   const presentation = archive.readText(PRESENTATION_PATH) ?? ''
-  if ((cx === deck.size.cx && cy === deck.size.cy) || !hasTag(presentation, 'p:sldSz')) return false
-  const scale = { x: cx / deck.size.cx, y: cy / deck.size.cy }
+  if ((cx === from.cx && cy === from.cy) || !hasTag(presentation, 'p:sldSz')) return false
   archive.writeText(
     PRESENTATION_PATH,
     editFirst(presentation, 'p:sldSz', size => setAttrs(size, { cx, cy })),
   )
   deck.size = { cx, cy }
-  for (const slide of deck.slides) stretch(opened, slide, scale)
-  for (const { partPath } of listMasterParts(archive)) stretchPart(opened, partPath, scale)
+  for (const slide of deck.slides) stretch(opened, slide, from)
+  for (const { partPath } of listMasterParts(archive)) stretchPart(opened, partPath, from)
   deck.slides.forEach((_, index) => materializeSlide(opened, index))
   return true
 }
 
 /**
  * Brings a slide from a page of another size onto this one, with the masters and layouts that came along. What has no place of its own
- * stands where this deck's layout wants it already, and pictures keep their proportions.
+ * stands where this deck's layout wants it already.
  */
 export function fitPastedSlide(opened: OpenedDeck, slide: Slide, from: SlideSize, newParts: readonly string[]): Slide {
-  const { size, slides } = opened.deck
-  const scale = { x: size.cx / from.cx, y: size.cy / from.cy }
-  for (const path of newParts) stretchPart(opened, path, scale)
-  stretch(opened, slide, scale, true)
-  return materializeSlide(opened, slides.indexOf(slide))!
+  for (const path of newParts) stretchPart(opened, path, from)
+  stretch(opened, slide, from, true)
+  return materializeSlide(opened, opened.deck.slides.indexOf(slide))!
+}
+
+function stretchPart(opened: OpenedDeck, path: string, from: SlideSize): void {
+  const part = parseSlideFromArchive(opened.archive, path)
+  if (!part) return
+  stretch(opened, part, from)
+  opened.archive.writeText(path, patchSlideXml(part))
+}
+
+/** `from` is the size of the page for which the slide was made. */
+function stretch(opened: OpenedDeck, slide: Slide, from: SlideSize, isPasted = false): void {
+  const { size: page } = opened.deck
+  const scale = { x: page.cx / from.cx, y: page.cy / from.cy }
+  for (const element of slide.elements) {
+    const { id, type, transform, anchor } = element
+    const { offset: old } = transform
+    if ((old.cx === 0 && old.cy === 0) || (isPasted && !/<[ap]:xfrm[\s>]/.test(anchor.originalXml))) continue
+    // One that fills the page goes on filling it.
+    const keepsShape = type === 'picture' && !isBackgroundLikeElement(element, from)
+    const offset = keepsShape ? shrunk(old, scale) : stretched(old, scale)
+    const el = slide.elements.find(candidate => candidate.id === id)!
+    // A table is as large as its columns and rows, whatever its frame says.
+    const size = el.type === 'table' ? resizeTable(opened, { slide, el }, offset) : undefined
+    const placed = slide.elements.find(candidate => candidate.id === id)!
+    placed.transform = { ...transform, offset: { ...offset, ...size } }
+    placed.dirtyTransform = true
+  }
 }
 
 interface Scale {
   x: number
   y: number
-}
-
-function stretchPart(opened: OpenedDeck, path: string, scale: Scale): void {
-  const part = parseSlideFromArchive(opened.archive, path)
-  if (!part) return
-  stretch(opened, part, scale)
-  opened.archive.writeText(path, patchSlideXml(part))
-}
-
-function stretch(opened: OpenedDeck, slide: Slide, scale: Scale, isPasted = false): void {
-  for (const { id, type, transform, anchor } of slide.elements) {
-    const { offset: old } = transform
-    if ((old.cx === 0 && old.cy === 0) || (isPasted && !/<[ap]:xfrm[\s>]/.test(anchor.originalXml))) continue
-    const offset = isPasted && type === 'picture' ? shrunk(old, scale) : stretched(old, scale)
-    const el = slide.elements.find(element => element.id === id)!
-    // A table is as large as its columns and rows, whatever its frame says.
-    const size = el.type === 'table' ? resizeTable(opened, { slide, el }, offset) : undefined
-    const placed = slide.elements.find(element => element.id === id)!
-    placed.transform = { ...transform, offset: { ...offset, ...size } }
-    placed.dirtyTransform = true
-  }
 }
 
 function stretched({ x, y, cx, cy }: Offset, scale: Scale): Offset {

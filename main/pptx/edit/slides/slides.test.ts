@@ -13,6 +13,8 @@ const offset = { x: 0, y: 0, cx: 90, cy: 90 }
 const at = (slide: number | string, el?: string) => ({ target: { slide, ...(el && { el }) } })
 const text = (words: string): string => shapeXml({ text: `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>` })
 const place = (x: number, cx = 100): string => `<a:xfrm><a:off x="${x}" y="0"/><a:ext cx="${cx}" cy="100"/></a:xfrm>`
+const pictureXml = (id: number, xfrm: string): string =>
+  `<p:pic><p:nvPicPr><p:cNvPr id="${id}" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill/><p:spPr>${xfrm}</p:spPr></p:pic>`
 
 /** The words of all slides, in their order. */
 const wordsOf = ({ deck }: OpenedDeck): string[] =>
@@ -207,23 +209,25 @@ test('pages and copied slides come with all that they show', async () => {
 
 test('a page of another size takes everything along, masters too, and whoever shows one', async () => {
   const layout = { shapes: shapeXml({ spPr: place(100) }) }
-  const opened = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) })], layout }))
+  const page = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="12192000" cy="6858000"/></a:xfrm>'
+  const shapes = shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200)) + pictureXml(4, page)
+  const opened = await openPptx(await pptxBytes({ slides: [shapes], layout }))
   const part = parseSlideFromArchive(opened.archive, LAYOUT)!
   const ops = [{ op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }]
   expect(runTxn(opened, { ops, parts: [[LAYOUT, part]], now: new Date(0) }).records![0]!.before).toEqual({ cx: 12_192_000, cy: 6_858_000 })
-  expect([part, opened.deck.slides[0]!].map(({ elements }) => elements[0]!.transform.offset)).toEqual([
+  expect([part, opened.deck.slides[0]!].flatMap(({ elements }) => elements.map(({ transform }) => transform.offset))).toEqual([
     { x: 50, y: 0, cx: 50, cy: 100 },
     { x: 100, y: 0, cx: 50, cy: 100 },
+    // A picture keeps its proportions, unless it is the background.
+    { x: 500, y: 25, cx: 100, cy: 50 },
+    { x: 0, y: 0, cx: 6_096_000, cy: 6_858_000 },
   ])
   expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
 })
 
 test('a slide from a page of another size fits this one, in its own look and in that of the deck', async () => {
-  const picture =
-    '<p:pic><p:nvPicPr><p:cNvPr id="3" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill/>' +
-    `<p:spPr>${place(1000, 200)}</p:spPr></p:pic>`
   const layout = { shapes: shapeXml({ spPr: place(2000) }) }
-  const other = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) }) + picture], layout }))
+  const other = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) }) + pictureXml(3, place(1000, 200))], layout }))
   const bundle = copySlide(other, 0)
   const small = { op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }
   for (const mode of ['deck', 'source']) {
