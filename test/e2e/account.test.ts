@@ -49,7 +49,7 @@ test('the user signs in by a code, asks the assistant, changes the server, and s
   await expect.poll(() => readFileSync(opened, 'utf8')).toBe(`${service.server.url}/device?code=KX42-7QMP\n`)
   service.devices.approvals.length = 0
   await signIn.waitFor({ state: 'hidden' })
-  expect(await entry.textContent()).toContain('ana.sousa')
+  await entry.getByText('ana.sousa').waitFor()
   expect(filesWith(userData, 'kestro_device_')).toEqual([])
 
   const [token] = service.devices.sessions.keys()
@@ -70,7 +70,7 @@ test('the user signs in by a code, asks the assistant, changes the server, and s
   await address.fill(`${other.server.url}/app`)
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByText('Not signed in').waitFor()
-  expect(await address.inputValue()).toBe(other.server.url)
+  await expect.poll(() => address.inputValue()).toBe(other.server.url)
   await expect.poll(() => service.devices.sessions.size).toBe(0)
 
   await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()

@@ -48,7 +48,7 @@ test('a company is looked up and checked, and its report goes into a project', a
   await page.getByRole('button', { name: 'Attach' }).click()
   await page.getByText('Report attached to the matter').waitFor()
 
-  expect(existsSync(join(userData, 'report.pdf'))).toBe(true)
+  await expect.poll(() => existsSync(join(userData, 'report.pdf'))).toBe(true)
   const matter = service.firm.projects.find(({ name }) => name === 'Arrendamento da Rua da Fábrica')!
   const attached = service.firm.documents.filter(({ projectUuid }) => projectUuid === matter.uuid).map(({ name }) => name)
   expect(attached).toContain('report.pdf')

@@ -224,7 +224,7 @@ test('a page that ends inside a paragraph ends there, too, while words in it are
   await program.press('Control+f')
   await program.type('rent')
   await page.locator('.found').first().waitFor()
-  expect(await height()).toBeCloseTo(before, 0)
+  await expect.poll(height).toBeCloseTo(before, 0)
 })
 
 test('on paper every word stands once: above notes, in tables inside cells, in rows higher than a page', async () => {

@@ -73,7 +73,7 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
   await inText(page, 'Agreement').click()
   await program.press('Alt+ArrowDown')
   await page.getByText('1 of 2', { exact: true }).waitFor()
-  expect(await page.locator('.review-card').textContent()).toContain('Changed 100 to 150')
+  await page.locator('.review-card').getByText('Changed 100 to 150').waitFor()
   await program.press('Control+Shift+Enter')
   await page.locator('.review-card').getByText('Added “payable”').waitFor()
   await program.press('Control+Shift+M')

@@ -62,7 +62,7 @@ test('a double click edits a header at that letter, on all of its pages, and one
   await mouse.dblclick(x - 12, y)
   await page.getByText('Header, pages 1 to 4').first().waitFor()
   await program.type('no. ')
-  expect(new Set(await textOf('.header'))).toEqual(new Set(['Draft no. four']))
+  await expect.poll(async () => new Set(await textOf('.header'))).toEqual(new Set(['Draft no. four']))
   await program.press('Escape')
   await program.type(' good')
   await inText(page, 'Clause 1 holds good').waitFor()

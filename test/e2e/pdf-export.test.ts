@@ -41,5 +41,5 @@ test('people go on working on a PDF in Word format', async () => {
 
   await inText(await program.page('docs'), 'The tenant pays the rent').waitFor()
   await (await program.page('shell')).getByText('lease.docx').first().waitFor()
-  expect(await window.getByRole('dialog').count()).toBe(0)
+  await expect.poll(() => window.getByRole('dialog').count()).toBe(0)
 })

@@ -52,5 +52,5 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   const undo = page.getByRole('button', { name: 'Undo', exact: true })
   await undo.click()
   await page.getByText('Saved', { exact: true }).waitFor()
-  expect(await undo.isDisabled()).toBe(true)
+  await expect.poll(() => undo.isDisabled()).toBe(true)
 })

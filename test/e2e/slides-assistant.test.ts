@@ -35,7 +35,8 @@ test('an answer makes slides while the user looks on, and is undone as a whole',
     page.locator('.changed-slides .ui-thumbnail').first(),
     page.locator('.changed-slides .ui-thumbnail svg').first(),
   ]
-  expect((await drawing.boundingBox())!.width).toBeGreaterThan(0.9 * (await slide.boundingBox())!.width)
+  const part = async (): Promise<number> => (await drawing.boundingBox())!.width / (await slide.boundingBox())!.width
+  await expect.poll(part).toBeGreaterThan(0.9)
 
   // The toolbar takes it back as one too.
   await page.getByRole('button', { name: 'Undo', exact: true }).click()
