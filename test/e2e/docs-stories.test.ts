@@ -61,10 +61,10 @@ test('a double click edits a header at that letter, on all of its pages, and one
   const { x, y } = await placeOf('four')
   await mouse.dblclick(x - 12, y)
   await page.getByText('Header, pages 1 to 4').first().waitFor()
-  await program.type('no. ')
+  await program.insert('no. ')
   await expect.poll(async () => new Set(await textOf('.header'))).toEqual(new Set(['Draft no. four']))
   await program.press('Escape')
-  await program.type(' good')
+  await program.insert(' good')
   await inText(page, 'Clause 1 holds good').waitFor()
 
   await program.press('Control+z')

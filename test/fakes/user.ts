@@ -9,6 +9,8 @@ export interface User {
   /** One key after the other, for whoever has the keyboard. */
   press(...keys: readonly string[]): Promise<void>
   type(text: string): Promise<void>
+  /** All letters at once. Those that a busy machine takes half a second for are steps of their own to undo. */
+  insert(text: string): Promise<void>
   /** An item of the menu bar. */
   choose(menu: string, item: string): Promise<void>
   /** Where the program asks for a file. */
@@ -28,6 +30,7 @@ export function userOf(window: Page, homePage: () => Promise<Frame>): User {
     },
     press,
     type: text => window.keyboard.type(text),
+    insert: text => window.keyboard.insertText(text),
     choose: async (menu, item) => {
       await window.getByRole('menuitem', { name: menu, exact: true }).click()
       await window.getByRole('menuitem', { name: item }).click()
