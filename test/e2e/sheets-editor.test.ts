@@ -46,7 +46,7 @@ const activeCell = (page: Frame): Promise<string | null | undefined> =>
   page
     .locator('.grid .cm-content')
     .evaluate(field => document.getElementById(field.getAttribute('aria-activedescendant') ?? '')?.textContent)
-const savedCells = async (file = path): Promise<string[]> => {
+const savedCells = async (file: string): Promise<string[]> => {
   const zip = ZipArchive.open(new Uint8Array(readFileSync(file)))
   const xml = (await zip.text('xl/worksheets/sheet1.xml'))!
   const cells = [...xml.matchAll(/<c r="(\w+)"[^>]*>(.*?)<\/c>/g)]
@@ -70,7 +70,7 @@ test('typed values and formulas are calculated at once, follow inserted rows, an
   await program.press('Home')
   await expect.poll(() => activeCell(page)).toBe('30, A5, formula')
   await program.save()
-  expect(await savedCells()).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
+  expect(await savedCells(path)).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
 })
 
 test('a chart and a table made of selected cells, and changed beside them, are saved', async () => {
@@ -136,7 +136,9 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await program.type('77')
   await program.press('Enter')
-  await expect.poll(() => program.keptFiles('sheets-autosave')).toHaveLength(1)
+  // Other workbooks may have left copies, too.
+  const kept = (): Promise<string[][]> => Promise.all(program.keptFiles('sheets-autosave').map(savedCells))
+  await expect.poll(async () => (await kept()).flat()).toContain('A1 77')
   await program.press('Control+s')
   // Any moment will do: the save takes many times as long.
   await new Promise(resolve => setTimeout(resolve, 100))

@@ -27,8 +27,8 @@ afterAll(() => program?.stop())
 /** The words on the canvas, from one painted piece to the next. */
 const shownWords = async (page: Frame): Promise<string> =>
   (await page.locator('.slide-canvas [data-text] text').allTextContents()).join(' ')
-const saved = async (): Promise<{ texts: string[]; left: number }> => {
-  const { deck } = await openPptx(readFileSync(path))
+const saved = async (file = path): Promise<{ texts: string[]; left: number }> => {
+  const { deck } = await openPptx(readFileSync(file))
   const texts = deck.slides.map(({ elements }) =>
     elements.map(el => ('text' in el && el.text?.paragraphs[0]?.runs[0]?.text) || '').join('|'),
   )
@@ -101,8 +101,12 @@ test('a program that ends without a word leaves the file as it was, and the work
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
   await program.type(' now')
   await expect.poll(() => shownWords(page)).toBe('Our offer to settle now')
-  // Copies are made half a minute after the first change.
-  await expect.poll(() => program.keptFiles('slides-autosave'), { timeout: 60_000 }).toHaveLength(1)
+  // Copies are made half a minute after the first change, and earlier ones may have less.
+  const kept = async (): Promise<string[]> => {
+    const copies = program.keptFiles('slides-autosave').map(async file => (await saved(file)).texts)
+    return (await Promise.all(copies)).flat()
+  }
+  await expect.poll(kept, { timeout: 60_000 }).toContain('Our offer to settle now')
   process.kill(program.pid, 'SIGKILL')
   await program.stop()
   expect(readFileSync(path).equals(before)).toBe(true)

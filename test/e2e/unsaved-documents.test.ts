@@ -1,6 +1,6 @@
 // The program is killed: what was not saved comes back with its next start.
 
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -47,7 +47,8 @@ test('a new note opens by itself, with its text', async () => {
   const text = (await program.page('markdown')).getByRole('textbox', { name: 'Text' })
   await text.click()
   await program.type('Never saved')
-  await expect.poll(() => program.keptFiles('markdown-unsaved')).toHaveLength(1)
+  const kept = (): string[] => program.keptFiles('markdown-unsaved').map(file => readFileSync(file, 'utf8'))
+  await expect.poll(kept).toEqual([expect.stringContaining('Never saved')])
   await program.stop()
 
   program = await start()
