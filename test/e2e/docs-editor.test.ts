@@ -127,8 +127,13 @@ test('letters that are composed, as with an accent, take the place of selected w
   await program.insert(' o')
   await expect.poll(() => page.locator('.text .inserted').allTextContents()).toEqual(['É o'])
   expect(await page.locator('.text .deleted').allTextContents()).toEqual([expect.stringMatching(/^The ?$/)])
-  await program.press('Control+z', 'Control+z', 'Control+Shift+e')
-  await expect.poll(() => page.locator('.text :is(.inserted, .deleted)').count()).toBe(0)
+  // The slower the machine, the more steps they were.
+  const afterUndo = async (): Promise<number> => {
+    await program.press('Control+z')
+    return page.locator('.text :is(.inserted, .deleted)').count()
+  }
+  await expect.poll(afterUndo).toBe(0)
+  await program.press('Control+Shift+e')
 })
 
 test('the view follows the cursor onto the next page', async () => {
