@@ -54,7 +54,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     return () => observer.disconnect()
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
-  useEffect(() => holdKeys(editor, field.current!), [editor])
+  useEffect(() => holdKeys(desk, field.current!), [desk])
   useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id

@@ -1,7 +1,7 @@
 // Whoever asks for a new slide writes on without waiting for it. Until it is there its keys are held, and pressed again afterwards.
 
 import { isOtherTextField, regionOf } from '../../shared'
-import type { DeckEditor } from '../deck/deck-editor'
+import type { PanelName, SlidesDesk } from '../view/desk'
 
 /** What an input method or a dead key hands over comes as text. */
 type Held = KeyboardEvent | string
@@ -12,7 +12,7 @@ const CLIPBOARD_KEYS = /^[cvx]$/i
 const PATIENCE_MS = 5_000
 
 /** `field` has the keys of the canvas. Answers what ends it. */
-export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => void {
+export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElement): () => void {
   const held: Held[] = []
   let isPressing = false
   let patience: ReturnType<typeof setTimeout> | undefined
@@ -25,7 +25,7 @@ export function holdKeys(editor: DeckEditor, field: HTMLTextAreaElement): () => 
   const onKeyDown = (event: KeyboardEvent): void => {
     const { key, ctrlKey, metaKey, isComposing } = event
     // The letter itself follows there.
-    if (meansSlide(event)) field.focus({ preventScroll: true })
+    if (meansSlide(event, view.snapshot.panel)) field.focus({ preventScroll: true })
     if (!mustWait(event) || isComposing || key === 'Process' || key === 'Dead' || ((ctrlKey || metaKey) && CLIPBOARD_KEYS.test(key))) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -74,10 +74,15 @@ export function focusCanvas(): void {
   document.querySelector<HTMLElement>('.slide-keys')?.focus({ preventScroll: true })
 }
 
-/** Whoever writes means the slide, wherever a click has left the keys. Blanks press buttons, and what lies over the page has no region. */
-function meansSlide(event: KeyboardEvent): boolean {
+/**
+ * Whoever writes after a click on a tool means the slide. Not so beside a chat, comments and words to look for; blanks press buttons, and
+ * what lies over the page has no region.
+ */
+function meansSlide(event: KeyboardEvent, panel: PanelName | undefined): boolean {
   const { target, key } = event
-  return isLetter(event) && key !== ' ' && target instanceof Element && regionOf(target) !== undefined && !isOtherTextField(target)
+  if (!isLetter(event) || key === ' ' || !(target instanceof Element) || isOtherTextField(target)) return false
+  const region = regionOf(target)
+  return region === 'bar' || region === 'slides' || (region === 'side' && (panel === 'format' || panel === 'animation'))
 }
 
 /** AltGr counts as Control and Alt at once. */
