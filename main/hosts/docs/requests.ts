@@ -8,7 +8,7 @@ import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-en
 import type { DocumentPasswordHash } from '../../files/office-encryption/channels'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { pasteAfterPress, pickWordPicture } from '../shared'
+import { pasteAfterPress, pickWordPicture, tFiles } from '../shared'
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
@@ -82,7 +82,7 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     recentFiles: () => shell.recentFiles(),
 
     pickImage: async () => {
-      const path = await pickWordPicture(shell, tDocs('dlgInsertImage'))
+      const path = await pickWordPicture(shell, tFiles('dlgInsertImage'))
       return path ? readPickedImage(path) : null
     },
     copyImage: checked([text, bytes, optional(text)], (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta)),

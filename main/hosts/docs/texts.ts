@@ -4,7 +4,6 @@ import { createI18n, getUiLang, type StringTables, type TextParams } from '../..
 
 const EN = {
   dlgOpenDoc: 'Open Document',
-  dlgInsertImage: 'Insert Image',
   errNotDocx: '“{name}” is not a Word document',
   errWrongPassword: 'The password is incorrect',
 }
@@ -13,109 +12,91 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
     dlgOpenDoc: '打开文档',
-    dlgInsertImage: '插入图片',
     errNotDocx: '“{name}”不是 Word 文档',
     errWrongPassword: '密码不正确',
   },
   ja: {
     dlgOpenDoc: '文書を開く',
-    dlgInsertImage: '画像を挿入',
     errNotDocx: '「{name}」は Word 文書ではありません',
     errWrongPassword: 'パスワードが正しくありません',
   },
   ko: {
     dlgOpenDoc: '문서 열기',
-    dlgInsertImage: '이미지 삽입',
     errNotDocx: '“{name}”은(는) Word 문서가 아닙니다',
     errWrongPassword: '암호가 올바르지 않습니다',
   },
   fr: {
     dlgOpenDoc: 'Ouvrir un document',
-    dlgInsertImage: 'Insérer une image',
     errNotDocx: "« {name} » n'est pas un document Word",
     errWrongPassword: 'Le mot de passe est incorrect',
   },
   de: {
     dlgOpenDoc: 'Dokument öffnen',
-    dlgInsertImage: 'Bild einfügen',
     errNotDocx: '„{name}“ ist kein Word-Dokument',
     errWrongPassword: 'Das Kennwort ist falsch',
   },
   es: {
     dlgOpenDoc: 'Abrir documento',
-    dlgInsertImage: 'Insertar imagen',
     errNotDocx: '«{name}» no es un documento de Word',
     errWrongPassword: 'La contraseña es incorrecta',
   },
   th: {
     dlgOpenDoc: 'เปิดเอกสาร',
-    dlgInsertImage: 'แทรกรูปภาพ',
     errNotDocx: '“{name}” ไม่ใช่เอกสาร Word',
     errWrongPassword: 'รหัสผ่านไม่ถูกต้อง',
   },
   id: {
     dlgOpenDoc: 'Buka Dokumen',
-    dlgInsertImage: 'Sisipkan Gambar',
     errNotDocx: '“{name}” bukan dokumen Word',
     errWrongPassword: 'Kata sandi salah',
   },
   ru: {
     dlgOpenDoc: 'Открыть документ',
-    dlgInsertImage: 'Вставить изображение',
     errNotDocx: '«{name}» не является документом Word',
     errWrongPassword: 'Неверный пароль',
   },
   ar: {
     dlgOpenDoc: 'فتح مستند',
-    dlgInsertImage: 'إدراج صورة',
     errNotDocx: '‏«{name}» ليس مستند Word',
     errWrongPassword: 'كلمة المرور غير صحيحة',
   },
   pt: {
     dlgOpenDoc: 'Abrir documento',
-    dlgInsertImage: 'Inserir imagem',
     errNotDocx: '«{name}» não é um documento do Word',
     errWrongPassword: 'A palavra-passe está incorreta',
   },
   it: {
     dlgOpenDoc: 'Apri documento',
-    dlgInsertImage: 'Inserisci immagine',
     errNotDocx: '“{name}” non è un documento Word',
     errWrongPassword: 'La password non è corretta',
   },
   pl: {
     dlgOpenDoc: 'Otwórz dokument',
-    dlgInsertImage: 'Wstaw obraz',
     errNotDocx: '„{name}” nie jest dokumentem programu Word',
     errWrongPassword: 'Hasło jest nieprawidłowe',
   },
   nl: {
     dlgOpenDoc: 'Document openen',
-    dlgInsertImage: 'Afbeelding invoegen',
     errNotDocx: '‘{name}’ is geen Word-document',
     errWrongPassword: 'Het wachtwoord is onjuist',
   },
   ms: {
     dlgOpenDoc: 'Buka Dokumen',
-    dlgInsertImage: 'Sisipkan Imej',
     errNotDocx: '“{name}” bukan dokumen Word',
     errWrongPassword: 'Kata laluan tidak betul',
   },
   he: {
-    dlgOpenDoc: 'פתח מסמך',
-    dlgInsertImage: 'הוסף תמונה',
+    dlgOpenDoc: 'פתיחת מסמך',
     errNotDocx: '‏”{name}“ אינו מסמך Word',
     errWrongPassword: 'הסיסמה שגויה',
   },
   hi: {
     dlgOpenDoc: 'दस्तावेज़ खोलें',
-    dlgInsertImage: 'छवि डालें',
     errNotDocx: '“{name}” Word दस्तावेज़ नहीं है',
     errWrongPassword: 'पासवर्ड गलत है',
   },
   'zh-TW': {
     dlgOpenDoc: '開啟文件',
-    dlgInsertImage: '插入圖片',
     errNotDocx: '「{name}」不是 Word 文件',
     errWrongPassword: '密碼不正確',
   },

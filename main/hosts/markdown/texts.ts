@@ -71,7 +71,7 @@ const TEXTS: StringTables<keyof typeof EN> = {
   },
   he: {
     dlgSaveTitle: 'שמירת מסמך Markdown',
-    dlgPickImage: 'בחרו תמונה',
+    dlgPickImage: 'בחירת תמונה',
   },
   hi: {
     dlgSaveTitle: 'Markdown दस्तावेज़ सहेजें',

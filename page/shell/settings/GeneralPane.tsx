@@ -5,7 +5,7 @@ import { Button, Dropdown, applyTheme, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
 
-/** Every language in its own words. The menu offers those of the brand. */
+/** Every language in its own words. The menu offers those of the brand, and the one that the program speaks. */
 const LANGUAGE_NAMES: Record<Lang, string> = {
   ar: 'العربية',
   de: 'Deutsch',
@@ -28,9 +28,7 @@ const LANGUAGE_NAMES: Record<Lang, string> = {
   'zh-TW': '繁體中文',
 }
 
-const LANGUAGES = (Object.keys(LANGUAGE_NAMES) as Lang[])
-  .filter(lang => BUILD_BRAND.uiLanguages.includes(lang))
-  .map(lang => ({ value: lang, label: LANGUAGE_NAMES[lang] }))
+const LANGUAGES = (Object.keys(LANGUAGE_NAMES) as Lang[]).map(value => ({ value, label: LANGUAGE_NAMES[value] }))
 
 const THEMES = { system: 'themeSystem', light: 'themeLight', dark: 'themeDark' } as const
 
@@ -60,7 +58,7 @@ export function GeneralPane() {
       <SettingsRow label={t('language')}>
         <Dropdown
           value={lang}
-          options={LANGUAGES}
+          options={LANGUAGES.filter(({ value }) => value === lang || BUILD_BRAND.uiLanguages.includes(value))}
           ariaLabel={t('language')}
           onPick={picked => change(() => pickLanguage(picked as Lang))}
         />

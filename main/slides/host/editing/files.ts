@@ -24,7 +24,7 @@ type MediaKind = keyof typeof KINDS
 
 export async function pickPicture({ shell }: SlidesContext): Promise<PickedPicture | null> {
   const filters = [{ name: tFiles('filterImages'), extensions: PICTURES }]
-  const [path] = await shell.openDialog({ title: tSlides('dlgInsertImage'), filters })
+  const [path] = await shell.openDialog({ title: tFiles('dlgInsertImage'), filters })
   return path === undefined ? null : { name: basename(path), ext: extensionOf(path), bytes: await readFile(path) }
 }
 
