@@ -9,7 +9,6 @@ import {
   Decoration,
   EditorView,
   ViewPlugin,
-  drawSelection,
   dropCursor,
   keymap,
   placeholder,
@@ -18,6 +17,7 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
+import { sourceSelection } from '../../shared'
 import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
 
 export interface SourceEditorOptions {
@@ -69,10 +69,7 @@ const LOOK = EditorView.theme({
   },
   '.cm-line': { padding: '0', textAlign: 'start' },
   '.cm-placeholder': { color: 'var(--color-muted)' },
-  '.cm-cursor, .cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
-  '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
-    background: 'light-dark(#bfd6f5, #34567f)',
-  },
+  '.cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
   // The editor keeps what it scrolls to clear of its panels, so they need a place, though an empty one.
   '.cm-panels.cm-panels-bottom': { border: '0' },
   '.cm-searchMatch': { backgroundColor: 'light-dark(#ffe9a8, #5a4a12)' },
@@ -103,7 +100,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage, addKeymap: false }), syntaxHighlighting(COLOURS)] : [],
     history({ minDepth: UNDO_DEPTH }),
     placeholder(options.placeholder),
-    drawSelection(),
+    sourceSelection(),
     dropCursor(),
     EditorView.lineWrapping,
     ownDirections,

@@ -2,7 +2,8 @@
 
 import { history, historyKeymap, insertNewline, standardKeymap } from '@codemirror/commands'
 import { Annotation, Compartment, EditorState, RangeSetBuilder, type Extension } from '@codemirror/state'
-import { Decoration, EditorView, ViewPlugin, drawSelection, keymap, type DecorationSet, type ViewUpdate } from '@codemirror/view'
+import { Decoration, EditorView, ViewPlugin, keymap, type DecorationSet, type ViewUpdate } from '@codemirror/view'
+import { sourceSelection } from '../../shared'
 import { namedCells } from '../formula/references'
 import { partialColours, partialFormats } from './partial-formats'
 
@@ -23,10 +24,6 @@ const LOOK = EditorView.theme({
   '.cm-scroller': { fontFamily: 'inherit', lineHeight: 'inherit', overflow: 'auto' },
   '.cm-content': { padding: '0', caretColor: 'var(--color-text)' },
   '.cm-line': { padding: '0' },
-  '.cm-cursor': { borderInlineStartColor: 'var(--color-text)' },
-  '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
-    background: 'light-dark(#bfd6f5, #34567f)',
-  },
 })
 
 const REFERENCE_COLORS = 5
@@ -77,7 +74,7 @@ function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptio
       focus: () => focused?.(),
     }),
     past.of(history()),
-    drawSelection(),
+    sourceSelection(),
     keymap.of([{ key: 'Alt-Enter', run: insertNewline }, ...historyKeymap, ...standardKeymap]),
     // Formulas are read from the left in every language, and texts as they begin.
     EditorView.contentAttributes.of(() => ({ dir: 'auto', ...attributes() })),
