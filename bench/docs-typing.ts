@@ -1,5 +1,6 @@
 // A document of 300 pages beside one of a single page, in the real program: how soon its tab shows the first page, and typing in it, from
-// a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages.
+// a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages. Then the longest pause of the
+// screen while something happens everywhere in the long one, and while Page Down is held.
 
 import { chmodSync, copyFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,6 +12,9 @@ import { longDocument } from './docx'
 const PAGES = 300
 const OPENINGS = 3
 const TYPINGS = 2
+const SCREENS = 20
+/** The pages are laid out anew by then as far as anybody sees. */
+const AFTERWARDS_MS = 500
 
 interface Measured {
   path: string
@@ -38,12 +42,22 @@ export async function bench(): Promise<void> {
   for (let turn = 0; turn < TYPINGS; turn++) {
     for (const { path, key } of [short, long]) key.push(await typeIn(program, path))
   }
+  const page = await program.open(long.path)
+  const pageDown = await longestPause(page, async () => {
+    for (let count = 0; count < SCREENS; count++) await program.press('PageDown')
+  })
+  const decision = await longestPause(page, async () => {
+    await page.getByRole('toolbar', { name: 'Review' }).getByRole('button', { name: 'More' }).click()
+    await page.getByRole('menuitem', { name: 'Accept all' }).click()
+  })
   await program.stop()
   await removeFolder(folder)
   row('the first page of a document of one page', median(short.firstPage))
   row(`the first page of a document of ${PAGES} pages`, median(long.firstPage), median(short.firstPage), 1.5)
   row('a key in a document of one page', median(short.key))
   row(`a key in a document of ${PAGES} pages`, median(long.key), median(short.key), 2)
+  row(`the longest pause in ${SCREENS} times Page Down`, pageDown)
+  row(`the longest pause when ${PAGES * 6} changes are accepted`, decision)
 }
 
 async function written(path: string, pages: number): Promise<Measured> {
@@ -63,6 +77,26 @@ function firstPageOf(page: Frame): Promise<number> {
         }).observe({ type: 'largest-contentful-paint', buffered: true }),
       ),
   )
+}
+
+declare global {
+  var longestPauseMs: number
+}
+
+async function longestPause(page: Frame, work: () => Promise<void>): Promise<number> {
+  await page.evaluate(() => {
+    let last = performance.now()
+    globalThis.longestPauseMs = 0
+    const next = (now: number): void => {
+      globalThis.longestPauseMs = Math.max(globalThis.longestPauseMs, now - last)
+      last = now
+      requestAnimationFrame(next)
+    }
+    requestAnimationFrame(next)
+  })
+  await work()
+  await page.waitForTimeout(AFTERWARDS_MS)
+  return page.evaluate(() => globalThis.longestPauseMs)
 }
 
 async function untilWhole(page: Frame): Promise<void> {

@@ -1,6 +1,6 @@
 // The docs editor in the real program: open, type, save; type on, lose the program, and find the work again.
 
-import { readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseFileToText } from '../../main/ai/attachments'
@@ -166,6 +166,38 @@ test('a long document scrolls far away from its cursor without a pause', async (
   const { metrics } = await browser.send('Performance.getMetrics')
   // It took several seconds.
   expect(metrics.find(({ name }) => name === 'TaskDuration')!.value).toBeLessThan(1.5)
+  await program.press('Control+w')
+  await expect.poll(() => page.isDetached()).toBe(true)
+})
+
+test('what is written in the first pages while the rest is read stays, is saved with the whole, and is undone', async () => {
+  const long = join(userData, 'long-early.docx')
+  writeFileSync(long, await docxBytes(`${p('The lessee pays the rent. '.repeat(8)).repeat(12_000)}${p('The end')}`))
+  chmodSync(long, 0o666)
+  const page = await program.open(long)
+  await inText(page, 'The lessee').first().waitFor()
+  const isWhole = (): Promise<boolean> => page.locator('.editor-status', { hasText: /\d/ }).isVisible()
+  let typed = ''
+  const typeOn = async (): Promise<void> => {
+    for (const letter of 'early ') await program.press(letter === ' ' ? 'Space' : letter)
+    typed += 'early '
+  }
+  await typeOn()
+  await program.press('Control+s')
+  while (!(await isWhole())) await typeOn()
+  await typeOn()
+  await inText(page, `${typed}The lessee`).waitFor()
+  await program.save()
+  const saved = await docxToText(new Uint8Array(readFileSync(long)))
+  expect(saved.startsWith(`${typed}The lessee`)).toBe(true)
+  expect(saved.trimEnd().endsWith('The end')).toBe(true)
+  await expect
+    .poll(async () => {
+      await program.press('Control+z')
+      return inText(page, 'early').count()
+    })
+    .toBe(0)
+  await program.save()
   await program.press('Control+w')
   await expect.poll(() => page.isDetached()).toBe(true)
 })

@@ -29,7 +29,7 @@ import { parseComments } from './comments'
 import { parseStyles } from './formats/styles'
 import { headerParagraphs, readHeaderFields } from './headers/header-fields'
 import { parseNumbering } from './numbering'
-import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
+import { externalTxbxParts, mediaDataUrl, readPicturesAhead, tableBlipMedia } from './pictures/media'
 import { readSettings } from './settings'
 import { parseStories } from './stories'
 import { beginningOf } from './text/beginning'
@@ -69,6 +69,7 @@ async function parseOpened(
   const sections = sectionsOf(documentXml)
   const sectionsXml = sections.map(section => section.xml).join('')
   const breakParagraph = firstPageBreakParagraph(documentXml)
+  await readPicturesAhead(documentXml, { ...converters, zip }, rels)
   const context: BuildContext = {
     ...converters,
     zip,

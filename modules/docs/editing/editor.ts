@@ -37,6 +37,7 @@ import { followNewNumbers, followReferences } from '../references/follow'
 import { keepBookmarks } from '../references/keep-bookmarks'
 import { selectOnPress } from '../objects/select-on-press'
 import type { PrintSource } from '../layout/printable'
+import { onlyBeginning } from './beginning'
 import { clipboardPlugin } from './clipboard'
 import { columnLines } from './column-lines'
 import type { Comments } from './comments'
@@ -54,6 +55,7 @@ import { pictureHandle } from './picture-handle'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
 import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
+import { screenKeys } from './screen-keys'
 import { sectionEnds, setSection } from './sections'
 import { keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracked-changes'
@@ -83,6 +85,8 @@ export interface EditorOptions {
   copyImage: DocsApi['copyImage']
   /** A link leads to an address that the program does not open. */
   onRefusedLink?: (address: string) => void
+  /** Set for the first pages of a document while the rest is read: what is written there is saved with the whole. */
+  beginning?: { save: () => void }
 }
 
 const UNDO_STEPS = 1000
@@ -96,6 +100,8 @@ export class DocsEditor {
   readonly blocks: BlockDom
   readonly lists: Lists
   readonly people = new People()
+  /** The text as the file has it. */
+  readonly openedBody: Node
   /** By which clauses speak of each other. */
   readonly clauses: ClauseNumbers
   /** The file advises to read only, or has a password for changes, and the user has not gone beyond that. */
@@ -115,7 +121,7 @@ export class DocsEditor {
   #beginsStep = false
   #snapshot: EditorSnapshot
 
-  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, onRefusedLink }: EditorOptions) {
+  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, onRefusedLink, beginning }: EditorOptions) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -132,8 +138,10 @@ export class DocsEditor {
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals
+    this.openedBody = bodyOf(doc)
     const stories = new Stories(this.shown, this.look, () => this.view.state.doc)
     let paged: PagedView | undefined
+    const turnScreen = screenKeys()
     // Some keys let the browser change the text first; the editor then draws it again without a transaction.
     const repair = new Plugin({
       view: () => ({
@@ -147,6 +155,7 @@ export class DocsEditor {
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
+        ...(beginning ? [onlyBeginning(beginning.save)] : []),
         selectContents(),
         listsPlugin(this.lists),
         keymap({ Enter: this.lists.endHeading }),
@@ -193,6 +202,7 @@ export class DocsEditor {
         state,
         nodeViews: nodeViews(),
         handleScrollToSelection: () => true,
+        handleKeyDown: (view, event) => paged !== undefined && turnScreen(view, paged, event),
         // A block that the page only shows must not give way to a key that was meant for the text.
         handleTextInput: ({ state: { selection } }) => selection instanceof NodeSelection && selection.node.type.name === 'kept',
         handleDOMEvents: {
@@ -213,10 +223,12 @@ export class DocsEditor {
           'aria-label': title(),
           lang: this.shown.docDefaults?.lang ?? '',
         }),
-        editable: ({ doc }) => ['all', 'tracked', 'forms'].includes(this.#freedomIn(doc)),
+        editable: ({ doc }) => ['all', 'tracked', ...(beginning ? [] : ['forms'])].includes(this.#freedomIn(doc)),
         dispatchTransaction: tr => this.#dispatch(tr, paged),
       },
     )
+    // Before and after each of its changes React would count all letters of a text that says it is edited, to put the cursor back.
+    Object.defineProperty(this.view.dom, 'contentEditable', { value: 'inherit', writable: true })
     this.paged = paged = new PagedView({
       view: this.view,
       book,

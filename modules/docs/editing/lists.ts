@@ -125,6 +125,12 @@ export class Lists {
     }
   }
 
+  /** Those that were begun in the first pages, before the whole document was there. */
+  adopt(others: Lists): void {
+    for (const [numId, sort] of others.#made) this.#made.set(numId, sort)
+    this.renew(new Map(this.#shown.numbering))
+  }
+
   /** What a save adds to the document's definitions. */
   editsFor(usedIds?: ReadonlySet<string>): NumberingEdits | undefined {
     const isUsed = ([numId]: [string, unknown]): boolean => usedIds?.has(numId) ?? true

@@ -105,7 +105,12 @@ function recordedParts({ steps, selection }: Transaction, state: EditorState, ch
 
 /** The same whether or not edits are recorded now. */
 export function suggested(tr: Transaction, state: EditorState, change: RevisionInfo): Transaction {
-  return recorded(tr, state, change).setMeta(SETTLING, 'suggested')
+  return alreadyRecorded(recorded(tr, state, change))
+}
+
+/** Its changes stand as they are, whether or not edits are recorded now. */
+export function alreadyRecorded(tr: Transaction): Transaction {
+  return tr.setMeta(SETTLING, 'suggested')
 }
 
 /** Whether it accepts or rejects changes. */

@@ -13,6 +13,7 @@ const USUAL_FORMATS = { footnote: 'decimal', endnote: 'lowerRoman' }
 
 interface Numbering {
   body: Node
+  byKey: ReadonlyMap<StoryKey, NumberedNote>
   notes: readonly NumberedNote[]
   /** The same object as long as no number changes. */
   numbers: ReadonlyMap<StoryKey, string>
@@ -29,9 +30,20 @@ export function noteNumbers(doc: Node): ReadonlyMap<StoryKey, string> {
   return numberingOf(doc).numbers
 }
 
+/** By its first mark. */
+export function numberedNote(doc: Node, key: StoryKey): NumberedNote | undefined {
+  return numberingOf(doc).byKey.get(key)
+}
+
+/** Those whose marks stand from one place up to another. A document may have thousands, and every page asks for its own. */
+export function notesBetween(doc: Node, from: number, to: number): readonly NumberedNote[] {
+  const { notes } = numberingOf(doc)
+  return notes.slice(indexAt(notes, from), indexAt(notes, to))
+}
+
 /** What the program writes before the text of a note. One with a mark of its own has that as text. */
 export function numberBefore(doc: Node, key: StoryKey): string | undefined {
-  const note = numberedNotes(doc).find(one => one.key === key)
+  const note = numberedNote(doc, key)
   return note?.hasOwnMark ? undefined : note?.number
 }
 
@@ -55,5 +67,17 @@ function numberingOf(doc: Node): Numbering {
   })
   const old = known?.numbers
   const isSame = old?.size === numbers.size && Array.from(numbers).every(([key, number]) => old.get(key) === number)
-  return (known = { body, notes, numbers: isSame ? old : numbers })
+  const byKey = new Map(notes.toReversed().map(note => [note.key, note]))
+  return (known = { body, notes, byKey, numbers: isSame ? old : numbers })
+}
+
+/** Of the first that does not stand before the place. */
+function indexAt(notes: readonly NumberedNote[], place: number): number {
+  let [low, high] = [0, notes.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (notes[middle]!.at < place) low = middle + 1
+    else high = middle
+  }
+  return low
 }

@@ -7,7 +7,7 @@ import type { DocumentLook } from '../look/paragraph-look'
 import type { StoryKey } from '../../../main/docx'
 import { storyKind } from '../model/stories'
 import { measured } from './measured'
-import { numberCss, numberedNotes, type NumberedNote } from './note-numbers'
+import { notesBetween, numberCss, numberedNote, numberedNotes, type NumberedNote } from './note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 
@@ -81,12 +81,12 @@ export class Notes {
 
   /** Those that go on from the page before, and those whose marks stand between two places; at the document's end also the endnotes. */
   of(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>, carried?: NotesRest): PageNotes {
-    const notes = numberedNotes(doc).filter(({ key }) => this.#stories.node(key) !== undefined)
+    const isEnd = from.at < doc.content.size && to.at >= doc.content.size
     const wanted = [
-      ...(carried?.keys ?? []).flatMap(key => notes.find(note => note.key === key) ?? []),
-      ...notes.filter(note => !isEndnote(note) && note.at >= from.at && note.at < to.at),
-      ...(from.at < doc.content.size && to.at >= doc.content.size ? notes.filter(isEndnote) : []),
-    ]
+      ...(carried?.keys ?? []).flatMap(key => numberedNote(doc, key) ?? []),
+      ...notesBetween(doc, from.at, to.at).filter(note => !isEndnote(note)),
+      ...(isEnd ? numberedNotes(doc).filter(isEndnote) : []),
+    ].filter(({ key }) => this.#stories.node(key) !== undefined)
     // In some files thousands of marks name one note.
     const keys = new Set<StoryKey>()
     return { skipPx: carried?.skipPx ?? 0, notes: wanted.filter(({ key }) => !keys.has(key) && keys.add(key)) }

@@ -5,7 +5,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { gapBefore } from './gap-elements'
-import { numberedNotes } from './note-numbers'
+import { notesBetween } from './note-numbers'
 import { pageAt, textOfPages, type PagePlace } from './page-places'
 import { rowLines, sideLines } from './row-lines'
 import type { Sections } from './sections'
@@ -25,6 +25,7 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
   const doc = bodyOf(whole)
   const [from, to] = near
   const nearText = textOfPages(doc, starts, near)
+  const known = isWhole ? doc.content.size : starts.at(-1)!.at
   const hasColumns = sections.hasColumns(doc)
   const first = doc.resolve(nearText.from).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
@@ -43,7 +44,7 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
       decorateBlock(decorations, doc, index, at, blocks, starts, sections.shiftOf(doc, index) + column + (uneven?.css ?? ''))
       if (uneven) decorations.push(...uneven.fences)
       if (block.type.name === 'table') {
-        decorateRows(decorations, block, at, nearText)
+        decorateRows(decorations, block, at, nearText, known)
         decorateMergedCells(decorations, block, at, nearStarts)
       }
     }
@@ -53,9 +54,8 @@ export function pageDecorations(whole: Node, { starts, isWhole, near }: KnownPag
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   if (hasColumns) for (let page = Math.max(1, from); page < to; page++) decorations.push(...movedRest(doc, starts, page))
-  for (const { at, number, text } of numberedNotes(doc)) {
-    const isNear = at >= nearText.from && at < nearText.to
-    if (isNear && number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
+  for (const { at, number, text } of notesBetween(doc, nearText.from, nearText.to)) {
+    if (number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
   }
   return DecorationSet.create(whole, decorations)
 }
@@ -149,14 +149,15 @@ function movedRest(doc: Node, starts: readonly PagePlace[], page: number): Decor
   return rows
 }
 
-/** Of long tables only the rows of near pages are real. */
-function decorateRows(decorations: Decoration[], table: Node, start: number, { from, to }: Range): void {
+/** Of long tables only the rows of near pages are real, and beyond `known`, where no page is known to end, those that are enough for one. */
+function decorateRows(decorations: Decoration[], table: Node, start: number, { from, to }: Range, known: number): void {
   const isWhole = !isLong(table)
   const lines = rowLines(table)
   const near: Node[] = []
+  let beyond = 0
   table.forEach((row, offset, place) => {
     const at = start + 1 + offset
-    if (!isWhole && (at < from || at >= to)) return
+    if (!isWhole && (at < from || at >= to || (at >= known && beyond++ >= BLOCKS_OF_A_PAGE))) return
     near.push(row)
     const { css, cells } = lines[place]!
     decorations.push(Decoration.node(at, at + row.nodeSize, { style: css }, { isNear: true }))

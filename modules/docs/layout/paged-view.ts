@@ -62,9 +62,17 @@ export interface PagedViewOptions {
 
 export type PaperPlace = { kind: 'header' | 'footer'; page: number; frame: PageFrame } | { kind: 'note'; key: StoryKey } | { kind: 'text' }
 
+interface ReadPlace {
+  at: number
+  seenAt: number
+  /** Of the page that it stood on. */
+  pageTop: number
+}
+
 const AFTER_KEY_MS = 40
 const SCROLL_MARGIN_PX = 24
 const FAR_PX = 160
+const KEPT_IN_SIGHT_PX = 40
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
 
@@ -88,7 +96,12 @@ export class PagedView {
   #timer: ReturnType<typeof setTimeout> | undefined
   readonly #papers: Papers
   #waiting: (() => void)[] = []
-  readonly #onScroll = (): void => this.#lookAround()
+  /** Known also when the canvas is gone. */
+  #scrolledTo = 0
+  readonly #onScroll = (): void => {
+    this.#scrolledTo = this.#book.canvas.scrollTop
+    this.#lookAround()
+  }
 
   constructor({ view, book, shown, sections, stories, look, blocks, onPages }: PagedViewOptions) {
     this.#view = view
@@ -124,6 +137,17 @@ export class PagedView {
     this.#isSettled = false
     this.#change({ starts: pagesOf(this.#view.state).starts.map(start => ({ ...start, laidOut: undefined })), isRestyled: true })
     this.#later(0)
+  }
+
+  /** The first pages are known from a document that ended after them. Where its last ones end, it could not know. */
+  goOnFrom(beginning: PagedView): void {
+    const known = pagesOf(beginning.#view.state).starts.slice(0, -1)
+    const last = known.pop()
+    if (last && known.length >= pagesOf(this.#view.state).starts.length) {
+      this.#change({ starts: [...known, { ...last, laidOut: undefined }] })
+    }
+    this.#book.canvas.scrollTop = beginning.#scrolledTo
+    this.#lookAround()
   }
 
   /** What pages show beside their text has changed. */
@@ -245,6 +269,17 @@ export class PagedView {
     else canvas.scrollTop += above > 0 ? -above : below
   }
 
+  /** By what is seen of the text, but for a line or two. Answers how far it could not go, in pixels. */
+  scrollScreen(direction: 1 | -1): number {
+    const { canvas } = this.#book
+    const before = canvas.scrollTop
+    const wanted = direction * (canvas.clientHeight - KEPT_IN_SIGHT_PX)
+    canvas.scrollTop += wanted
+    // The cursor goes into what comes into sight.
+    this.#lookAround()
+    return Math.round(wanted - (canvas.scrollTop - before))
+  }
+
   /** The line at a place, measured from the first page's top left corner as it is shown; nothing while its page is not there. */
   lineAt(at: number): { top: number; bottom: number; left: number } | undefined {
     const { state, dom } = this.#view
@@ -324,13 +359,37 @@ export class PagedView {
     const { starts, isDone } = this.#layout.goOn(this.#body, old.starts, isEnough)
     this.#isSettled = isDone
     const isSeen = this.#isCursorSeen()
+    const [first] = this.#visiblePages()
+    const read = starts[first]?.at === old.starts[first]?.at ? undefined : this.#placeRead(isSeen)
     this.#change({ starts, isWhole: isDone || old.isWhole })
+    if (read) this.#holdInSight(read)
     // The line that is being written may have gone to the next page.
     if (isSeen && !this.#isCursorSeen()) this.scrollToSelection()
     // More pages may be in sight than there were before.
     this.#lookAround()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
+  }
+
+  /** The line that the user looks at, and where he sees it. */
+  #placeRead(isCursorSeen: boolean): ReadPlace | undefined {
+    const { state } = this.#view
+    const { left, top, height } = this.#book.canvas.getBoundingClientRect()
+    const text = this.#view.dom.getBoundingClientRect()
+    const isCursor = isCursorSeen && !storyAt(state.selection.$head)
+    const at = isCursor ? state.selection.head : this.#view.posAtCoords({ left: Math.max(left, text.left) + 1, top: top + height / 4 })?.pos
+    if (at === undefined || at > this.#body.content.size) return undefined
+    const page = pageAt(pagesOf(state).starts, at)
+    return { at, seenAt: this.#view.coordsAtPos(at).top, pageTop: this.#pages.frames[page]!.top }
+  }
+
+  /** Pages above end elsewhere now, and the text has moved with them. */
+  #holdInSight({ at, seenAt, pageTop }: ReadPlace): void {
+    const { canvas } = this.#book
+    const page = pageAt(pagesOf(this.#view.state).starts, at)
+    canvas.scrollTop += (this.#pages.frames[page]!.top - pageTop) * this.#zoom
+    this.#lookAround()
+    canvas.scrollTop += this.#view.coordsAtPos(at).top - seenAt
   }
 
   #isCursorSeen(): boolean {

@@ -17,6 +17,13 @@ const LINES = 20
 
 /** In twips. */
 export function shownColumns(table: Node, look: DocumentLook): readonly number[] {
+  // Each page of a long table asks, and all of its words are looked at.
+  const known = look.columns.get(table) ?? fittedColumns(table, look)
+  look.columns.set(table, known)
+  return known
+}
+
+function fittedColumns(table: Node, look: DocumentLook): readonly number[] {
   const { columns: wanted, model, source } = table.attrs as { columns: number[]; model: TableFields; source: Source | null }
   if (model.isFixedLayout || wanted.length < 2) return wanted
   const { width, map } = TableMap.get(table)

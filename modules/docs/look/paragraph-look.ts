@@ -95,6 +95,8 @@ export interface DocumentLook {
   chartPart(path: string): { xml?: string; themeColors?: ThemeColors }
   /** What was measured; it holds as long as this look. */
   readonly measured: WeakMap<Node, number>
+  /** How wide the columns of tables are shown, as long as this look holds. */
+  readonly columns: WeakMap<Node, readonly number[]>
 }
 
 const AUTO_SPACE = 280
@@ -131,6 +133,9 @@ export function renewableLook(document: ShownDocument, lineRatio: (family: strin
     chartPart: path => look.chartPart(path),
     get measured() {
       return look.measured
+    },
+    get columns() {
+      return look.columns
     },
     renew: formats => void (look = documentLook(document, lineRatio, formats)),
   }
@@ -306,6 +311,7 @@ export function documentLook(
     addsSpaces: document.addsParagraphSpaces === true,
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight : 0,
     measured: new WeakMap(),
+    columns: new WeakMap(),
     chartPart: path => ({ xml: document.charts?.get(path), themeColors: document.themeColors ?? undefined }),
   }
 }

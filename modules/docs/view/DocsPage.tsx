@@ -101,11 +101,14 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
   // Nothing moves when the rest of the document is there.
   const onBeginning = useCallback(
     (beginning: DocsEditor | undefined) => {
-      if (!beginning || !isReviewed(beginning)) return
+      if (!beginning) return
+      session.setBeginning(beginning)
+      focusWhenActive(() => beginning.view.focus())
+      if (!isReviewed(beginning)) return
       view.change({ isReviewing: true })
       leaveMargin(beginning, marginWidth(beginning))
     },
-    [view],
+    [session, view],
   )
   const desk = useMemo(() => {
     if (!editor) return undefined
@@ -156,12 +159,12 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
       {file && (
         <DocumentCanvas
           file={file}
-          isBeginning={stage.kind === 'opening'}
           options={{
             title: () => session.title,
             author: session.author,
             copyImage: api.copyImage,
             onRefusedLink: address => showMessage(t('linkNotOpened', { address })),
+            ...(stage.kind === 'opening' && { beginning: { save: () => void session.work.save() } }),
           }}
           isDark={isDark}
           onEditor={stage.kind === 'opening' ? onBeginning : onEditor}

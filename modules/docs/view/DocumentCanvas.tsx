@@ -9,14 +9,12 @@ import '../editor.css'
 
 export interface DocumentCanvasProps {
   file: OpenedDocument
-  /** These are its first pages, while the rest is read. */
-  isBeginning?: boolean
   options: EditorOptions
   isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, isBeginning, options, isDark, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, options, isDark, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
   const given = useEffectEvent(() => options)
@@ -44,7 +42,7 @@ export function DocumentCanvas({ file, isBeginning, options, isDark, onEditor }:
     }
   }, [file])
   return (
-    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length} inert={isBeginning}>
+    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length}>
       <div className="docs-book" data-part="size">
         <div className="paper" data-part="pages">
           <div data-part="papers" />

@@ -5,6 +5,7 @@ import type { DocsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
 import type { DocumentDefaults } from '../../../common/service-input'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
+import { goOnFrom, untilComposed } from '../editing/beginning'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import type { Engine, OpenedDocument } from '../engine/engine'
@@ -44,6 +45,8 @@ export class DocsSession {
   readonly #engine: Engine
   #editor: DocsEditor | undefined
   #endFollowing: (() => void) | undefined
+  /** While only the first pages are there: what is saved waits for the whole document. */
+  #beginning: { editor: DocsEditor; whole: Promise<void>; end: () => void } | undefined
   /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
   #isBornUnsaved = false
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
@@ -59,7 +62,10 @@ export class DocsSession {
     this.#engine = options.engine
     this.work = new DocumentWork({
       api,
-      read: () => this.#editor?.read(),
+      read: async () => {
+        await this.#beginning?.whole
+        return this.#editor?.read()
+      },
       save: ({ content }, target) => this.#save(content, target),
       keepSafe: async (bytes, path) => (await api.writeRecovery(path, bytes)).ok,
       isEqual: (one, other) => one.eq(other),
@@ -87,10 +93,17 @@ export class DocsSession {
     }
   }
 
+  /** The first pages of a long document take text at once. */
+  setBeginning(editor: DocsEditor): void {
+    let end = (): void => undefined
+    const whole = new Promise<void>(resolve => (end = resolve))
+    this.#beginning = { editor, whole, end }
+    this.#follow(editor)
+  }
+
   /** The editor of the open document; a document that needs one begins to be edited here. */
   setEditor(editor: DocsEditor | undefined): void {
     this.#endFollowing?.()
-    this.#endFollowing = editor?.subscribe(() => this.work.changed(editor.view.state.doc))
     this.#editor = editor
     if (!editor) return
     if (this.#written) {
@@ -98,7 +111,16 @@ export class DocsSession {
       if (this.#written.revisions) editor.setRecording(true)
       this.#written = undefined
     }
+    this.#follow(editor)
+    if (!this.#beginning) return
+    goOnFrom(this.#beginning.editor, editor)
+    this.#beginning.end()
+    this.#beginning = undefined
+  }
+
+  #follow(editor: DocsEditor): void {
     this.work.opened(editor.view.state.doc, { isUnsaved: this.#isBornUnsaved })
+    this.#endFollowing = editor.subscribe(() => this.work.changed(editor.view.state.doc))
   }
 
   async openWithPassword(password: string): Promise<void> {
@@ -167,6 +189,7 @@ export class DocsSession {
 
   #failed(error: unknown): void {
     console.error('[docs] the document cannot be opened:', error)
+    this.#beginning?.end()
     this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
   }
 
@@ -181,6 +204,7 @@ export class DocsSession {
     const file = await this.#engine.open(data, showBeginning).catch((cause: unknown) => {
       throw new Error(this.#options.damaged(name), { cause })
     })
+    if (this.#beginning) await untilComposed(this.#beginning.editor.view)
     this.store.change({ stage: { kind: 'open', file }, hasPassword: encrypted })
   }
 

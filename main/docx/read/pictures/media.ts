@@ -9,6 +9,7 @@ import { MAIN_DOCUMENT, imagePartMime } from '../../package'
 
 const METAFILE_MIME = /^image\/(?:x-)?(?:emf|wmf|emz|wmz)$/
 const TIFF_MIME = /^image\/(?:x-)?tiff?$/
+const READ_AT_ONCE = 32
 
 /** A logo may stand in every header and on every page: its text is made once for each package. */
 const known = new WeakMap<ZipArchive, Map<string, Promise<string | undefined>>>()
@@ -46,6 +47,18 @@ export async function extractImage(xml: string, context: BuildContext): Promise<
 /** The first picture inside the package, else the first that is linked. */
 export function blipIdOf(xml: string): string | undefined {
   return firstTagAttr(xml, 'a:blip', 'r:embed') ?? firstTagAttr(xml, 'a:blip', 'r:link')
+}
+
+/**
+ * Begins with all pictures that the text names. One after the other, each when its paragraph is read, thousands of them would take seconds,
+ * most of which is waiting.
+ */
+export async function readPicturesAhead(xml: string, source: PictureSource, rels: RelationshipMap): Promise<void> {
+  const ids = [...pictureIdsOf(xml)]
+  for (let at = 0; at < ids.length; at += READ_AT_ONCE) {
+    // What cannot be read is told where it is needed.
+    await Promise.allSettled(ids.slice(at, at + READ_AT_ONCE).map(id => pictureUrl(source, rels, id)))
+  }
 }
 
 /** Adds the pictures that the text names to the context's media. */
