@@ -61,6 +61,7 @@ export {
   generateTableModelXml,
   readStyling,
   saveDocx,
+  rejectDeletions,
   settleRevisions,
   tablePartsOf,
   withWholeFormat,

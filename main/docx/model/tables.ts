@@ -30,6 +30,8 @@ export interface CellParagraph extends ParagraphFormat {
   list?: ListReference & { kind: ListKind }
   /** The paragraph was inserted or deleted whole. */
   blockRevision?: RevisionRecord
+  /** Only its end was: it was split, or joined with the next one. */
+  markRevision?: RevisionRecord
   runs: DrawnRun[]
 }
 

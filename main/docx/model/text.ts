@@ -14,6 +14,8 @@ export interface RevisionInfo {
 
 export interface RevisionRecord extends RevisionInfo {
   kind: 'ins' | 'del'
+  /** Of a deletion: what somebody deleted had been inserted, and neither is decided. */
+  insertion?: RevisionInfo
 }
 
 export interface RunLink {

@@ -7,12 +7,6 @@ import { childEntries, element, listElements, openTag, type Attributes } from '.
 /** Undefined leaves the mark alone, null takes every record off it, `drop` those of one kind; a record replaces its own kind. */
 export type MarkChange = undefined | null | { drop: RevisionRecord['kind'] } | RevisionRecord
 
-/** The `w:ins` or `w:del` of a mark as read, with its attributes. */
-export interface MarkRecord {
-  kind: RevisionRecord['kind']
-  attrs: Record<string, string>
-}
-
 const AFTER_MARK_RPR = ['w:sectPr', 'w:pPrChange']
 
 /** Shared by all saves of the process. Ids below are left to other writers, so that ours can be told in a file. */
@@ -21,6 +15,7 @@ let nextRevisionId = 9601
 /** Takes and gives a `w:pPr` as text, empty when there is none. All but the mark's records stays as written. */
 export function withParagraphMarkRevision(pPr: string, change: MarkChange): string {
   if (change === undefined) return pPr
+  if (change && 'kind' in change && change.insertion) return singleChanges(change).reduce(withParagraphMarkRevision, pPr)
   const text = pPr === '' ? '<w:pPr></w:pPr>' : pPr.endsWith('/>') && listElements(pPr).length === 1 ? `${openTag(pPr)}</w:pPr>` : pPr
   const entries = listElements(text)
   const root = entries[0]
@@ -54,20 +49,20 @@ function paragraphMarkRecordXml(record: RevisionRecord): string {
   return element(`w:${record.kind}`, changeAttributes(record, record.id ?? nextRevisionId++))
 }
 
-/** The record of a mark with one change; two changes on one mark do not make one change of the whole paragraph. */
-export function cellMarkRecord(ins: Record<string, string> | undefined, del: Record<string, string> | undefined): MarkRecord | undefined {
-  if (ins && del) return undefined
-  if (del) return { kind: 'del', attrs: del }
-  return ins && { kind: 'ins', attrs: ins }
+/** The format has an element for each, the model one record for both: what was inserted may have been deleted since. */
+export function joinedChange(ins: RevisionInfo | undefined, del: RevisionInfo | undefined): RevisionRecord | undefined {
+  if (!del) return ins && { kind: 'ins', ...ins }
+  return { kind: 'del', ...del, ...(ins && { insertion: ins }) }
 }
 
-/** The change, when the mark and every run were inserted, or deleted, by one author at one time. */
-export function cellParagraphRevision(mark: MarkRecord | undefined, runs: readonly DocRun[]): RevisionRecord | undefined {
-  if (!mark) return undefined
-  const { 'w:author': author = '', 'w:date': date, 'w:id': id } = mark.attrs
-  const isSame = (change: RevisionInfo | undefined): boolean => change?.author === author && (!date || !change.date || change.date === date)
-  if (!runs.every(run => isSame(run[mark.kind]))) return undefined
-  return { kind: mark.kind, author, ...(date && { date }), ...(id && { id }) }
+/** In the order of their elements. */
+export function singleChanges({ insertion, ...change }: RevisionRecord): RevisionRecord[] {
+  return insertion ? [{ kind: 'ins', ...insertion }, change] : [change]
+}
+
+/** Every run was inserted, or deleted, with the mark: by one author at one time. */
+export function isWholeChange({ kind, author, date }: RevisionRecord, runs: readonly DocRun[]): boolean {
+  return runs.every(({ [kind]: change }) => change?.author === author && (!date || !change.date || change.date === date))
 }
 
 /** The mark of a cell's last paragraph can't be deleted: the cell would have no end. */

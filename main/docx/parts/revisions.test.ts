@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocRun, ParagraphBlock, PassthroughBlock } from '../model'
-import { cellMarkRecord, cellMarkRevision, cellParagraphRevision, withParagraphMarkRevision, type MarkChange } from './paragraph-mark'
+import { cellMarkRevision, isWholeChange, withParagraphMarkRevision, type MarkChange } from './paragraph-mark'
 import {
   holdsStruckText,
   legacyWrapper,
@@ -31,6 +31,7 @@ test('a change is put on a paragraph mark, replaced and taken off, and all else 
     [mark('<w:ins/><w:del/><w:b/>'), null, mark('<w:b/>')],
     ['<w:pPr><w:rPr><w:del/></w:rPr></w:pPr>', null, ''],
     ['<w:tcPr/>', INS, '<w:tcPr/>'],
+    [mark('<w:b/>'), { ...DEL, insertion: { author: 'A "1"', id: '7' } }, mark(`${INS_XML}${DEL_XML}<w:b/>`)],
   ]
   for (const [pPr, change, expected] of rows) expect(withParagraphMarkRevision(pPr, change)).toBe(expected)
 })
@@ -44,18 +45,9 @@ test('a record without an id takes the next free one', () => {
 
 test('a cell paragraph is one change when its mark and all runs agree', () => {
   const run = (del?: DocRun['del']): DocRun => ({ text: 'x', del })
-  const mark = cellMarkRecord(undefined, { 'w:author': 'A', 'w:date': 'D', 'w:id': '3' })
-  expect(cellParagraphRevision(mark, [run({ author: 'A' }), run({ author: 'A', date: 'D' })])).toEqual({
-    kind: 'del',
-    author: 'A',
-    date: 'D',
-    id: '3',
-  })
-  expect(cellParagraphRevision(mark, [])).toBeDefined()
-  for (const other of [run(), run({ author: 'B' }), run({ author: 'A', date: 'E' })]) {
-    expect(cellParagraphRevision(mark, [other])).toBeUndefined()
-  }
-  expect(cellParagraphRevision(cellMarkRecord({}, {}), [])).toBeUndefined()
+  const mark = { kind: 'del', author: 'A', date: 'D' } as const
+  expect([[], [run({ author: 'A' }), run({ author: 'A', date: 'D' })]].map(runs => isWholeChange(mark, runs))).toEqual([true, true])
+  for (const other of [run(), run({ author: 'B' }), run({ author: 'A', date: 'E' })]) expect(isWholeChange(mark, [other])).toBe(false)
   expect(cellMarkRevision(DEL, true)).toEqual({ drop: 'del' })
   expect(cellMarkRevision(DEL, false)).toBe(DEL)
 })

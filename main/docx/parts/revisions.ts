@@ -2,9 +2,9 @@
 // taken out of the XML from which the block is read.
 
 import { applySplices, type Splice } from '../../office-graphics/xml'
-import type { DocBlock, DocRun, ParagraphBlock, RevisionRecord } from '../model'
+import type { DocBlock, DocRun, ParagraphBlock, RevisionInfo, RevisionRecord } from '../model'
 import { childEntries, listElements, readAttr, type ElementEntry } from '../../office-graphics/markup'
-import { withParagraphMarkRevision } from './paragraph-mark'
+import { joinedChange, withParagraphMarkRevision } from './paragraph-mark'
 
 /** The elements of a text, to ask about their kin. */
 export interface ScannedXml {
@@ -51,7 +51,7 @@ export function paragraphRevisionFromXml(xml: string): RevisionRecord | undefine
   return revision && wholeParagraph(scanned, 0, revision) ? revision : undefined
 }
 
-/** The change of a table whose rows and paragraphs all carry it, and the table's text without it. */
+/** The change of a table whose rows and paragraphs all carry it and no other, and the table's text without it. */
 export function ownTableRevision(xml: string): { blockRevision: RevisionRecord; xml: string } | undefined {
   if (!holdsRecords(xml)) return undefined
   const scanned = { xml, entries: listElements(xml) }
@@ -59,9 +59,10 @@ export function ownTableRevision(xml: string): { blockRevision: RevisionRecord; 
   const blocks = outsideParagraphs(scanned.entries)
   const rowRecords = blocks.filter(index => scanned.entries[index]!.name === 'w:tr').map(index => rowRecord(scanned, index))
   const revision = rowRecords[0]
-  if (!revision || !rowRecords.every(record => sameChange(record, revision))) return undefined
+  const isOnly = (record: RevisionRecord | undefined): boolean => !record?.insertion && sameChange(record, revision)
+  if (!revision || !rowRecords.every(isOnly)) return undefined
   const paragraphs = blocks.filter(index => scanned.entries[index]!.name === 'w:p')
-  if (!paragraphs.every(index => wholeParagraph(scanned, index, revision))) return undefined
+  if (!paragraphs.every(index => isOnly(paragraphMark(scanned, index)) && wholeParagraph(scanned, index, revision))) return undefined
   return { blockRevision: revision, xml: stripBlock(scanned, revision) }
 }
 
@@ -174,18 +175,25 @@ export function markRevisionOf(pPr: string | undefined): RevisionRecord | undefi
 
 function markRevision(scanned: ScannedXml, pPr: ElementEntry | undefined): RevisionRecord | undefined {
   const mark = pPr && childEntries(scanned.entries, pPr).find(child => child.name === 'w:rPr')
-  return mark && soleRecord(scanned, mark)
+  return mark && recordAmong(scanned, mark)
 }
 
 function rowRecord(scanned: ScannedXml, index: number): RevisionRecord | undefined {
   const trPr = propertiesOf(scanned.entries, scanned.entries[index]!, 'w:trPr')
-  return trPr && soleRecord(scanned, trPr)
+  return trPr && recordAmong(scanned, trPr)
 }
 
-/** The one `w:ins` or `w:del` among the children, when there is exactly one. */
-function soleRecord(scanned: ScannedXml, parent: ElementEntry): RevisionRecord | undefined {
+/** The change that the children tell, when there is one of a kind at most. */
+function recordAmong(scanned: ScannedXml, parent: ElementEntry): RevisionRecord | undefined {
   const records = childEntries(scanned.entries, parent).flatMap(child => recordOf(scanned, child) ?? [])
-  return records.length === 1 ? records[0] : undefined
+  const [ins, del] = (['ins', 'del'] as const).map(wanted => records.filter(({ kind }) => kind === wanted))
+  return ins!.length > 1 || del!.length > 1 ? undefined : joinedChange(infoOf(ins![0]), infoOf(del![0]))
+}
+
+function infoOf(record: RevisionRecord | undefined): RevisionInfo | undefined {
+  if (!record) return undefined
+  const { kind: _, ...info } = record
+  return info
 }
 
 function recordOf(scanned: ScannedXml, entry: ElementEntry): RevisionRecord | undefined {

@@ -4,15 +4,16 @@ import { baseKeymap, chainCommands, createParagraphNear, joinForward, selectNode
 import type { Command } from 'prosemirror-state'
 import { selectPart } from './select-part'
 import { eraseBackward, goToEnd, insertInline, newParagraph, tabBackward, tabForward } from './keys'
+import { eraseCells } from './tables'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
   // Beside a selected picture or table there may be no place to write yet.
   Enter: chainCommands(createParagraphNear, newParagraph),
   'Shift-Enter': insertInline('break', { kind: 'line' }),
-  Backspace: eraseBackward,
-  'Mod-Backspace': eraseBackward,
-  Delete: chainCommands(baseKeymap.Delete!, joinForward, selectNodeForward),
+  Backspace: chainCommands(eraseCells, eraseBackward),
+  'Mod-Backspace': chainCommands(eraseCells, eraseBackward),
+  Delete: chainCommands(eraseCells, baseKeymap.Delete!, joinForward, selectNodeForward),
   'Mod-a': selectPart,
   Tab: tabForward,
   'Shift-Tab': tabBackward,

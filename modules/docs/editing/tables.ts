@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import {
+  CellSelection,
   addColumn,
   addRow as addPlainRow,
   deleteColumn as deletePlainColumn,
@@ -117,6 +118,18 @@ export const deleteTableColumn: Command = (state, dispatch) => {
     const places = cells.map(at => tableStart + at)
     dispatch?.(takingOut(tr, places))
   })
+}
+
+/** Empties the selected cells. What is written there next looks like their first paragraph. */
+export const eraseCells: Command = ({ selection, tr }, dispatch) => {
+  if (!(selection instanceof CellSelection)) return false
+  selection.forEachCell(({ firstChild, lastChild, nodeSize }, at) => {
+    const from = at + (firstChild?.isTextblock ? 2 : 1)
+    const to = at + nodeSize - (lastChild?.isTextblock ? 2 : 1)
+    tr.delete(tr.mapping.map(from), tr.mapping.map(to))
+  })
+  dispatch?.(tr)
+  return true
 }
 
 export function setCellFill(fill: string | null): Command {

@@ -3,8 +3,17 @@
 
 import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { EditorState, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
-import { CellSelection } from 'prosemirror-tables'
-import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, type StepMap, type Transform } from 'prosemirror-transform'
+import { CellSelection, cellAround } from 'prosemirror-tables'
+import {
+  AddMarkStep,
+  Mapping,
+  RemoveMarkStep,
+  ReplaceAroundStep,
+  ReplaceStep,
+  type Step,
+  type StepMap,
+  type Transform,
+} from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { blockChange, withBlockChange } from '../model/block-change'
@@ -39,7 +48,7 @@ export function recorded(given: Transaction, state: EditorState, change: Revisio
   const taken = takenParts(given)
   if (taken) return withoutParts(state, taken, change)
   const tr = withCellsKept(given, state)
-  if (!tr.steps.some(step => step instanceof ReplaceStep)) return withRecordedFormats(tr, state, change)
+  if (!tr.steps.some(isReplacing)) return withRecordedFormats(tr, state, change)
   const next = state.tr
   /** For each step the place among the new ones of that which inserts the same. */
   const twins: number[] = []
@@ -55,17 +64,18 @@ export function recorded(given: Transaction, state: EditorState, change: Revisio
     for (const map of maps) map.forEach(from => (firstChange = Math.min(firstChange, from)))
     const isSame = step instanceof ReplaceStep && step.to < firstChange
     const way = isSame ? new Mapping() : wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
-    if (!(step instanceof ReplaceStep) || isNewStory(step)) {
+    if (!isReplacing(step) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
       if (moved) next.maybeStep(moved)
       return
     }
-    const edit = levelEdit(step)
+    const edit = textEdit(step, tr.docs[index]!)
     const [from, to] = [way.map(edit.from, -1), way.map(edit.to, 1)]
     const kept = next.steps.length
     if (edit.from < edit.to) deleteRecorded(next, from, to, change)
-    const at = next.mapping.slice(kept).map(to, 1)
+    // The row where it began may have gone.
+    const at = edit.isBefore ? Selection.near(next.doc.resolve(from)).from : next.mapping.slice(kept).map(to, 1)
     twins.push(next.steps.length)
     const beforeEnd = edit.from + edit.slice.size - heads[index]!
     const isHere = beforeEnd >= 0 && beforeEnd <= edit.slice.size
@@ -119,7 +129,7 @@ export function isDecision(tr: Transaction): boolean {
 }
 
 /** It comes with the number of a note, which is recorded. */
-function isNewStory({ slice }: ReplaceStep): boolean {
+function isNewStory({ slice }: ReplaceStep | ReplaceAroundStep): boolean {
   return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'
 }
 
@@ -139,13 +149,49 @@ function withoutParts(state: EditorState, parts: readonly number[], change: Revi
 }
 
 /** An edit may take the start or the end of a paragraph away and bring it back. Here it stays. */
-function levelEdit({ from, to, slice }: ReplaceStep): { from: number; to: number; slice: Slice } {
+function levelEdit({ from, to, slice }: ReplaceStep): TextEdit {
   const { openStart, openEnd } = slice
   let { content } = slice
   let open = Math.max(openStart, openEnd)
   for (; open > 0 && content.childCount === 1 && !content.firstChild!.isAtom; open--) content = content.firstChild!.content
   if (open > 0) content = withTextAtEnds(content)
   return { from: from + Math.max(0, openEnd - openStart), to: to - Math.max(0, openStart - openEnd), slice: new Slice(content, open, open) }
+}
+
+/** Deletes and puts in text. What it inserts from one cell into another, or into none, stands `isBefore` what it deletes. */
+interface TextEdit {
+  from: number
+  to: number
+  slice: Slice
+  isBefore?: true
+}
+
+function textEdit(step: ReplaceStep | ReplaceAroundStep, doc: Node): TextEdit {
+  const { from, slice } = step
+  if (step instanceof ReplaceStep) {
+    const [start, end] = [doc.resolve(from), doc.resolve(step.to)]
+    const isAcross = start.parent.isTextblock && end.parent.isTextblock && cellAround(start)?.pos !== cellAround(end)?.pos
+    return isAcross ? { from, to: step.to, slice: flatSlice(slice), isBefore: true } : levelEdit(step)
+  }
+  // What is left of the last paragraph would move into the first one.
+  const content = slice.content.cut(0, step.insert + slice.openStart)
+  return { from, to: step.gapFrom, slice: flatSlice(new Slice(content, slice.openStart, 0)), isBefore: true }
+}
+
+/** The paragraphs of a slice that begins or ends in a cell, to go on in the paragraph where they are put in. */
+function flatSlice({ content }: Slice): Slice {
+  const blocks: Node[] = []
+  content.descendants(node => {
+    if (node.isTextblock) blocks.push(node)
+    return !node.isTextblock
+  })
+  if (blocks.length === 0) return new Slice(content.firstChild?.isInline ? content : Fragment.empty, 0, 0)
+  return blocks.length === 1 ? new Slice(blocks[0]!.content, 0, 0) : new Slice(Fragment.from(blocks), 1, 1)
+}
+
+/** Other steps change what stands around text. */
+function isReplacing(step: Step): step is ReplaceStep | ReplaceAroundStep {
+  return step instanceof ReplaceStep || (step instanceof ReplaceAroundStep && step.toJSON().structure !== true)
 }
 
 /** What stands around the edit goes on in a paragraph, never in a picture or a table. */
@@ -200,15 +246,16 @@ export function settled(state: EditorState, isAccepted: boolean, ...ranges: read
   const places = changedPlaces(doc, isWhole ? [[0, doc.content.size]] : ranges, gone, isWhole)
   editMany(tr, places, (part, { node, at: place, reach, parts }, offset) => {
     const at = place - offset
-    const isGone = recordOf(node)?.kind === gone
+    const isGone = goesWith(recordOf(node), gone, isWhole)
+    const left = isWhole || isAccepted ? undefined : insertedAgain(recordOf(node))
     const remove = (block: number): void => removeBlock(part, block)
     if (parts) {
       const here = parts.map(one => one - offset)
       takeOutParts(part, here, !isAccepted, remove)
     } else if (node.isInline) settleText(part, node, reach[0] - offset, reach[1] - offset, isAccepted, !isWhole)
-    else if (node.isTextblock) settleParagraph(part, at, isAccepted, isGone)
+    else if (node.isTextblock) settleParagraph(part, at, isAccepted, isGone, left)
     else if (isGone) remove(at)
-    else markBlock(part, at, undefined)
+    else markBlock(part, at, left)
   })
   if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
   return tr.docChanged ? tr : undefined
@@ -241,7 +288,7 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
       const isReached = node.isTextblock ? from < end && to >= end : from <= at && to >= end
       const record = recordOf(node)
       if (!(node.isInline ? hasChange(node) : isReached && (record || node.attrs.formatChange))) return true
-      const goes = record?.kind === gone
+      const goes = goesWith(record, gone, isWhole)
       if (goes && isPartOfTable(node)) {
         const table = outerTable(doc.resolve(at))
         const known = tables.get(table) ?? { ...placeOf(doc.nodeAt(table)!, table, [from, to], true), parts: [] }
@@ -252,6 +299,16 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
     })
   }
   return tables.size > 0 ? [...places, ...tables.values()].toSorted((one, other) => one.at - other.at) : places
+}
+
+/** Only the deletion of what somebody had inserted is rejected. */
+function insertedAgain(record: RevisionRecord | undefined): RevisionRecord | undefined {
+  return record?.insertion && { kind: 'ins', ...record.insertion }
+}
+
+/** What was inserted and then deleted goes in either case, unless only its deletion is rejected. */
+function goesWith(record: RevisionRecord | undefined, gone: RevisionRecord['kind'], isWhole: boolean): boolean {
+  return record !== undefined && (record.kind === gone || (isWhole && record.insertion !== undefined))
 }
 
 /** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
@@ -275,10 +332,10 @@ function settleText(tr: Transform, node: Node, from: number, to: number, isAccep
   if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
 }
 
-function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean): void {
+function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean, change: RevisionRecord | null = null): void {
   const { attrs, marks } = tr.doc.nodeAt(at)!
   const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
-  tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change: null, formatChange: null }, marks)
+  tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change, formatChange: null }, marks)
   if (isGone) removeMark(tr, at)
 }
 
@@ -311,8 +368,15 @@ function recordOf(node: Node): RevisionRecord | undefined {
   return node.attrs.change ?? blockChange(node)
 }
 
+/** Of what was inserted, whether or not somebody has deleted it since. */
+function insertionOf(record: RevisionRecord | undefined): RevisionInfo | undefined {
+  if (record?.kind !== 'ins') return record?.insertion
+  const { kind: _, ...insertion } = record
+  return insertion
+}
+
 function isInsertedBy(author: string, record: RevisionRecord | undefined): boolean {
-  return record?.kind === 'ins' && record.author === author
+  return insertionOf(record)?.author === author
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
@@ -352,7 +416,10 @@ function hasChange({ marks }: Node): boolean {
 function deleteRecorded(tr: Transaction, from: number, to: number, change: RevisionInfo): void {
   const { schema } = tr.doc.type
   const { author } = change
-  const gone: RevisionRecord = { kind: 'del', ...change }
+  const goneFrom = (record: RevisionRecord | undefined): RevisionRecord => {
+    const insertion = insertionOf(record)
+    return { kind: 'del', ...change, ...(insertion && { insertion }) }
+  }
   const own: { from: number; to: number; isRow?: true }[] = []
   const ended: number[] = []
   tr.doc.nodesBetween(from, to, (node, at) => {
@@ -372,7 +439,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
         own.push({ from: start, to: end, ...(isRow && { isRow }) })
         return false
       }
-      if (record?.kind !== 'del') markBlock(tr, at, gone)
+      if (record?.kind !== 'del') markBlock(tr, at, goneFrom(record))
     }
     return node.type.name !== 'table_cell' || !outlivesRow(tr.doc.resolve(at), from, to)
   })
@@ -386,7 +453,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
     const at = moved.map(old)
     const record = recordOf(tr.doc.nodeAt(at)!)
     if (isInsertedBy(author, record)) removeMark(tr, at)
-    else if (record?.kind !== 'del') tr.setNodeAttribute(at, 'change', gone)
+    else if (record?.kind !== 'del') tr.setNodeAttribute(at, 'change', goneFrom(record))
   }
 }
 

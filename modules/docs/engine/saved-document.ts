@@ -13,6 +13,7 @@ import {
   generateTableModelXml,
   rawPPrOf,
   readSections,
+  rejectDeletions,
   saveDocx,
   settleRevisions,
   tablePartsOf,
@@ -179,12 +180,20 @@ function firstPartsOf(blocks: readonly SavedBlock[]): ReadonlySet<SavedBlock> {
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   const final = plainBlock(block, elements)
   if (!('revision' in block) || block.revision === undefined) return final
-  if (block.revision) return { ...final, revision: block.revision }
+  const isOfFile = 'source' in block && block.source !== undefined && !block.source.includes('/')
+  const old = isOfFile ? elements.block(block.source!) : undefined
+  const { kind, insertion } = old?.blockRevision ?? {}
+  const isInsertedAgain = insertion && block.revision?.kind === 'ins'
+  if (block.revision && !isInsertedAgain) return { ...final, revision: block.revision }
+  if (!old) return final
+  const xml = final.kind === 'xml' ? final.xml : old.originalXml
+  const live = insertion ? rejectDeletions(xml) : xml
   // It stays because its insertion was accepted, or its deletion rejected.
-  const old = 'source' in block && block.source !== undefined ? elements.block(block.source) : undefined
-  const isAccepted = old?.blockRevision?.kind === 'ins'
-  const xml = final.kind === 'xml' ? final.xml : (old?.originalXml ?? '')
-  return old ? { kind: 'xml', xml: settleRevisions(xml, isAccepted), docxIndex: old.docxIndex } : final
+  return {
+    kind: 'xml',
+    xml: isInsertedAgain ? live : settleRevisions(live, kind === 'ins' || Boolean(insertion)),
+    docxIndex: old.docxIndex,
+  }
 }
 
 function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {

@@ -170,13 +170,17 @@ class BlockReader {
     return content.length > 0 ? content : [this.#schema.node('paragraph')]
   }
 
-  #cellParagraph({ runs, styleId, list, blockRevision, ...format }: CellParagraph, source: Source, change = blockRevision): Node {
+  #cellParagraph(
+    { runs, styleId, list, blockRevision, markRevision, ...format }: CellParagraph,
+    source: Source,
+    change = blockRevision,
+  ): Node {
     const attrs = {
       source,
       styleId: styleId ?? null,
       list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
       format,
-      change: change ?? null,
+      change: change ?? markRevision ?? null,
       isLocked: this.#locked.has(source),
     }
     return this.#schema.node('paragraph', attrs, contentOf(withRevision(runs, change), this.#schema))

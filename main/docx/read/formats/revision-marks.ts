@@ -2,10 +2,13 @@
 
 import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type RevisionRecord } from '../../model'
+import { joinedChange } from '../../parts/paragraph-mark'
 import { filled } from './property-values'
 
-export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
-  return revisionAmong(trPr, { 'w:ins': 'ins', 'w:del': 'del' }) ?? null
+/** Of a row, or of a paragraph's mark. */
+export function changeAmong(properties: XNode): RevisionRecord | undefined {
+  const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(properties, name))
+  return joinedChange(ins && revisionInfoOf(ins), del && revisionInfoOf(del))
 }
 
 /** The first child that stands for a tracked change, by the kinds given for their names. */

@@ -13,7 +13,7 @@ import {
 } from '../../../office-graphics/xml'
 import { hasTag, withoutElements } from '../../../office-graphics/markup'
 import { joined, present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
-import { cellMarkRecord, cellParagraphRevision } from '../../parts/paragraph-mark'
+import { isWholeChange } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
@@ -21,7 +21,7 @@ import { extractParaFormat } from '../formats/paragraph-format'
 import { listKindOf, listRefOf } from '../formats/paragraph-kind'
 import { colorFrom } from '../formats/property-color'
 import { boolProp, valOf } from '../formats/property-values'
-import { revisionAmong } from '../formats/revision-marks'
+import { changeAmong, revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf } from '../formats/table-properties'
 import { extractRuns } from '../runs/runs'
@@ -149,8 +149,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
   const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true, withWholeChoices: true })
-  const mark = findChild(properties ?? {}, 'w:rPr') ?? {}
-  const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(mark, name)).map(change => change && attrsOf(change))
+  const change = changeAmong(findChild(properties ?? {}, 'w:rPr') ?? {})
   return present<CellParagraph>({
     ...(properties && extractParaFormat(properties)),
     styleId,
@@ -159,7 +158,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
       emptyRunFontFamily: emptyParaMarkFont(paragraph, properties),
     }),
     list: list && { kind: listKindOf(context, list.numId, list.ilvl), ...list },
-    blockRevision: cellParagraphRevision(cellMarkRecord(ins, del), runs),
+    ...(change && { [isWholeChange(change, runs) ? 'blockRevision' : 'markRevision']: change }),
     runs,
   })
 }

@@ -3,7 +3,7 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { DocRun, RevisionRecord } from '../../model'
 import { childEntries, element, listElements, openTag, type ElementEntry } from '../../../office-graphics/markup'
-import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
 
 const RECORDED_UNITS = ['w:r', 'm:oMath', 'm:oMathPara']
@@ -19,7 +19,7 @@ const REACHED_INTO_BY: Record<RevisionRecord['kind'], string[]> = { ins: [], del
 export function blockRevisionXml(xml: string, revision: RevisionRecord | undefined): string {
   const wrapper = legacyWrapper(xml)
   const inner = wrapper && wrapper.record.kind !== revision?.kind ? recordBlock(wrapper.inner, wrapper.record) : (wrapper?.inner ?? xml)
-  return revision ? recordBlock(inner, revision) : inner
+  return revision ? singleChanges(revision).reduce(recordBlock, inner) : inner
 }
 
 /** Content of a paragraph recorded: links and simple fields stand outside the change, their content inside. */

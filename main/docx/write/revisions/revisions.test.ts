@@ -3,7 +3,7 @@ import { ZipArchive } from '../../../files/zip'
 import { paragraphRevisionFromXml } from '../../parts/revisions'
 import { blockRevisionXml } from './record-block'
 import { uniqueRevisionIds } from './revision-ids'
-import { settleRevisions } from './settle-revisions'
+import { rejectDeletions, settleRevisions } from './settle-revisions'
 
 const A = 'w:id="0" w:author="A"'
 const INS = { kind: 'ins', author: 'A', id: '0' } as const
@@ -86,6 +86,11 @@ test('changes are accepted or rejected in place', () => {
   ]
   for (const [xml, accepted, rejected] of rows)
     expect([settleRevisions(xml, true), settleRevisions(xml, false)], xml).toEqual([accepted, rejected])
+})
+
+test('a deletion is rejected, and what was deleted had still been inserted', () => {
+  const inserted = `<w:p>${mark('ins')}<w:ins ${A}>${run()}</w:ins></w:p>`
+  expect(rejectDeletions(blockRevisionXml(inserted, DEL))).toBe(inserted)
 })
 
 test('a recorded paragraph reads as one change', () => {

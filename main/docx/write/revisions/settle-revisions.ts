@@ -51,6 +51,19 @@ export function settleRevisions(xml: string, isAccepted: boolean): string {
   return applySplices(xml, splices)
 }
 
+/** What was deleted is text again; all other changes stay. */
+export function rejectDeletions(xml: string): string {
+  const entries = listElements(xml, true)
+  const splices = entries.flatMap(entry => {
+    const { name, from, contentFrom, contentTo, to } = entry
+    if (LIVE_NAMES[name]) return renameElement(entry, LIVE_NAMES[name])
+    if (!GONE.accepted.includes(name)) return []
+    const startTag = { from, to: contentFrom, insert: '' }
+    return contentTo === to ? [startTag] : [startTag, { from: contentTo, to, insert: '' }]
+  })
+  return applySplices(xml, splices)
+}
+
 /** How a cell is merged with those around it stands in the record of the change while that is not decided. */
 function withPlainMerge(tcPr: string, record: string, isAccepted: boolean): string {
   const merge = rawAttr(record, isAccepted ? 'w:vMerge' : 'w:vMergeOrig')

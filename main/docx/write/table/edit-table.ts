@@ -4,7 +4,7 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
 import { tableOf, type BorderLines, type RevisionRecord, type TableCellModel } from '../../model'
-import { changeAttributes } from '../../parts/paragraph-mark'
+import { changeAttributes, singleChanges } from '../../parts/paragraph-mark'
 import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
 import { TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
@@ -124,9 +124,12 @@ function withLines(properties: string, order: readonly string[], name: string, b
 /** A `w:tr` or `w:tc` that was inserted or deleted under change tracking; with null neither. */
 export function editPartChange(xml: string, change: RevisionRecord | null): string {
   const isCell = /^<w:tc[\s/>]/.test(xml)
+  // A cell has room for one record.
+  const changes = change ? singleChanges(change).slice(isCell ? -1 : 0) : []
   const records = (['ins', 'del'] as const).map(kind => {
     const name = isCell ? CELL_RECORDS[kind] : `w:${kind}`
-    return [name, change?.kind === kind ? element(name, changeAttributes(change, '0')) : undefined] as const
+    const own = changes.find(one => one.kind === kind)
+    return [name, own && element(name, changeAttributes(own, '0'))] as const
   })
   if (isCell) return editChild(xml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') => withProperties(tcPr, TCPR_ORDER, records))
   return editChild(xml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, records))

@@ -143,9 +143,9 @@ function cellParagraphs({ richParas, paras, align, bold, color }: TableCellModel
 }
 
 function cellParagraphXml(paragraph: CellParagraph, isLast: boolean): string {
-  const { list, blockRevision, runs } = paragraph
+  const { list, blockRevision, markRevision = blockRevision, runs } = paragraph
   const pPr = mergePPrFormat(element('w:pPr', {}, list && listReferenceXml(list.numId, list.ilvl)), paragraph)
-  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(blockRevision, isLast))}${runsXml(runs)}</w:p>`
+  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(markRevision, isLast))}${runsXml(runs)}</w:p>`
 }
 
 function spanOf(cell: Pick<TableCellModel, 'colSpan'>): number {

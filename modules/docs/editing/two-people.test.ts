@@ -1,0 +1,124 @@
+// Two people change one file in turns, and save it each time.
+
+import { deleteSelection } from 'prosemirror-commands'
+import type { Node } from 'prosemirror-model'
+import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
+import { CellSelection, tableEditing } from 'prosemirror-tables'
+import { expect, test } from 'vitest'
+import { after } from '../../../test/fakes/docs-document'
+import { openFile } from '../../../test/fakes/docs-file'
+import { docxBytes } from '../../../test/fakes/docx'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { newParagraph } from './keys'
+import { addRow, deleteTableRow, eraseCells } from './tables'
+import { recorded, settleChanges } from './tracked-changes'
+
+const PEOPLE = ['Ana', 'Bruno', 'Ana']
+
+const paragraph = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+const row = (...cells: string[]): string => `<w:tr>${cells.map(text => `<w:tc><w:tcPr/>${text}</w:tc>`).join('')}</w:tr>`
+const BODY = [
+  paragraph('The lessee pays.') + paragraph('Each month'),
+  '<w:tbl><w:tblGrid><w:gridCol w:w="4000"/><w:gridCol w:w="4000"/></w:tblGrid>',
+  row(paragraph('Rent') + paragraph('net'), paragraph('900')),
+  row(paragraph('Water'), paragraph('40')),
+  row(paragraph('Power'), paragraph('70')),
+  `</w:tbl>${paragraph('the rent is due')}${paragraph('in advance.')}`,
+].join('')
+
+const type: Command = ({ tr }, dispatch) => {
+  dispatch!(tr.insertText('new'))
+  return true
+}
+const EDITS: Command[] = [type, deleteSelection, newParagraph, addRow('before'), addRow('after'), deleteTableRow]
+
+const select =
+  (selection: Selection): Command =>
+  ({ tr }, dispatch) => {
+    dispatch!(tr.setSelection(selection))
+    return true
+  }
+const tracked =
+  (command: Command, author: string): Command =>
+  (now, dispatch, view) => {
+    command(now, tr => dispatch!(recorded(tr, now, { author })), view)
+    return true
+  }
+
+test('rejecting all gives the file that nobody had changed, and accepting all the one that both have written', async () => {
+  const bytes = await docxBytes(BODY)
+  for (let seed = 1; seed <= 30; seed++) {
+    const random = numbersFrom(seed)
+    let file = await openFile(bytes, [tableEditing()])
+    let plain = file.state
+    const original = outline(plain.doc)
+    for (const author of PEOPLE) {
+      for (let count = 0; count < 4; count++) {
+        const command = EDITS[random(EDITS.length)]!
+        const { at, node } = anyOf(textblocks(file.state.doc), random)
+        const start = at + 1 + random(node.content.size + 1)
+        const selection = TextSelection.create(file.state.doc, start, random(2) > 0 ? start : at + 1 + random(node.content.size + 1))
+        const { mapping } = settlement(file.state, true)
+        const [anchor, head] = [selection.anchor, selection.head].map(place => Selection.near(plain.doc.resolve(mapping.map(place))).head)
+        file.run(select(selection))
+        const twin = after(plain, select(TextSelection.create(plain.doc, anchor!, head)))
+        const next = after(twin, command)
+        const before = file.state.doc
+        // What is deleted already cannot be deleted again.
+        if (next.doc.eq(twin.doc) !== after(file.state, tracked(command, author)).doc.eq(before)) continue
+        file.run(tracked(command, author))
+        plain = next
+      }
+      file = await file.reopened()
+      expect(outline(settlement(file.state, true).doc), `${seed} ${author}`).toEqual(outline(plain.doc))
+      expect(outline(settlement(file.state, false).doc), `${seed} ${author}`).toEqual(original)
+    }
+  }
+})
+
+test('what is selected from a cell to another, or to text around the table, can be brought back', async () => {
+  const bytes = await docxBytes(BODY)
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = numbersFrom(seed)
+    const file = await openFile(bytes, [tableEditing()])
+    const original = outline(file.state.doc)
+    for (const author of PEOPLE) {
+      const { doc } = file.state
+      const [one, other] = [0, 1].map(() => anyOf(textblocks(doc), random))
+      const cells = placesOf(doc, ({ type: { name } }) => name === 'table_cell')
+      if (cells.length === 0 || random(3) > 0)
+        file.run(select(TextSelection.create(doc, one!.at + 1, other!.at + 1)), tracked(EDITS[random(3)]!, author))
+      else file.run(select(CellSelection.create(doc, anyOf(cells, random).at, anyOf(cells, random).at)), tracked(eraseCells, author))
+      file.state.doc.check()
+      expect(outline(settlement(file.state, false).doc), `${seed} ${author}`).toEqual(original)
+    }
+  }
+})
+
+/** Not in rows that are deleted: who writes there loses it with them. */
+function placesOf(doc: Node, isWanted: (node: Node) => boolean): { at: number; node: Node }[] {
+  const places: { at: number; node: Node }[] = []
+  doc.descendants((node, at) => {
+    if (isWanted(node)) places.push({ at, node })
+    return node.attrs.change?.kind !== 'del'
+  })
+  return places
+}
+
+function textblocks(doc: Node): { at: number; node: Node }[] {
+  return placesOf(doc, ({ isTextblock }) => isTextblock)
+}
+
+function anyOf<Item>(items: readonly Item[], random: (below: number) => number): Item {
+  return items[random(items.length)]!
+}
+
+function settlement(now: EditorState, isAccepted: boolean): Transaction {
+  let { tr } = now
+  settleChanges(isAccepted, true)(now, given => (tr = given))
+  return tr
+}
+
+function outline(node: Node): unknown {
+  return node.isTextblock ? node.textContent : node.children.map(outline)
+}
