@@ -21,19 +21,24 @@ test('every table has a file for each language, or for each of the service', () 
   expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 4]))
 })
 
-test('no table says again what its page gets from a shared one, and none hides a text behind its own', () => {
-  const files = import.meta.glob<Record<string, Text>>('../{common,modules,page}/**/{??,??-??}.ts', { eager: true, import: 'WORDS' })
-  const keysOf = (table: string): string[] => Object.keys(files[`${table}/en.ts`]!)
-  const COMMON = '../common/texts'
-  const EDITORS = '../modules/shared/strings'
-  const repeated = Object.keys(files).flatMap(file => {
-    const table = dirname(file)
-    if (basename(file) !== 'en.ts' || table === COMMON) return []
-    const shared = table.startsWith('../modules') && table !== EDITORS ? [COMMON, EDITORS] : [COMMON]
-    const langs = LANGS.filter(lang => files[`${table}/${lang}.ts`])
-    const textsOf = (of: string, key: string): string => JSON.stringify(langs.map(lang => files[`${of}/${lang}.ts`]![key])).toLowerCase()
-    const known = new Set(shared.flatMap(of => keysOf(of).flatMap(key => [key, textsOf(of, key)])))
-    return keysOf(table).filter(key => known.has(key) || known.has(textsOf(table, key)))
+/** A place that means something else by them has a translation of its own. */
+const OF_SEVERAL_SENSES =
+  'address, align left, align right, back, bars, centre, columns, copy, done, group, line, lines, merge, name, none, pages, title, zoom, zoom in, zoom out'
+
+test('what a page gets from the shared tables is not translated a second time, nor hidden by a key of its own', () => {
+  const tables = import.meta.glob<Record<string, Text>>('../{common,modules,page}/**/en.ts', { eager: true, import: 'WORDS' })
+  const COMMON = '../common/texts/en.ts'
+  const EDITORS = '../modules/shared/strings/en.ts'
+  const repeated = Object.entries(tables).flatMap(([file, words]) => {
+    if (file === COMMON) return []
+    const shared = file.startsWith('../modules') && file !== EDITORS ? { ...tables[EDITORS], ...tables[COMMON] } : tables[COMMON]!
+    const known = new Set(Object.values(shared).map(inSmallLetters))
+    for (const word of OF_SEVERAL_SENSES.split(', ')) known.delete(word)
+    return Object.keys(words).filter(key => Object.hasOwn(shared, key) || known.has(inSmallLetters(words[key]!)))
   })
   expect(repeated).toEqual([])
 })
+
+function inSmallLetters(text: Text): string {
+  return (typeof text === 'string' ? text : text.other).toLowerCase()
+}
