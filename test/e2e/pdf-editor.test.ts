@@ -63,16 +63,32 @@ test('words are found on all pages, and what is selected is copied', async () =>
   await expect.poll(copied).toBe('tenant')
 })
 
+test('a drag that rests at the edge of the window goes on to the next page', async () => {
+  const page = await program.page('pdf')
+  const { mouse } = program.window
+  const { x, y, width, height } = (await page.locator('.pdf-column').boundingBox())!
+  await mouse.move(x + width / 2, y + 200)
+  await mouse.down()
+  await mouse.move(x + width / 2, y + height - 10, { steps: 3 })
+  await page.locator('[data-page="1"] .pdf-selected').first().waitFor()
+  await mouse.up()
+  await page.locator('.pdf-column').evaluate(column => column.scrollTo({ top: 0 }))
+})
+
 test('a highlight with a note is saved as others read it', async () => {
   const page = await program.page('pdf')
   await selectWord(page)
   await program.press('Shift+F2')
   await page.getByPlaceholder('Write a note').waitFor()
   await program.type('Which one?')
+  await program.press('Control+Enter')
+  await page.getByRole('button', { name: 'Reply' }).click()
+  await program.type('The new one')
   // It is saved as it stands, while it is still being written.
   await program.save()
-  expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
+  expect(await annotations()).toEqual([['/Highlight', '/Text', '/Text'], []])
   await page.getByRole('button', { name: 'Note: Which one?' }).waitFor()
+  await program.press('Control+z')
   // The history goes on past a save.
   for (const [keys, wanted] of [
     [['Control+z', 'Control+z'], []],

@@ -10,7 +10,7 @@ export interface PagePoint {
   y: number
 }
 
-interface MousePlace {
+export interface MousePlace {
   clientX: number
   clientY: number
 }

@@ -1,6 +1,6 @@
 // Selects text with the mouse, and copies it. The pages are pictures, so the browser's own selection has nothing to hold on to.
 
-import { useEffect, useRef, type DOMAttributes, type MouseEvent } from 'react'
+import { useEffect, useRef, type DOMAttributes } from 'react'
 import {
   cleanText,
   isOnText,
@@ -13,34 +13,46 @@ import {
 } from '../reading/selected-text'
 import type { PdfDesk } from './desk'
 import { markSelected } from './mark-selected'
-import { pointOnSheet, sheetNear, type PagePoint } from './page-point'
+import { pointOnSheet, sheetNear, type MousePlace, type PagePoint } from './page-point'
 import { arrangedPages } from './pages/page-operations'
 import { TOOLS } from './tools'
 
-/** The window scrolls while a drag is this near to its edge. */
+/** The window scrolls while a drag is this near to its edge, also when the mouse rests. */
 const EDGE_PX = 30
+const SCROLL_PX = 20
+const SCROLL_MS = 40
 /** What stands on a page and has uses of its own for the mouse. */
 const OTHERS = 'a, button, input, select, textarea, .pdf-drawing, .pdf-frame, .pdf-ground'
 
 export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
   const drag = useRef<TextPlace>(undefined)
+  const scrolling = useRef<ReturnType<typeof setInterval>>(undefined)
   useEffect(() => copySelection(desk), [desk])
+  useEffect(() => () => clearInterval(scrolling.current), [])
 
-  const pointOf = (event: MouseEvent<HTMLDivElement>): PagePoint | undefined => {
-    const sheet = sheetNear(event.currentTarget, event)
-    return sheet && pointOnSheet(sheet, desk.pdf.pages, event)
+  const pointOf = (column: Element, mouse: MousePlace): PagePoint | undefined => {
+    const sheet = sheetNear(column, mouse)
+    return sheet && pointOnSheet(sheet, desk.pdf.pages, mouse)
   }
-  const placeOf = (event: MouseEvent<HTMLDivElement>): TextPlace | undefined => {
-    const point = pointOf(event)
+  const placeOf = (column: Element, mouse: MousePlace): TextPlace | undefined => {
+    const point = pointOf(column, mouse)
     const text = point && texts.known(point.page)
     const at = text && placeNear(text, point.x, point.y)
     return at === undefined ? undefined : { page: point!.page, at }
   }
+  const selectTo = (column: Element, mouse: MousePlace): void => {
+    const head = placeOf(column, mouse)
+    if (head && drag.current) view.change({ selection: { anchor: drag.current, head } })
+  }
+  const endDrag = (): void => {
+    clearInterval(scrolling.current)
+    drag.current = undefined
+  }
   return {
     onPointerDown(event) {
       if (event.button !== 0 || (event.target as Element).closest(OTHERS)) return
-      const place = placeOf(event)
+      const place = placeOf(event.currentTarget, event)
       if (event.shiftKey && place && view.snapshot.selection) {
         return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
       }
@@ -48,26 +60,32 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
       drag.current = place
     },
     onPointerMove(event) {
-      const point = event.buttons === 0 ? pointOf(event) : undefined
+      const { currentTarget: column, clientX, clientY } = event
+      const point = event.buttons === 0 ? pointOf(column, event) : undefined
       const text = point && texts.known(point.page)
-      const column = event.currentTarget
       if (event.buttons === 0) column.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : ''
       if (!drag.current || event.buttons !== 1) return
       if (!column.hasPointerCapture(event.pointerId)) column.setPointerCapture(event.pointerId)
+      clearInterval(scrolling.current)
       const { top, bottom } = column.getBoundingClientRect()
-      if (event.clientY < top + EDGE_PX) column.scrollTop -= EDGE_PX
-      if (event.clientY > bottom - EDGE_PX) column.scrollTop += EDGE_PX
-      const head = placeOf(event)
-      if (head) view.change({ selection: { anchor: drag.current, head } })
+      const by = clientY < top + EDGE_PX ? -SCROLL_PX : clientY > bottom - EDGE_PX ? SCROLL_PX : 0
+      if (by !== 0) {
+        scrolling.current = setInterval(() => {
+          column.scrollTop += by
+          selectTo(column, { clientX, clientY })
+        }, SCROLL_MS)
+      }
+      selectTo(column, event)
     },
+    onPointerCancel: endDrag,
     onPointerUp() {
-      drag.current = undefined
+      endDrag()
       const { marks } = TOOLS[view.snapshot.tool]
       if (marks) markSelected(desk, marks)
     },
     onClick(event) {
       if (event.detail < 2 || (event.target as Element).closest(OTHERS)) return
-      const place = placeOf(event)
+      const place = placeOf(event.currentTarget, event)
       const text = place && texts.known(place.page)
       if (!text) return
       const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)
