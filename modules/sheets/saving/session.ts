@@ -224,5 +224,12 @@ function firstWords({ sheets }: Workbook): string | undefined {
       : [],
   )
   const [first] = texts.toSorted((a, b) => a.row - b.row || a.column - b.column)
-  return first?.text.trim().slice(0, MAX_NAME)
+  const text = first?.text.trim() ?? ''
+  // The last word stays whole or goes.
+  return text.length > MAX_NAME
+    ? text
+        .slice(0, MAX_NAME + 1)
+        .replace(/\s+\S*$/, '')
+        .slice(0, MAX_NAME)
+    : text
 }
