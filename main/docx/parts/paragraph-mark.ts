@@ -7,6 +7,9 @@ import { childEntries, element, listElements, openTag, type Attributes } from '.
 /** Undefined leaves the mark alone, null takes every record off it, `drop` those of one kind; a record replaces its own kind. */
 export type MarkChange = undefined | null | { drop: RevisionRecord['kind'] } | RevisionRecord
 
+/** Moved text counts as deleted where it was and as inserted where it is. */
+export const RECORDS_OF = { ins: ['w:ins', 'w:moveTo'], del: ['w:del', 'w:moveFrom'] }
+
 const AFTER_MARK_RPR = ['w:sectPr', 'w:pPrChange']
 
 /** Shared by all saves of the process. Ids below are left to other writers, so that ours can be told in a file. */
@@ -28,7 +31,7 @@ export function withParagraphMarkRevision(pPr: string, change: MarkChange): stri
     const at = children.find(child => AFTER_MARK_RPR.includes(child.name))?.from ?? root.contentTo
     return `${text.slice(0, at)}<w:rPr>${paragraphMarkRecordXml(record)}</w:rPr>${text.slice(at)}`
   }
-  const replaced = change === null ? ['w:ins', 'w:del'] : [`w:${'drop' in change ? change.drop : change.kind}`]
+  const replaced = change === null ? Object.values(RECORDS_OF).flat() : RECORDS_OF['drop' in change ? change.drop : change.kind]
   const staying = childEntries(entries, markRPr).filter(child => !replaced.includes(child.name))
   const pieces = staying.map(child => text.slice(child.from, child.to))
   if (record) {

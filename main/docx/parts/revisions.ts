@@ -4,7 +4,7 @@
 import { applySplices, type Splice } from '../../office-graphics/xml'
 import type { DocBlock, DocRun, ParagraphBlock, RevisionInfo, RevisionRecord } from '../model'
 import { childEntries, listElements, readAttr, type ElementEntry } from '../../office-graphics/markup'
-import { joinedChange, withParagraphMarkRevision } from './paragraph-mark'
+import { RECORDS_OF, joinedChange, withParagraphMarkRevision } from './paragraph-mark'
 
 /** The elements of a text, to ask about their kin. */
 export interface ScannedXml {
@@ -13,9 +13,6 @@ export interface ScannedXml {
 }
 
 const BLOCK_ELEMENTS = ['w:p', 'w:tbl', 'w:sdt', 'w:customXml']
-
-/** Moved text counts as deleted where it was and as inserted where it is. */
-const RECORDS_OF = { del: ['w:del', 'w:moveFrom'], ins: ['w:ins', 'w:moveTo'] }
 
 /** Ids take no part: each element of one change has its own. */
 function sameChange(one: RevisionRecord | undefined, other: RevisionRecord | undefined): boolean {
@@ -185,15 +182,11 @@ function rowRecord(scanned: ScannedXml, index: number): RevisionRecord | undefin
 
 /** The change that the children tell, when there is one of a kind at most. */
 function recordAmong(scanned: ScannedXml, parent: ElementEntry): RevisionRecord | undefined {
-  const records = childEntries(scanned.entries, parent).flatMap(child => recordOf(scanned, child) ?? [])
-  const [ins, del] = (['ins', 'del'] as const).map(wanted => records.filter(({ kind }) => kind === wanted))
-  return ins!.length > 1 || del!.length > 1 ? undefined : joinedChange(infoOf(ins![0]), infoOf(del![0]))
-}
-
-function infoOf(record: RevisionRecord | undefined): RevisionInfo | undefined {
-  if (!record) return undefined
-  const { kind: _, ...info } = record
-  return info
+  const children = childEntries(scanned.entries, parent)
+  const [ins, del] = (['ins', 'del'] as const).map(kind =>
+    children.filter(({ name }) => RECORDS_OF[kind].includes(name)).map(child => infoOf(scanned, child)),
+  )
+  return ins!.length > 1 || del!.length > 1 ? undefined : joinedChange(ins![0], del![0])
 }
 
 function recordOf(scanned: ScannedXml, entry: ElementEntry): RevisionRecord | undefined {
@@ -201,10 +194,14 @@ function recordOf(scanned: ScannedXml, entry: ElementEntry): RevisionRecord | un
   return changeOf(scanned, entry, entry.name === 'w:ins' ? 'ins' : 'del')
 }
 
-function changeOf({ xml }: ScannedXml, entry: ElementEntry, kind: RevisionRecord['kind']): RevisionRecord {
+function changeOf(scanned: ScannedXml, entry: ElementEntry, kind: RevisionRecord['kind']): RevisionRecord {
+  return { kind, ...infoOf(scanned, entry) }
+}
+
+function infoOf({ xml }: ScannedXml, entry: ElementEntry): RevisionInfo {
   const tag = xml.slice(entry.from, entry.contentFrom)
   const date = readAttr(tag, 'w:date')
-  return { kind, author: readAttr(tag, 'w:author') ?? '', ...(date && { date }) }
+  return { author: readAttr(tag, 'w:author') ?? '', ...(date && { date }) }
 }
 
 /** Paragraph properties count only as the first child; row properties may follow `w:tblPrEx`. */
@@ -220,7 +217,7 @@ function isOneElement({ xml, entries }: ScannedXml, name: string): boolean {
 
 /** Spares the scan of most blocks: without a record there is nothing to find. */
 function holdsRecords(xml: string): boolean {
-  return /<w:(?:ins|del)[\s/]/.test(xml)
+  return /<w:(?:ins|del|moveFrom|moveTo)[\s/]/.test(xml)
 }
 
 function descendants(entries: readonly ElementEntry[], index: number): number[] {

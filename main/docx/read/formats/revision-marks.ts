@@ -1,13 +1,15 @@
 // Who changed something under change tracking, and when, as the elements of a tracked change say it.
 
-import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type RevisionRecord } from '../../model'
-import { joinedChange } from '../../parts/paragraph-mark'
+import { RECORDS_OF, joinedChange } from '../../parts/paragraph-mark'
 import { filled } from './property-values'
 
 /** Of a row, or of a paragraph's mark. */
 export function changeAmong(properties: XNode): RevisionRecord | undefined {
-  const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(properties, name))
+  const [ins, del] = [RECORDS_OF.ins, RECORDS_OF.del].map(names =>
+    childrenOf(properties).find(child => names.includes(nameOf(child) ?? '')),
+  )
   return joinedChange(ins && revisionInfoOf(ins), del && revisionInfoOf(del))
 }
 

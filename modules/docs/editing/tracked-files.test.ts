@@ -1,4 +1,4 @@
-// Two people change one file in turns, and save it each time.
+// Tracked changes in files that others have written, and that several people change in turns.
 
 import { deleteSelection } from 'prosemirror-commands'
 import type { Node } from 'prosemirror-model'
@@ -95,6 +95,28 @@ test('what is selected from a cell to another, or to text around the table, can 
   }
 })
 
+test('a clause that was moved leaves no empty line behind', async () => {
+  const moved = (way: 'From' | 'To', text: string): string => {
+    const by = 'w:id="1" w:author="Ana"'
+    const [start, end] = [`<w:move${way}RangeStart ${by} w:name="m"/>`, `<w:move${way}RangeEnd w:id="1"/>`]
+    return `${start}<w:p><w:pPr><w:rPr><w:move${way} ${by}/></w:rPr></w:pPr><w:move${way} ${by}><w:r><w:t>${text}</w:t></w:r></w:move${way}></w:p>${end}`
+  }
+  const cells = row(moved('From', 'net') + paragraph('Rent'), moved('To', 'net') + paragraph('900'))
+  const table = `<w:tbl><w:tblGrid/>${cells}</w:tbl>`
+  const bytes = await docxBytes(
+    [paragraph('One'), moved('From', 'Rent'), paragraph('Two'), moved('To', 'Rent'), table, paragraph('End')].join(''),
+  )
+  for (const [isAccepted, expected] of [
+    [true, ['One', 'Two', 'Rent', [[['Rent'], ['net', '900']]], 'End']],
+    [false, ['One', 'Rent', 'Two', [[['net', 'Rent'], ['900']]], 'End']],
+  ] as const) {
+    const file = await openFile(bytes)
+    file.run(settleChanges(isAccepted, true))
+    expect(outline(file.state.doc)).toEqual(expected)
+    expect(outline((await file.reopened()).state.doc)).toEqual(expected)
+  }
+})
+
 /** Not in rows that are deleted: who writes there loses it with them. */
 function placesOf(doc: Node, isWanted: (node: Node) => boolean): { at: number; node: Node }[] {
   const places: { at: number; node: Node }[] = []
@@ -119,6 +141,7 @@ function settlement(now: EditorState, isAccepted: boolean): Transaction {
   return tr
 }
 
+/** Without what only marks the ends of a range. */
 function outline(node: Node): unknown {
-  return node.isTextblock ? node.textContent : node.children.map(outline)
+  return node.isTextblock ? node.textContent : node.children.filter(({ isAtom }) => !isAtom).map(outline)
 }
