@@ -374,7 +374,7 @@ const TEXTS: StringTables<FileTextKey> = {
     autosaveOlderBody:
       'Há alterações por guardar da última sessão, mas o ficheiro foi alterado entretanto. Restaurar a versão guardada automaticamente?',
     autosaveRestore: 'Restaurar',
-    autosaveDiscard: 'Rejeitar',
+    autosaveDiscard: 'Descartar',
     dlgAddAttachment: 'Adicionar anexos',
     dlgInsertImage: 'Inserir imagem',
     filterAll: 'Todos os ficheiros',

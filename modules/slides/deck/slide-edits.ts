@@ -148,11 +148,13 @@ export async function pasteAgain(
   return pasteSlides(editor, bundles, mode)
 }
 
-/** It begins with the first of the selected slides. */
-export async function addSection(editor: DeckEditor, name: string): Promise<void> {
+/** It begins with the first of the selected slides. Answers its id. */
+export async function addSection(editor: DeckEditor, name: string): Promise<string | undefined> {
   const { slideIds, deck } = editor.snapshot
   const atSlideIndex = deck.slides.findIndex(({ id }) => slideIds.includes(id))
-  if (atSlideIndex >= 0) await editor.edit([{ op: 'addSection', atSlideIndex, name }])
+  if (atSlideIndex < 0) return undefined
+  await editor.edit([{ op: 'addSection', atSlideIndex, name }])
+  return editor.snapshot.deck.sections.find(section => section.slideIds[0] === deck.slides[atSlideIndex]!.id)?.id
 }
 
 /** The new slide stands behind `id`. */

@@ -25,6 +25,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   const { slideId, slideIds } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, slideIds: snapshot.slideIds }))
   const nameOf = useSlideNames(editor)
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
+  /** Its name is about to be written. */
+  const [newSection, setNewSection] = useState<string>()
   const list = useRef<HTMLElement>(null)
   useEffect(() => listenForSlides(desk, list.current!), [desk])
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -53,7 +55,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         onKeyDown={onKeyDown}
         headingOf={id => {
           const section = sections[id]
-          return section && <SectionName editor={editor} id={section} />
+          const isNew = section === newSection
+          return section && <SectionName key={String(isNew)} editor={editor} id={section} isNew={isNew} />
         }}
       >
         {(id, { index, isNear }) => <Thumbnail editor={editor} id={id} number={index + 1} isNear={isNear} prefix={`list-${id}-`} />}
@@ -69,7 +72,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           <CommandItem command={commands['hide-slide']} />
           <CommandItem command={commands['delete-slide']} />
           <MenuLine />
-          <MenuItem onPick={() => void addSection(editor, t('newSection'))}>{t('addSection')}</MenuItem>
+          <MenuItem onPick={() => void addSection(editor, t('newSection')).then(setNewSection)}>{t('addSection')}</MenuItem>
         </Menu>
       )}
     </nav>
@@ -110,7 +113,7 @@ function PasteAs({ desk: { editor, view } }: { desk: SlidesDesk }) {
 }
 
 /** It is renamed where it stands. */
-function SectionName({ editor, id }: { editor: DeckEditor; id: string }) {
+function SectionName({ editor, id, isNew }: { editor: DeckEditor; id: string; isNew: boolean }) {
   const t = useStrings(SLIDES_STRINGS)
   const { name, place, last } = useStore(editor.store, ({ deck: { sections } }) => ({
     name: sections.find(section => section.id === id)?.name ?? '',
@@ -121,6 +124,7 @@ function SectionName({ editor, id }: { editor: DeckEditor; id: string }) {
   return (
     <h3 onKeyDown={event => event.stopPropagation()}>
       <AppliedText
+        autoFocus={isNew}
         aria-label={t('renameSection')}
         value={name}
         onApply={text => void editor.edit([{ op: 'renameSection', id, name: text }])}
