@@ -24,10 +24,7 @@ test('people go on working on a PDF in Word format', async () => {
   const { window } = program
   const pdf = await program.page('pdf')
   await pdf.getByRole('textbox').waitFor()
-  // A page that takes the keyboard closes menus.
-  await expect.poll(() => pdf.evaluate(() => document.hasFocus())).toBe(true)
-  await window.getByRole('menuitem', { name: 'File' }).click()
-  await window.getByRole('menuitem', { name: 'Export as Word…' }).click()
+  await program.choose('File', 'Export as Word…')
   await window.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click()
 
   const password = (await program.page('pdf-password')).getByLabel('Password', { exact: true })

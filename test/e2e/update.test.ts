@@ -66,8 +66,7 @@ test('the program replaces itself by a new version that its maker has signed, an
   const old = await startProgram({ userData, launcher: join(installed, 'tarvon-office'), env, arguments: [join(userData, 'notes.md')] })
   program = old
   await (await old.page('markdown')).getByText('Tarvon').first().waitFor()
-  await old.window.getByText('Help', { exact: true }).click()
-  await old.window.getByText('Check for Updates…').click()
+  await old.choose('Help', 'Check for Updates…')
 
   const box = await old.page('update')
   expect(await box.locator('strong').textContent()).toBe('0.2.0')

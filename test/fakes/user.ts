@@ -32,6 +32,9 @@ export function userOf(window: Page, homePage: () => Promise<Frame>): User {
     type: text => window.keyboard.type(text),
     insert: text => window.keyboard.insertText(text),
     choose: async (menu, item) => {
+      // A page that has just loaded takes the keyboard, which closes menus.
+      const page = await pageInSight(window)
+      await untilThere(async () => (await page.evaluate(() => document.hasFocus())) || undefined, 'the page does not get the keyboard')
       await window.getByRole('menuitem', { name: menu, exact: true }).click()
       await window.getByRole('menuitem', { name: item }).click()
     },
