@@ -91,6 +91,7 @@ test('the first pages of a long document come before the whole, look as in it, a
   await expect(beginning!.bytes(SAVED)).rejects.toThrow()
 
   await open(paragraph)
+  await open(`<w:p><w:r><w:t>${'said property '.repeat(100_000)}</w:t></w:r></w:p>`)
   expect(heard).toHaveLength(1)
 })
 
