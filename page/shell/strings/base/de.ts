@@ -52,7 +52,7 @@ export const WORDS: BaseStrings = {
   deleteConfirmMany: 'Diese {n} Dateien in den Papierkorb verschieben?',
   deleteMoreCount: '… {n} insgesamt',
 
-  projectName: 'Projektname',
+  projectName: 'Name des Ordners',
   projMoreActions: 'Weitere Aktionen für {name}',
   projEmptyHint:
     'Erstellen Sie eine Datei, oder klicken Sie mit der rechten Maustaste auf eine zuletzt verwendete Datei und wählen Sie „{command}“.',

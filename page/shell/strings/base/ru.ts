@@ -53,7 +53,7 @@ export const WORDS: BaseStrings = {
   deleteConfirmMany: 'Переместить эти файлы ({n}) в корзину?',
   deleteMoreCount: '… всего: {n}',
 
-  projectName: 'Название проекта',
+  projectName: 'Название папки',
   projMoreActions: 'Другие действия: {name}',
   projEmptyHint: 'Создайте файл или нажмите правой кнопкой на недавний файл и выберите «{command}».',
 
