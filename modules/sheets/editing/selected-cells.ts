@@ -64,12 +64,15 @@ export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
   if (table) return filteredRange(table)
   const block = await selectedBlock(editor)
-  const endRow = block.endRow - 1
-  if (endRow <= block.startRow || active.row > endRow) return block
-  for await (const { cells } of readRows(book, sheet, { ...block, startRow: block.endRow })) {
-    if (cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text))) return { ...block, endRow }
+  // The user may stand in the empty row below it.
+  const ends: { row: number; isTotal: boolean }[] = []
+  for await (const { row, cells } of readRows(book, sheet, { ...block, startRow: Math.max(block.startRow, block.endRow - 1) })) {
+    const isTotal = cells.some(({ cell }) => cell.formula && TOTAL.test(cell.formula.text))
+    if (cells.some(({ cell }) => cell.value !== null || cell.formula)) ends.push({ row, isTotal })
   }
-  return block
+  const { row = block.endRow, isTotal = false } = ends.at(-1) ?? {}
+  const endRow = isTotal ? row - 1 : row
+  return endRow > block.startRow ? { ...block, endRow } : block
 }
 
 export function selectedAreas({ book, sheet, snapshot }: SheetsEditor): CellArea[] {

@@ -267,9 +267,13 @@ test('totals below a list stay where they are when it is sorted or filtered', as
     shown.push(...cells.map(({ cell }) => cell.value))
   }
   expect(shown).toEqual(['Amount', 35, 20, 10, 7, 72])
-  editor.select({ active: { row: 1, column: 2 }, ranges: [{ startRow: 1, startColumn: 2, endRow: 1, endColumn: 2 }] })
-  await toggleFilter(editor)
-  expect(editor.book.feature(editor.sheet, 'filter')?.range).toEqual(CELLS)
+  // In the list, in its totals, and in the empty row below them.
+  for (const row of [1, 5, 6]) {
+    editor.select({ active: { row, column: 2 }, ranges: [{ startRow: row, startColumn: 2, endRow: row, endColumn: 2 }] })
+    await toggleFilter(editor)
+    expect(editor.book.feature(editor.sheet, 'filter')?.range).toEqual(CELLS)
+    await toggleFilter(editor)
+  }
 })
 
 async function startBook(): Promise<Uint8Array> {
