@@ -47,13 +47,6 @@ const HTML_LANGS: Record<Lang, string> = {
   'zh-TW': 'zh-TW',
 }
 
-/** Texts around the service are in these languages; all others show the English ones. */
-export type ServiceLang = 'en' | 'ru' | 'pt' | 'de'
-
-export function serviceLangOf(lang: Lang): ServiceLang {
-  return lang === 'ru' || lang === 'pt' || lang === 'de' ? lang : 'en'
-}
-
 export function isLang(value: unknown): value is Lang {
   return (LANGS as readonly unknown[]).includes(value)
 }

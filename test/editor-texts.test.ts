@@ -18,7 +18,7 @@ test('every table has a file for each language, or for each of the service', () 
   const files = Object.keys(import.meta.glob('../{modules,page}/**/{??,??-??}.ts'))
   const tables = files.filter(file => basename(file) === 'en.ts').map(dirname)
   const languagesOf = (table: string): number => files.filter(file => dirname(file) === table).length
-  expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 4]))
+  expect(new Set(tables.map(languagesOf))).toEqual(new Set([LANGS.length, 3]))
 })
 
 /** A place that means something else by them has a translation of its own. */

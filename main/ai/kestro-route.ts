@@ -4,15 +4,15 @@
 import {
   KESTRO_MODEL_ID,
   activeBrand,
+  brandLangOf,
   brandParams,
   errorText,
   format,
   parseRecord,
   recordOf,
   textOf,
-  serviceLangOf,
+  type BrandLang,
   type Lang,
-  type ServiceLang,
 } from '../../common'
 import type { ProviderConfig } from './channels'
 
@@ -26,7 +26,7 @@ export interface ServiceAccount {
 
 type Key = 'signInRequired' | 'aiDeviceSignedOut' | 'aiReauthorize' | 'aiServiceInterrupted' | 'aiMonthlyLimit'
 
-const TEXTS: Record<ServiceLang, Record<Key, string>> = {
+const TEXTS: Record<BrandLang, Record<Key, string>> = {
   en: {
     signInRequired: 'Sign in to your account to use the assistant.',
     aiDeviceSignedOut:
@@ -52,16 +52,6 @@ const TEXTS: Record<ServiceLang, Record<Key, string>> = {
     aiServiceInterrupted: 'A ligação ao {service} foi interrompida por instantes. Tente novamente dentro de um minuto.',
     aiMonthlyLimit: 'O limite mensal de pedidos do seu plano {service} esgotou-se. Renova-se no próximo mês, ou pode mudar de plano.',
   },
-  de: {
-    signInRequired: 'Melden Sie sich bei Ihrem Konto an, um den Assistenten zu verwenden.',
-    aiDeviceSignedOut:
-      'Die Verbindung zu {service} wurde unterbrochen: Dieses Gerät ist nicht mehr mit Ihrem Konto verbunden. Melden Sie sich unter Einstellungen → Konto erneut an und senden Sie die Nachricht noch einmal.',
-    aiReauthorize:
-      'Dieses Gerät ist für den Assistenten von {service} noch nicht berechtigt. Melden Sie sich unter Einstellungen → Konto ab und wieder an.',
-    aiServiceInterrupted: 'Die Verbindung zu {service} war kurz unterbrochen. Versuchen Sie es in einer Minute erneut.',
-    aiMonthlyLimit:
-      'Das monatliche Limit Ihres {service}-Tarifs für Anfragen ist ausgeschöpft. Nächsten Monat gibt es neue, oder Sie wechseln den Tarif.',
-  },
 }
 
 /** The body behind the status may have been cut short. */
@@ -75,7 +65,7 @@ export async function kestroProviderPatch(account: ServiceAccount): Promise<Prov
 }
 
 export function authText(lang: Lang, key: Key): string {
-  return format(TEXTS[serviceLangOf(lang)][key], brandParams(lang))
+  return format(TEXTS[brandLangOf(lang)][key], brandParams(lang))
 }
 
 /** The message for the user, or nothing when the failure is none of the service's own. `token` is the one that the request carried. */

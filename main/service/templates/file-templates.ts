@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { mkdir, stat } from 'node:fs/promises'
 import { basename, join, resolve, sep } from 'node:path'
-import { serviceLangOf, type Lang } from '../../../common'
+import type { Lang } from '../../../common'
 import type { AppWindow, Dialogs } from '../../../runtime/types'
 import { Turns, extensionOf, kestroSafeFileName, readPlainFile, writeFileAtomic } from '../../files'
 import type { CloudDocuments } from '../documents'
@@ -27,7 +27,6 @@ const FILE_EDIT_SLACK_MS = 5000
 const PICKER_LABELS = {
   ru: { title: 'Загрузить шаблон Word', filter: 'Документы и шаблоны Word' },
   pt: { title: 'Carregar modelo Word', filter: 'Documentos e modelos Word' },
-  de: { title: 'Word-Vorlage hochladen', filter: 'Word-Dokumente und -Vorlagen' },
   en: { title: 'Upload a Word template', filter: 'Word documents and templates' },
 }
 
@@ -175,7 +174,7 @@ export class FileTemplates {
 }
 
 function pickerLabels(lang: Lang): { title: string; filter: string } {
-  return PICKER_LABELS[serviceLangOf(lang)]
+  return lang === 'ru' || lang === 'pt' ? PICKER_LABELS[lang] : PICKER_LABELS.en
 }
 
 async function readSource(path: string): Promise<Uint8Array | FileTemplateErrorCode> {

@@ -11,7 +11,7 @@ test('the next text is in the language of that moment, the brand s names first',
     ['en', 'menuFile', 'File'],
     ['fr', 'menuFile', 'Fichier'],
     ['pt', 'menuNewSheet', 'Folha de cálculo'],
-    ['fr', 'menuNewSheet', 'Spreadsheet'],
+    ['de', 'menuNewSheet', 'Spreadsheet'],
   ] as const) {
     setUiLang(lang)
     expect(tm(key)).toBe(text)

@@ -16,7 +16,6 @@ const CARD_TITLES: Partial<Record<Lang, CardTitles>> = {
   en: { newDoc: 'Document', newSheet: 'Spreadsheet', newSlide: 'Presentation', newMarkdown: 'Markdown', newPdf: 'PDF' },
   ru: { newDoc: 'Документ', newSheet: 'Таблица', newSlide: 'Презентация', newMarkdown: 'Markdown', newPdf: 'PDF' },
   pt: { newDoc: 'Documento', newSheet: 'Folha de cálculo', newSlide: 'Apresentação', newMarkdown: 'Markdown', newPdf: 'PDF' },
-  de: { newDoc: 'Dokument', newSheet: 'Tabelle', newSlide: 'Präsentation', newMarkdown: 'Markdown', newPdf: 'PDF' },
 }
 
 const OWN_TITLES = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}

@@ -1,4 +1,4 @@
-// Texts around the legal service. English defines the keys; its languages (`ServiceLang`) hold them all, others show English.
+// Texts around the legal service. English defines the keys; Russian and Portuguese hold them all, other languages show English.
 
 import type { Translation } from '../../../../common'
 
