@@ -114,9 +114,15 @@ function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet
   const changed = places.filter(column => before.sizeOf(column) !== columns.sizeOf(column))
   const merged = book.feature(sheet, 'merges')
   const usualPx = rows.sizeOf(rows.count - 1)
+  const { source } = sheet
+  /** To ask for the cells of other rows would read them all. */
+  const isRead = (rowId: number): boolean =>
+    source === undefined || places.some(column => book.file.cells.peek(source, rowId, sheet.columns.idAt(column)) !== undefined)
   for (let row = 0; changed.length > 0 && row <= Math.min(endRow, MOST_CELLS / changed.length); row++) {
+    const rowId = sheet.rows.idAt(row)
+    if (rowId < sheet.rows.length && !isRead(rowId)) continue
     const wraps = changed.some(column => book.cell(sheet, { row, column }).style.wrapText)
-    if (!wraps || rows.sizeOf(row) === 0 || isSized(editor, sheet, 'rows', sheet.rows.idAt(row))) continue
+    if (!wraps || rows.sizeOf(row) === 0 || isSized(editor, sheet, 'rows', rowId)) continue
     const heights = places.map(column => {
       const cell = book.cell(sheet, { row, column })
       if (merged.some(area => contains(area, { row, column }))) return 0
