@@ -71,6 +71,18 @@ test('lines are stretched to the edge of their column, whether their words are n
   }
 })
 
+test('new words follow a word in bold by one blank, whichever of both brings it', () => {
+  for (const [blank, x] of [
+    ['', 112.8],
+    [' ', 110],
+  ] as const) {
+    const line = pdfBytes([text(60, 700, 'The ') + text(80, 700, 'tenant ', 10, 'F2') + text(x, 700, `${blank}pays 100 EUR`)])
+    const textEdits = [edit('The tenant pays 100 EUR', 'The tenant pays 250 EUR')]
+    const { text: shown } = inDocument(line, document => drawChangedPage(document, tools.fonts, { pageIndex: 0, scale: 1, textEdits }))
+    expect(Math.round(shown.boxes[shown.text.indexOf('pays') * 4]!)).toBe(113)
+  }
+})
+
 test('words keep their fonts when another word of the line changes, and foreign letters get a font that looks alike', async () => {
   const bold = (x: number, words: string): string => text(x, 700, words, 10, 'F2')
   const line = pdfBytes([bold(60, 'Jazz:') + text(95, 700, 'the tenant pays')])

@@ -101,7 +101,7 @@ interface LaidLine {
 
 /** With `gap` between its words beside their blanks. */
 function layLine(
-  { text, styles, matrix, height, offsets }: Lines,
+  { text, styles, matrix, height, offsets, widths }: Lines,
   { start, end, number, after }: LinePlace,
   kept: readonly KeepEntry[],
   advance: Advance,
@@ -117,8 +117,9 @@ function layLine(
     const entry = kept[moves.length]
     if (entry?.startK === at) {
       const { src, place, color } = entry
-      // The page's own gap between two neighbours.
-      if (previous && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
+      // The page's own gap between two neighbours; in a stretched line all gaps are alike.
+      const isOwnGap = !widths[number] || previous?.entry.endK === at
+      if (previous && isOwnGap && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
       moves.push({ object: src, by: [x + gaps * gap - place.x, baseline + place.rise - place.y], ...(color && { color }) })
       previous = { entry, x }
       x += place.width
@@ -127,8 +128,11 @@ function layLine(
     }
     const to = Math.min(entry?.startK ?? end, end)
     if (to <= at) return undefined
+    const isAfterObject = kept[moves.length - 1]?.endK === at
+    const [from, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
     // In one piece, unless words move apart.
-    const words = gap === 0 ? [text.slice(at, to)] : text.slice(at, to).match(/\s+|\S+\s*/g)!
+    const words = gap === 0 ? [text.slice(from, last)] : text.slice(from, last).match(/\s+|\S+\s*/g)!
+    at = from
     for (const word of words) {
       if (!BLANK.test(word)) {
         const follows = moves.at(-1)?.object ?? after
@@ -147,8 +151,17 @@ function layLine(
       }
       gaps += word.match(/\s+/g)?.length ?? 0
     }
+    at = to
   }
   return { pieces, moves, width: x - left, gaps }
+}
+
+/** Objects bring the blanks beside them: of those between an object and the next words, one is left. */
+function oneGap(text: string, from: number, to: number, isAfterObject: boolean, isBeforeObject: boolean): [from: number, to: number] {
+  const words = text.slice(from, to)
+  const first = isAfterObject ? from + Math.max(0, words.length - words.trimStart().length - 1) : from
+  const last = isBeforeObject ? to - Math.max(0, words.length - words.trimEnd().length - 1) : to
+  return [first, Math.max(first + 1, last)]
 }
 
 function areNeighbours(one: KeepEntry, next: KeepEntry, text: string): boolean {

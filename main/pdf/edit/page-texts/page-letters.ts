@@ -47,14 +47,16 @@ export function placeOfText(
   const own = drawn ? places.slice(drawn.findIndex(isLetter), drawn.findLastIndex(isLetter) + 1) : []
   if (own.length === 0) return undefined
   return withAlloc(pdfium, 16, buffer => {
-    let width = 0
+    let [width, end] = [0, 0]
     for (const at of own) {
       if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, buffer)) return undefined
       const [left, , right] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
       width += right! - left!
+      end = right!
     }
     if (!pdfium.FPDFText_GetCharOrigin(textPage, own[0]!, buffer, buffer + 8)) return undefined
     const [x, y] = pdfium.memory.HEAPF64.subarray(buffer >> 3, (buffer >> 3) + 2)
-    return { x: x!, y: y!, width }
+    // Its blanks may be wider than those of the font.
+    return { x: x!, y: y!, width: Math.max(width, end - x!) }
   })
 }
