@@ -1,11 +1,12 @@
 // The packaged program on a machine without Node: it opens a document, finds a new version, installs it and starts again. The versions are
 // the same program under two numbers.
 
-import { execFileSync } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
 import { cpSync, existsSync, mkdirSync, readFileSync, readlinkSync, renameSync } from 'node:fs'
 import { createServer, type Server } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ROOT } from '../../tools/prepare.mjs'
 import { attachAgain, startProgram, type StartedProgram } from '../fakes/program'
@@ -35,7 +36,7 @@ beforeAll(async () => {
   })
   await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
-  for (const version of ['0.1.0', '0.2.0']) {
+  const packed = ['0.1.0', '0.2.0'].map(version => {
     const env = {
       ...process.env,
       DOVETRAIL_VERSION: version,
@@ -45,8 +46,9 @@ beforeAll(async () => {
       // Packed in a hurry.
       GZIP: '-1',
     }
-    execFileSync('npx', ['tsx', 'tools/package.ts'], { cwd: ROOT, env, stdio: 'pipe' })
-  }
+    return promisify(execFile)('npx', ['tsx', 'tools/package.ts'], { cwd: ROOT, env })
+  })
+  await Promise.all(packed)
   run('tar', '-xzf', `0.1.0/tarvon-office-0.1.0-${process.platform}-${process.arch}.tar.gz`)
   renameSync(join(folder, '0.2.0/update'), feed)
   if (process.getuid?.() === 0) run('chown', '-R', '65534:65534', installed)
