@@ -95,6 +95,9 @@ function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match:
   if (edit.shift) for (const obj of drawn) transformObject(page, obj, 1, 0, 0, 1, ...edit.shift)
 }
 
+/** A part of an object stays where it is. */
+const IN_ITS_LINE = { origin: undefined, lineLeading: undefined, lineXOffsets: undefined, lineWidths: undefined }
+
 /** Answers the objects that draw it from now on. */
 function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): readonly number[] {
   const { pdfium } = texts.page
@@ -104,9 +107,7 @@ function drawText(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: 
     if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(obj, words))) throw new Error('FPDFText_SetText failed')
     return [obj]
   }
-  // A part of an object stays in its line.
-  const { origin: _, lineLeading: __, lineXOffsets: ___, lineWidths: ____, ...inLine } = edit
-  return rebuildRun(texts, fonts, whole ? edit : inLine, match)
+  return rebuildRun(texts, fonts, whole ? edit : { ...edit, ...IN_ITS_LINE }, match)
 }
 
 /** One object that keeps its looks can take the new text as it is. */
