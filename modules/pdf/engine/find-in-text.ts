@@ -5,6 +5,9 @@ import type { SearchQuery } from './messages'
 /** PDFium's marks for a hyphen at which a word was divided. */
 const DIVIDES_WORD = /[\u0002\u00ad\ufffe]/
 const MARK = /\p{M}/gu
+/** Some programs draw an accent by itself, over a letter without its dot. */
+const OWN_ACCENT = /[\u00a8\u00b4\u00b8\u02c6\u02c7\u02d8-\u02dc]/
+const DOTLESS: Readonly<Record<string, string>> = { ı: 'i', ȷ: 'j' }
 const LETTER = /[\p{L}\p{N}]/u
 
 interface Folded {
@@ -36,10 +39,11 @@ function fold(text: string, matchCase: boolean): Folded {
       isDivided = true
       continue
     }
+    if (OWN_ACCENT.test(unit)) continue
     const isSpace = /\s/.test(unit)
     if (isSpace && (isDivided || folded.endsWith(' '))) continue
     isDivided = false
-    const plain = isSpace ? ' ' : unit < '\u0080' ? unit : unit.normalize('NFKD').replace(MARK, '')
+    const plain = isSpace ? ' ' : unit < '\u0080' ? unit : (DOTLESS[unit] ?? unit.normalize('NFKD').replace(MARK, ''))
     const next = matchCase ? plain : plain.toLowerCase()
     folded += next
     for (let count = 0; count < next.length; count++) places.push(at)

@@ -23,6 +23,8 @@ test('words are found across line ends, hyphens, accents and ligatures', () => {
   expect(find('the Land\u0002\r\nlord pays', 'landlord')).toEqual(['Land\u0002\r\nlord'])
   expect(find('notice\r\nperiod', 'notice period')).toEqual(['notice\r\nperiod'])
   expect(find('Café, o\uFB03ce', 'cafe')).toEqual(['Café'])
+  expect(find('a na¨ıve licenc¸a', 'naïve')).toEqual(['na¨ıve'])
+  expect(find('a na¨ıve licenc¸a', 'licença')).toEqual(['licenc¸a'])
   expect(find('o\uFB03ce', 'office')).toEqual(['o\uFB03ce'])
   expect(find('rent Rent parent', 'Rent', { matchCase: true })).toEqual(['Rent'])
   expect(find('rent Rent parent', 'rent', { wholeWords: true })).toEqual(['rent', 'Rent'])
