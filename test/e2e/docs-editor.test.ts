@@ -147,6 +147,20 @@ test('the view follows the cursor onto the next page', async () => {
   await expect.poll(isSeen).toBe(true)
 })
 
+test('Page Down moves the text by what is seen of it, and the cursor along', async () => {
+  const page = await program.page('docs')
+  const canvas = page.locator('.docs-canvas')
+  await program.press('Control+Home', 'PageDown')
+  await program.type('Further')
+  const { y, height } = (await canvas.boundingBox())!
+  const seenAt = (await inText(page, 'Further').boundingBox())!.y
+  expect(await canvas.evaluate(element => element.scrollTop)).toBeGreaterThan(height / 2)
+  expect(seenAt).toBeGreaterThan(y)
+  expect(seenAt).toBeLessThan(y + height)
+  await program.press('PageUp')
+  expect(await canvas.evaluate(element => element.scrollTop)).toBe(0)
+})
+
 test('a long document scrolls far away from its cursor without a pause', async () => {
   const long = join(userData, 'long-scroll.docx')
   writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(8)).repeat(3000)))

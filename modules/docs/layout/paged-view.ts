@@ -362,6 +362,7 @@ export class PagedView {
     const [first] = this.#visiblePages()
     const read = starts[first]?.at === old.starts[first]?.at ? undefined : this.#placeRead(isSeen)
     this.#change({ starts, isWhole: isDone || old.isWhole })
+    this.#setSize()
     if (read) this.#holdInSight(read)
     // The line that is being written may have gone to the next page.
     if (isSeen && !this.#isCursorSeen()) this.scrollToSelection()
@@ -427,12 +428,10 @@ export class PagedView {
     this.#onPages(page.sheet, frames.at(-1)!.sheet, pagesOf(this.#view.state).isWhole)
   }
 
-  /** Text and paper in their places. The gaps between pages take what the text above them leaves. */
-  #show(): void {
+  /** Of all pages that are known. */
+  #setSize(): void {
     const { size, pages: holder } = this.#book
-    const { frames } = this.#pages
-    const { near } = pagesOf(this.#view.state)
-    const last = frames.at(-1)!
+    const last = this.#pages.frames.at(-1)!
     const width = this.#sections.maxWidth
     const height = last.top + last.part.box.height + PAGE_GAP
     size.style.width = `${width * this.#zoom}px`
@@ -440,6 +439,15 @@ export class PagedView {
     holder.style.width = `${width}px`
     holder.style.height = `${height}px`
     holder.style.transform = this.#zoom === 1 ? '' : `scale(${this.#zoom})`
+  }
+
+  /** Text and paper in their places. The gaps between pages take what the text above them leaves. */
+  #show(): void {
+    this.#setSize()
+    const { pages: holder } = this.#book
+    const { frames } = this.#pages
+    const { near } = pagesOf(this.#view.state)
+    const width = this.#sections.maxWidth
     const { mainBox } = this.#sections
     const text = this.#view.dom
     const first = frames[near[0]]!

@@ -72,7 +72,7 @@ export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMar
           !tr.docChanged &&
           isSameRange &&
           isWhole === pages.isWhole &&
-          isSamePages(starts, pages.starts)
+          (isSamePages(starts, pages.starts) || (!sections.hasColumns(body) && isFurtherOn(starts, pages.starts, near[1])))
         ) {
           return { ...pages, starts }
         }
@@ -94,6 +94,11 @@ export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMar
 
 function isSamePages(a: readonly PagePlace[], b: readonly PagePlace[]): boolean {
   return a.length === b.length && a.every((place, index) => isSameStart(place, b[index]!))
+}
+
+/** Only pages behind the near ones were found, or end elsewhere: nothing that is shown depends on them. */
+function isFurtherOn(starts: readonly PagePlace[], old: readonly PagePlace[], end: number): boolean {
+  return end < Math.min(starts.length, old.length) && isSamePages(starts.slice(0, end + 1), old.slice(0, end + 1))
 }
 
 /** Text put into one paragraph or taken out of it: nothing around it looks different. */
