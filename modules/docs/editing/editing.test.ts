@@ -11,7 +11,7 @@ import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
-import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
+import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabForward, writeBesidePicture } from './keys'
 import { addressOf, setLink, textBehindLinks } from './links'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { Lists, changeLevel, listsPlugin } from './lists'
@@ -138,6 +138,13 @@ test('keys of a writer', () => {
   expect([shownText(broken), ...paragraphs(broken)]).toEqual(['on\n|e', {}, { pageBreakBefore: true }])
   // The next paragraph does not begin a page of its own.
   expect(paragraphs(after(broken, newParagraph)).at(-1)).toEqual({})
+})
+
+test('who goes to the start of a document, where its logo is, and writes there keeps the logo', () => {
+  const start = state('Dear Sir|')
+  const logo = start.schema.node('picture', { url: 'data:,' })
+  const written = after(start.apply(start.tr.insert(0, logo)), goToEnd('start', false), writeBesidePicture('Lisbon'))
+  expect(written.doc.children.map(({ type, textContent }) => textContent || type.name)).toEqual(['Lisbon', 'picture', 'Dear Sir'])
 })
 
 test('a new line looks like the text before it, also when the cursor comes back to it, and an emptied one like its text', () => {

@@ -46,6 +46,7 @@ import { emptyLines } from './empty-lines'
 import { keepDrawn } from './keep-drawn'
 import { keptSelections } from './kept-selection'
 import { KEY_BINDINGS } from './key-bindings'
+import { writeBesidePicture } from './keys'
 import { lineKeys } from './line-keys'
 import { textBehindLinks } from './links'
 import { Lists, listsPlugin } from './lists'
@@ -204,7 +205,9 @@ export class DocsEditor {
         handleScrollToSelection: () => true,
         handleKeyDown: (view, event) => paged !== undefined && turnScreen(view, paged, event),
         // A block that the page only shows must not give way to a key that was meant for the text.
-        handleTextInput: ({ state: { selection } }) => selection instanceof NodeSelection && selection.node.type.name === 'kept',
+        handleTextInput: ({ state, dispatch }, _from, _to, text) =>
+          writeBesidePicture(text)(state, dispatch) ||
+          (state.selection instanceof NodeSelection && state.selection.node.type.name === 'kept'),
         handleDOMEvents: {
           keydown: (view, event) => {
             trustCursor(view)

@@ -1,7 +1,7 @@
 // What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
 
-import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
-import { Selection, TextSelection, type Command } from 'prosemirror-state'
+import { chainCommands, createParagraphNear, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
+import { NodeSelection, Selection, TextSelection, type Command } from 'prosemirror-state'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
 import { NO_BOOKMARKS } from '../model/bookmarks'
 import { partAt } from '../model/stories'
@@ -88,12 +88,25 @@ export const insertPageBreak: Command = (state, dispatch) => {
   return true
 }
 
+/** Keys that lead to a picture select it. Text that is then written begins a line of its own: the picture would be lost. */
+export function writeBesidePicture(text: string): Command {
+  return (state, dispatch) => {
+    const { selection } = state
+    if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'picture') return false
+    return createParagraphNear(state, dispatch && (tr => dispatch(tr.insertText(text))))
+  }
+}
+
 /** The browser only knows the blocks near the screen, so the far ends are ours. */
 export function goToEnd(end: 'start' | 'end', extend: boolean): Command {
   return (state, dispatch) => {
     const { doc, selection, tr } = state
     const part = partAt(selection.$head)
-    const target = end === 'start' ? Selection.near(doc.resolve(part.from), 1) : Selection.near(doc.resolve(part.to), -1)
+    const [$end, direction] = end === 'start' ? [doc.resolve(part.from), 1] : [doc.resolve(part.to), -1]
+    const first = Selection.near($end, direction)
+    // Nothing can be written where the page only shows a block.
+    const isShown = first instanceof NodeSelection && first.node.type.name === 'kept'
+    const target = (isShown && Selection.findFrom($end, direction, true)) || first
     dispatch?.(tr.setSelection(extend ? TextSelection.between(selection.$anchor, target.$head) : target).scrollIntoView())
     return true
   }
