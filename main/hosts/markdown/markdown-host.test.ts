@@ -56,6 +56,7 @@ function ask<Name extends keyof typeof MARKDOWN.requests>(
 const unsaved = (): string => join(runtime.program.folders.userData, 'markdown-unsaved')
 const kept = (): string[] => (existsSync(unsaved()) ? readdirSync(unsaved()) : []).filter(name => !name.endsWith('.tmp'))
 const save = (page: FakePage, text: string, more: Partial<MarkdownSaveRequest> = {}) => ask(page, 'save', { text, mode: 'save', ...more })
+const pictures = (folder: string): string[] => readdirSync(at(`${folder}/assets`)).filter(name => !name.startsWith('.'))
 const titles = (): string[] => shell.tabs().map(({ title }) => title)
 
 test('a document is read whatever its encoding, and saved as UTF-8', async () => {
@@ -199,6 +200,20 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
   expect(reply).toEqual({ ok: true, path: at('case/brief.md'), imageRewrites: [{ from: source, to: 'assets/image-1.png' }] })
   expect(read('case/brief.md')).toBe('![](assets/image-1.png)')
   expect(existsSync(at('assets/image.png'))).toBe(true)
+})
+
+test('a picture that was taken out of a text before it moved comes back with the text, also one that was never saved', async () => {
+  const page = await openPage(file('notes.md', ''))
+  await ask(page, 'saveImage', PNG, 'png')
+  await save(page, '![](assets/image.png)')
+  await ask(page, 'saveImage', PNG, 'png')
+  mkdirSync(at('case'))
+  runtime.answers.save.push(at('case/notes.md'))
+  await save(page, '', { mode: 'saveAs' })
+  expect(pictures('.')).toEqual(['image.png'])
+  expect(pictures('case')).toEqual([])
+  await save(page, '![](assets/image.png) ![](assets/image-1.png)')
+  expect(pictures('case')).toEqual(['image-1.png', 'image.png'])
 })
 
 test('closing asks; changes that are dropped take their pictures with them', async () => {

@@ -85,6 +85,7 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
   view.keptAs = savedPath
   view.diskState = file.diskState
 
+  if (plan) context.discarded.leaveBehind(oldPath!, savedPath, plan.unused)
   const isSameFile = oldPath !== undefined && resolve(oldPath) === resolve(path)
   await settleImages(context, { path: savedPath, text, pendingNames: namesToSettle() })
   if (saved.isSaveAs && oldPath !== undefined && !isSameFile) {

@@ -1,8 +1,10 @@
-import { EditorState, type TransactionSpec } from '@codemirror/state'
+import { undo } from '@codemirror/commands'
+import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { expect, test, vi } from 'vitest'
 import type { MarkdownApi } from '../../../bridge'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/hosts/markdown/channels'
+import { UNDOABLE } from '../source/source-editor'
 import { DocumentSession } from './document-session'
 
 /** The page's end of the host, which the test answers for. */
@@ -12,9 +14,9 @@ function openDesk(text: string, path: string | null = null) {
   const kept: string[] = []
   let giveUp: () => void
   const view = {
-    state: EditorState.create({ doc: text }),
-    dispatch(spec: TransactionSpec) {
-      view.state = view.state.update(spec).state
+    state: EditorState.create({ doc: text, extensions: UNDOABLE }),
+    dispatch(spec: Transaction | TransactionSpec) {
+      view.state = 'state' in spec ? spec.state : view.state.update(spec).state
       session.work.changed(view.state.doc)
     },
   }
@@ -60,6 +62,10 @@ test('a text that moves to another folder gets the new names of its pictures', a
   expect(view.state.doc.toString()).toBe('![](assets/a-1.png) ![](assets/a-1.png)')
   expect(session.work.state.path).toBe('/new/x.md')
   expect(dirty.at(-1)).toBe(true)
+  // It would leave the new name where the picture was.
+  expect(undo(view)).toBe(false)
+  type('!')
+  expect(undo(view)).toBe(true)
 })
 
 test('a save that is cancelled or fails leaves the text unsaved', async () => {

@@ -5,7 +5,7 @@ import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
 import type { ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
-import { NOT_UNDONE } from '../source/source-editor'
+import { changeForGood } from '../source/source-editor'
 
 const NAME_LINES = 40
 const NAME_MAX = 60
@@ -94,7 +94,7 @@ export class DocumentSession {
     const { imageSourceChanges } = await import('../../../main/hosts/markdown/sources')
     const sources = new Map(rewrites.map(({ from, to }) => [from, to]))
     const changesOf = (doc: Text): ChangeSet => ChangeSet.of(imageSourceChanges(doc.toString(), sources), doc.length)
-    this.#view.dispatch({ changes: changesOf(this.#view.state.doc), annotations: NOT_UNDONE })
+    changeForGood(this.#view, changesOf(this.#view.state.doc))
     return changesOf(saved).apply(saved)
   }
 }

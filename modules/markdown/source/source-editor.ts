@@ -4,7 +4,7 @@ import { defaultKeymap, history, indentWithTab } from '@codemirror/commands'
 import { deleteMarkupBackward, markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, search, type SearchQuery } from '@codemirror/search'
-import { EditorState, RangeSetBuilder, Transaction, type Extension } from '@codemirror/state'
+import { Compartment, EditorState, RangeSetBuilder, type ChangeSpec, type Extension } from '@codemirror/state'
 import {
   Decoration,
   EditorView,
@@ -86,8 +86,15 @@ export function showText(view: EditorView, text: string, options: SourceEditorOp
   view.setState(newState(text, options))
 }
 
-/** A change that the user did not make, and so does not undo. */
-export const NOT_UNDONE = Transaction.addToHistory.of(false)
+const undoing = new Compartment()
+const HISTORY = history({ minDepth: UNDO_DEPTH })
+export const UNDOABLE = undoing.of(HISTORY)
+
+/** The user did not make this change. Undo begins anew behind it: older steps would leave pieces of it in the text. */
+export function changeForGood(view: EditorView, changes: ChangeSpec): void {
+  view.dispatch({ changes, effects: undoing.reconfigure([]) })
+  view.dispatch({ effects: undoing.reconfigure(HISTORY) })
+}
 
 function newState(text: string, options: SourceEditorOptions): EditorState {
   return EditorState.create({ doc: text, extensions: extensions(text, options) })
@@ -98,7 +105,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
   return [
     nonce ? EditorView.cspNonce.of(nonce) : [],
     text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage, addKeymap: false }), syntaxHighlighting(COLOURS)] : [],
-    history({ minDepth: UNDO_DEPTH }),
+    UNDOABLE,
     placeholder(options.placeholder),
     sourceSelection(),
     dropCursor(),

@@ -157,16 +157,17 @@ test('a document that moves to another folder takes its pictures along', async (
   file('c.png', 'outside')
   file('new/assets/a.png', 'somebody else')
   await insert('old/notes.md', 'a.png')
-  const text = '![](assets/a.png) ![][1] <img src="pics/b.png"> ![](../c.png)\n\n[1]: ./assets/a.png'
+  await insert('old/notes.md', 'free.png')
+  const text = '![](assets/free.png) ![](assets/a.png) ![][1] <img src="pics/b.png"> ![](../c.png)\n\n[1]: ./assets/a.png'
   const plan = await prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), text)
-  expect(plan.text).toBe('![](assets/a-1.png) ![][1] <img src="assets/b.png"> ![](../c.png)\n\n[1]: assets/a-1.png')
+  expect(plan.text).toBe('![](assets/free.png) ![](assets/a-1.png) ![][1] <img src="assets/b.png"> ![](../c.png)\n\n[1]: assets/a-1.png')
   expect(plan.rewrites).toEqual([
     { from: 'assets/a.png', to: 'assets/a-1.png' },
     { from: 'pics/b.png', to: 'assets/b.png' },
     { from: './assets/a.png', to: 'assets/a-1.png' },
   ])
-  expect(assets('new')).toEqual(['a-1.png', 'a.png', 'b.png'])
-  expect(manifest('new')).toMatchObject({ pending: { 'notes.md': ['a-1.png', 'b.png'] } })
+  expect(assets('new')).toEqual(['a-1.png', 'a.png', 'b.png', 'free.png'])
+  expect(manifest('new')).toMatchObject({ pending: { 'notes.md': ['a-1.png', 'b.png', 'free.png'] } })
 
   await rollbackPreparedSaveAsAssets(plan)
   expect(assets('new')).toEqual(['a.png'])

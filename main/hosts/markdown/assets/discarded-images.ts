@@ -19,13 +19,19 @@ export class DiscardedImages {
   constructor(private readonly folder: string) {}
 
   async discard(path: string): Promise<void> {
-    this.#emptied ??= this.clear()
+    this.#emptied ??= this.#empty()
     await this.#emptied
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const place = join(this.folder, String(++this.#count))
     await copyFile(path, place)
     await rm(path)
     this.#places.set(path, place)
+  }
+
+  /** The document was saved elsewhere without these pictures of its old folder. */
+  leaveBehind(oldDocumentPath: string, documentPath: string, names: readonly string[]): void {
+    const [from, to] = [assetsDirFor(oldDocumentPath), assetsDirFor(documentPath)]
+    for (const name of names) this.#places.set(join(to, name), join(from, name))
   }
 
   /** Brings back those of which the document's text speaks again. */
@@ -36,10 +42,11 @@ export class DiscardedImages {
       const path = join(folder, name)
       const place = this.#places.get(path)!
       try {
-        await copyToFreeName(place, path)
+        // What was left behind may have been taken away there.
+        await copyToFreeName(this.#places.get(place) ?? place, path)
       } catch (error) {
-        // Another picture has the name by now.
-        if (errorCode(error) === 'EEXIST') continue
+        // Another picture has the name by now, or the user has removed this one.
+        if (errorCode(error) === 'EEXIST' || errorCode(error) === 'ENOENT') continue
         throw error
       }
       this.#places.delete(path)
@@ -49,6 +56,10 @@ export class DiscardedImages {
 
   async clear(): Promise<void> {
     this.#places.clear()
-    await rm(this.folder, { recursive: true, force: true })
+    await this.#empty()
+  }
+
+  #empty(): Promise<void> {
+    return rm(this.folder, { recursive: true, force: true })
   }
 }

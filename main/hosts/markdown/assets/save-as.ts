@@ -33,6 +33,8 @@ export interface SaveAsAssetPlan {
   created: OwnedAssetRecord[]
   /** The text speaks of them in a way that cannot be changed, and another picture has the name there. */
   left: string[]
+  /** Of these it does not speak, but may have before. */
+  unused: string[]
 }
 
 /** A text that keeps its reader busy longer is made for that. Its pictures are found by their names alone. */
@@ -58,7 +60,8 @@ export async function prepareAssetsForSaveAs(
       const copying = { folder, reserved: new Set(manifest.files.map(({ name }) => name)), created }
       const { references, files } = await copyShown(sourceDocumentPath, images, copying)
       const others = await namesBesides(files, owned, sourceDocumentPath)
-      const left = await copyNamed(assetsDirFor(sourceDocumentPath), namesIn(text, others), copying)
+      const named = namesIn(text, others)
+      const left = await copyNamed(assetsDirFor(sourceDocumentPath), named, copying)
       manifest.files.push(...created)
       addNames(
         manifest.pending,
@@ -69,9 +72,10 @@ export async function prepareAssetsForSaveAs(
       return {
         targetDocumentPath,
         text: applyChanges(text, sourceChanges(images, references)),
-        rewrites: Array.from(references, ([from, to]) => ({ from, to })),
+        rewrites: Array.from(references, ([from, to]) => ({ from, to })).filter(({ from, to }) => from !== to),
         created,
         left,
+        unused: [...others].filter(name => !named.has(name)),
       }
     } catch (error) {
       await Promise.all(created.map(({ name }) => rm(join(folder, name), { force: true }).catch(() => undefined)))
