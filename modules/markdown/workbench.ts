@@ -194,7 +194,7 @@ export class Workbench {
   }
 
   readonly #commands: Record<MarkdownCommand, () => Promise<unknown>> = {
-    save: () => this.work.save(),
+    save: () => this.#takeChanges().then(() => this.work.save()),
     'save-as': () => this.work.saveAs(),
     'export-docx': () => this.#exportDocx('save'),
     'open-in-docs': () => this.#exportDocx('openInDocs'),
@@ -300,8 +300,8 @@ export class Workbench {
   /** Another program may have written the file. Changes of the user's own stay, and are asked about when they are saved. */
   async #takeChanges(): Promise<void> {
     if (!this.#isOpen || this.work.state.isUnsaved) return
-    const text = await this.#options.api.readChanges().catch(() => null)
-    if (text !== null && !this.work.state.isUnsaved && !this.work.state.isSaving) this.#session.take(text)
+    const change = await this.#options.api.readChanges().catch(() => null)
+    if (change && !this.work.state.isUnsaved && !this.work.state.isSaving) this.#session.take(change)
   }
 
   #clicked(event: MouseEvent): void {

@@ -48,17 +48,17 @@ export interface ReadImage {
   mime: string
 }
 
+/** From `tookChanges` on the text is the one that the page shows. */
+export type FileChange = { text: string } | { isGone: true }
+
 export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'open-in-docs' | 'print'
 
 export const MARKDOWN = channelTable('markdown', {
   requests: {
     /** The document that the tab shows, asked whenever the page loads. Nothing for one without a file; fails when it cannot be read. */
     getDocument: form<() => MarkdownDocument | null>(),
-    /**
-     * The text of a file that others have changed since the page read or wrote it; nothing when all is as it was. From `tookChanges` on
-     * it is the one that the page shows.
-     */
-    readChanges: form<() => string | null>(),
+    /** What others have done to the file since the page read or wrote it; nothing when all is as it was. */
+    readChanges: form<() => FileChange | null>(),
     save: form<(request: MarkdownSaveRequest) => MarkdownSaveResult>(),
     /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
     pickImage: form<() => string | null>(),

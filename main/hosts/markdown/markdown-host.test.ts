@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -107,7 +107,7 @@ test('a note that nobody has changed here follows its file', async () => {
   const page = await openPage(file('notes.md', 'old'))
   expect(await ask(page, 'readChanges')).toBe(null)
   file('notes.md', 'theirs')
-  expect(await ask(page, 'readChanges')).toBe('theirs')
+  expect(await ask(page, 'readChanges')).toEqual({ text: 'theirs' })
   // The page had changes of its own by then.
   runtime.answers.message.push(1)
   expect(await save(page, 'mine')).toEqual({ ok: true, canceled: true })
@@ -115,6 +115,8 @@ test('a note that nobody has changed here follows its file', async () => {
   runtime.tell(page, MARKDOWN.messages.tookChanges)
   expect(await ask(page, 'readChanges')).toBe(null)
   expect(await save(page, 'theirs and mine')).toMatchObject({ ok: true, path: at('notes.md') })
+  rmSync(at('notes.md'))
+  expect(await ask(page, 'readChanges')).toEqual({ isGone: true })
 })
 
 test('a new document gets the first free name, without a question, and its tab that name', async () => {

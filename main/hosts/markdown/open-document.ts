@@ -3,7 +3,7 @@
 import { decodeWindows1252, errorCode } from '../../../common'
 import { readPlainFile } from '../../files'
 import { readFileStatus, stateOf } from '../shared'
-import type { MarkdownDocument } from './channels'
+import type { FileChange, MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
 /** Nothing for a new document. */
@@ -30,17 +30,19 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   return { path, text, ...(isUnsaved && { unsavedText: kept.text }) }
 }
 
-/** Nothing for a document that has no file, or whose file cannot be read just now. */
-export async function readChanges(view: MarkdownView): Promise<string | null> {
+/** Nothing for a document that has no file yet, or whose file cannot be read just now. */
+export async function readChanges(view: MarkdownView): Promise<FileChange | null> {
   const { path, diskState } = view
-  const status = path === undefined ? undefined : await readFileStatus(path)
-  if (!status || !diskState || (status.mtimeMs === diskState.mtimeMs && status.size === diskState.size)) return null
-  const bytes = await readPlainFile(path!).catch(() => undefined)
+  if (path === undefined || !diskState) return null
+  const status = await readFileStatus(path)
+  if (!status) return { isGone: true }
+  if (status.mtimeMs === diskState.mtimeMs && status.size === diskState.size) return null
+  const bytes = await readPlainFile(path).catch(() => undefined)
   if (!bytes) return null
-  const state = await stateOf(path!, status, bytes)
+  const state = await stateOf(path, status, bytes)
   if (state.hash === diskState.hash) return null
   view.offeredState = state
-  return readText(bytes)
+  return { text: readText(bytes) }
 }
 
 /** Texts are saved as UTF-8. Older ones are read so that no letter is lost: each byte of them stands for one. */

@@ -52,6 +52,18 @@ test('what is typed while a save is under way is unsaved afterwards; undoing it 
   expect(dirty.at(-1)).toBe(false)
 })
 
+test('a text whose file is gone is unsaved until it has one again', async () => {
+  const { session, nextSave, dirty } = openDesk('a', '/x.md')
+  session.take({ isGone: true })
+  expect(dirty.at(-1)).toBe(true)
+  const saving = session.work.save()
+  const { request, answer } = await nextSave()
+  expect(request.text).toBe('a')
+  answer({ ok: true, path: '/x.md' })
+  await saving
+  expect(dirty.at(-1)).toBe(false)
+})
+
 test('a text that moves to another folder gets the new names of its pictures', async () => {
   const { session, view, type, nextSave, dirty } = openDesk('![](assets/a.png)', '/old/x.md')
   const saving = session.work.saveAs()

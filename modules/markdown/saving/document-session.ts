@@ -3,7 +3,7 @@
 import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
-import type { ImageRewrite } from '../../../main/hosts/markdown/channels'
+import type { FileChange, ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { changeForGood } from '../source/source-editor'
 
@@ -41,8 +41,10 @@ export class DocumentSession {
     this.work.opened(this.#view.state.doc)
   }
 
-  /** Another program has written the file, and the user has changed nothing. Undo leads back. */
-  take(text: string): void {
+  /** Another program has written the file, and the user has changed nothing. Undo leads back. Of a file that is gone only the page has the text. */
+  take(change: FileChange): void {
+    if ('isGone' in change) return this.work.opened(this.#view.state.doc, { isUnsaved: true })
+    const { text } = change
     const [old, now] = [this.#view.state.doc.toString(), text.replace(/\r\n?/g, '\n')]
     const shorter = Math.min(old.length, now.length)
     let from = 0
