@@ -39,8 +39,10 @@ globalThis.showDocument = async base64 => {
   const file = await parseDocx(fromBase64(base64))
   document.body.innerHTML = CANVAS
   const part = (name: string): HTMLElement => document.querySelector<HTMLElement>(`[data-part="${name}"]`)!
+  const shown = shownDocument(file)
   const opened = {
-    shown: shownDocument(file),
+    shown,
+    takeContent: () => shown,
     bytes: () => Promise.reject(new Error('nothing is saved here')),
     styling: () => Promise.reject(new Error('no engine')),
     close: () => undefined,

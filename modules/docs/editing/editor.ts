@@ -127,6 +127,7 @@ export class DocsEditor {
     this.#file = file
     this.#book = book
     this.shown = file.shown
+    const content = file.takeContent()
     this.lists = new Lists(this.shown)
     this.look = renewableLook(this.shown, lineRatios(document))
     const drawings = createDrawings(() => this.look)
@@ -134,10 +135,10 @@ export class DocsEditor {
     const numbers = (this.#numbers = new ListNumbers(this.shown.numbering))
     this.clauses = new ClauseNumbers(numbers, this.shown.numbering)
     this.#fileStyling = stylingOf(this.shown)
-    this.#formBlocks = new Set(this.shown.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
+    this.#formBlocks = new Set(content.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
     this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
     const sections = new Sections(this.shown)
-    const { doc, originals } = readDocument(this.shown, this.schema)
+    const { doc, originals } = readDocument({ ...this.shown, ...content }, this.schema)
     this.#originals = originals
     this.openedBody = bodyOf(doc)
     const stories = new Stories(this.shown, this.look, () => this.view.state.doc)

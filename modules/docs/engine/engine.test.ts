@@ -84,9 +84,10 @@ test('the first pages of a long document come before the whole, look as in it, a
   const heard: OpenedDocument[] = []
   const open = async (body: string) => startEngine().open(await docxBytes(body), beginning => heard.push(beginning))
   const whole = await open(`${paragraph.repeat(150)}<w:p><w:pPr>${landscape}</w:pPr></w:p>${paragraph}<w:sectPr/>`)
-  expect(whole.shown.blocks).toHaveLength(152)
+  const { blocks } = whole.takeContent()
+  expect(blocks).toHaveLength(152)
   const [beginning] = heard
-  expect(beginning!.shown.blocks).toEqual(whole.shown.blocks.slice(0, 100))
+  expect(beginning!.takeContent().blocks).toEqual(blocks.slice(0, 100))
   expect(beginning!.shown.sections.map(({ settings }) => settings.pageWidth)).toEqual([16838])
   await expect(beginning!.bytes(SAVED)).rejects.toThrow()
 

@@ -10,6 +10,7 @@ import type {
   EngineRequest,
   OpenAnswer,
   SavedDocument,
+  ShownContent,
   ShownDocument,
   StylingAnswer,
 } from './messages'
@@ -19,6 +20,8 @@ export class EngineError extends CodedError {}
 /** A document whose file lies in the worker; it can be saved any number of times. */
 export interface OpenedDocument {
   readonly shown: ShownDocument
+  /** For the one editor that shows it. The records go with it: most of the memory of a long document would be theirs. */
+  takeContent(): ShownContent
   bytes(saved: SavedDocument): Promise<Uint8Array>
   /** `formats` are the properties of runs that may name fonts and colours of the theme. */
   styling(edits: StylingEdits, formats: readonly string[]): Promise<StylingAnswer>
@@ -96,7 +99,7 @@ export function startEngine(): Engine {
   const opened = async (request: EngineRequest, onBeginning?: OnBeginning): Promise<OpenedDocument> => {
     const { document, shown } = (await ask(request, onBeginning)) as OpenAnswer
     return {
-      shown,
+      ...parted(shown),
       bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
       styling: async (edits, formats) => (await ask({ kind: 'styling', document, edits, formats })) as StylingAnswer,
       close: () => void (worker ? ask({ kind: 'close', document }) : files.delete(document)),
@@ -107,10 +110,23 @@ export function startEngine(): Engine {
   return { open: (bytes, onBeginning) => opened({ kind: 'open', bytes }, onBeginning), blank: look => opened({ kind: 'blank', look }) }
 }
 
+function parted({ blocks, stories, ...shown }: OpenAnswer['shown']): Pick<OpenedDocument, 'shown' | 'takeContent'> {
+  let content: ShownContent | undefined = { blocks, stories }
+  return {
+    shown,
+    takeContent: () => {
+      const taken = content
+      if (!taken) throw new Error('the document has an editor already')
+      content = undefined
+      return taken
+    },
+  }
+}
+
 /** Saving it would lose the rest of the document. */
-function onlyShown(shown: ShownDocument): OpenedDocument {
+function onlyShown(shown: OpenAnswer['shown']): OpenedDocument {
   const refuse = async (): Promise<never> => {
     throw new Error('the document is not there as a whole')
   }
-  return { shown, bytes: refuse, styling: refuse, close: () => undefined }
+  return { ...parted(shown), bytes: refuse, styling: refuse, close: () => undefined }
 }

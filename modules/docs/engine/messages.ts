@@ -48,10 +48,18 @@ export type ShownBlock = DocBlock & {
   locked?: Source[]
 }
 
-export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | 'internal' | 'extras'> {
+/** The editor's document is made of it. */
+export interface ShownContent {
   blocks: ShownBlock[]
   stories: Map<StoryKey, ShownBlock[]>
+}
+
+/** What is known of the document beside its content. */
+export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | 'internal' | 'extras'> {
   sections: DocSection[]
+  /** Of its paragraphs: many templates do not recommend the styles of their own clauses. */
+  usedStyles: ReadonlySet<string>
+  isMostlyEastAsian: boolean
   /** Path of each chart part, to its text. */
   charts?: ReadonlyMap<string, string>
 }
@@ -191,13 +199,13 @@ export interface StylingAnswer extends Styling {
 
 export interface OpenAnswer {
   document: number
-  shown: ShownDocument
+  shown: ShownDocument & ShownContent
 }
 
 /** Comes before the answer, with the first pages of a long document. */
 export interface EngineNews {
   id: number
-  beginning: ShownDocument
+  beginning: ShownDocument & ShownContent
 }
 
 /** A refusal says why in the words of the engine; `code` tells it apart for the user. */

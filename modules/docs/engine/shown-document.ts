@@ -12,20 +12,31 @@ import {
   type ParsedDocx,
 } from '../../../main/docx'
 import { firstTag } from '../../../main/office-graphics/markup'
-import type { ShownBlock, ShownDocument, Source } from './messages'
+import type { ShownBlock, ShownContent, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
 const NOT_IN_RUNS = /<w:customXml[\s/>]/
 
-export function shownDocument(document: ParsedDocx): ShownDocument {
+export function shownDocument(document: ParsedDocx): ShownDocument & ShownContent {
   const { internal: _, extras, blocks, stories, ...rest } = document
+  const shown = shownBlocks(blocks)
   return {
     ...rest,
-    blocks: shownBlocks(blocks),
+    blocks: shown,
     stories: new Map([...stories].map(([key, story], index) => [key, shownBlocks(story, `${index}:`)])),
     sections: readSections(document),
     charts: extras.chartParts,
+    usedStyles: new Set(shown.flatMap(block => ('styleId' in block && block.styleId ? [block.styleId] : []))),
+    isMostlyEastAsian: isMostlyEastAsian(shown),
   }
+}
+
+function isMostlyEastAsian(blocks: readonly ShownBlock[]): boolean {
+  const text = blocks
+    .slice(0, 200)
+    .flatMap(block => ('runs' in block ? block.runs.map(run => run.text) : [block.previewText ?? '']))
+    .join('')
+  return (text.match(/[\u3040-\u9fff\uac00-\ud7af\uf900-\ufaff]/g)?.length ?? 0) * 3 > text.replace(/\s/g, '').length
 }
 
 /** `story` begins the sources of its elements. */

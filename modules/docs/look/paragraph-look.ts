@@ -159,7 +159,7 @@ export function documentLook(
     ...(docDefaults.eastAsiaFont && { font: docDefaults.eastAsiaFont }),
   }
   // A format often names no font for these letters; they are then those of the document's own.
-  const eastAsianRatio = isMostlyEastAsian(document) ? lineRatio(docDefaults.eastAsiaFont ?? '宋体') : 0
+  const eastAsianRatio = document.isMostlyEastAsian ? lineRatio(docDefaults.eastAsiaFont ?? '宋体') : 0
   const ratioOf = ({ font, fontAscii }: TextFormat): number | undefined => {
     const family = eastAsianRatio > 0 ? (font ?? fontAscii) : fontAscii
     return family === undefined ? undefined : Math.max(lineRatio(family), eastAsianRatio)
@@ -334,14 +334,6 @@ export function spaceBetween(above: Neighbour | undefined, { look: below, styleI
 }
 
 /** Which of a text's two fonts decides how high its lines are. The first pages tell it. */
-function isMostlyEastAsian({ blocks }: ShownDocument): boolean {
-  const text = blocks
-    .slice(0, 200)
-    .flatMap(block => ('runs' in block ? block.runs.map(run => run.text) : [block.previewText ?? '']))
-    .join('')
-  return (text.match(/[\u3040-\u9fff\uac00-\ud7af\uf900-\ufaff]/g)?.length ?? 0) * 3 > text.replace(/\s/g, '').length
-}
-
 /** The distance of the lines on which all text stands, as East Asian documents have them. */
 function gridOf(grid: SectionSettings['docGrid']): number | undefined {
   return grid?.type === 'lines' || grid?.type === 'linesAndChars' ? grid.linePitch || undefined : undefined

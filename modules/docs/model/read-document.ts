@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { CellParagraph, DocRun, ImageBlock, ParagraphBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
-import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
+import type { ShownBlock, ShownContent, ShownDocument, Source } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
 import { readBookmarks } from './bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
@@ -16,7 +16,7 @@ export type Originals = ReadonlyMap<Source, Node>
 const TEXT_WIDTH = 9360
 
 export function readDocument(
-  { blocks, stories, sections, noteNumberFormats = {} }: Pick<ShownDocument, 'blocks' | 'stories' | 'sections' | 'noteNumberFormats'>,
+  { blocks, stories, sections, noteNumberFormats = {} }: ShownContent & Pick<ShownDocument, 'sections' | 'noteNumberFormats'>,
   schema: DocsSchema,
 ): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()

@@ -42,7 +42,7 @@ export function DocumentCanvas({ file, options, isDark, onEditor }: DocumentCanv
     }
   }, [file])
   return (
-    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length}>
+    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={options.beginning ? 'beginning' : 'whole'}>
       <div className="docs-book" data-part="size">
         <div className="paper" data-part="pages">
           <div data-part="papers" />

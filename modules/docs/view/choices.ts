@@ -4,7 +4,6 @@ import type { Texts } from '../../../page/strings'
 import { writtenNumber, type DropdownOption } from '../../../page/ui'
 import { useStore, withOption } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import type { ShownDocument } from '../engine/messages'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsKey } from '../strings'
 
@@ -35,10 +34,13 @@ export function useStyles(editor: DocsEditor, t: Texts<DocsKey>, used: string): 
 
 /** In the order of the file, title and headings first. The default style stands for none: it is the text that nobody has given another. */
 function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[] {
-  const used = usedStyles(shown)
   const styles = [...shown.styles.values()].filter(
     ({ type, name, styleId, semiHidden, isDefault, qFormat }) =>
-      type === 'paragraph' && !semiHidden && !isDefault && (qFormat || HEADING.test(name) || used.has(styleId)) && !/^toc /i.test(name),
+      type === 'paragraph' &&
+      !semiHidden &&
+      !isDefault &&
+      (qFormat || HEADING.test(name) || shown.usedStyles.has(styleId)) &&
+      !/^toc /i.test(name),
   )
   const levelOf = (name: string): number => (TITLE.test(name) ? 0 : Number(HEADING.exec(name)?.[1] ?? 7))
   return [
@@ -49,15 +51,6 @@ function styleOptions({ shown }: DocsEditor, t: Texts<DocsKey>): DropdownOption[
       .slice(0, MOST_STYLES)
       .map(({ styleId, name }) => ({ value: styleId, label: styleName(name, t) })),
   ]
-}
-
-const stylesOfText = new WeakMap<ShownDocument, ReadonlySet<string | undefined>>()
-
-/** Many templates do not recommend the styles of their own clauses. */
-function usedStyles(shown: ShownDocument): ReadonlySet<string | undefined> {
-  const known = stylesOfText.get(shown) ?? new Set(shown.blocks.map(block => ('styleId' in block ? block.styleId : undefined)))
-  stylesOfText.set(shown, known)
-  return known
 }
 
 /** The file's names of title and headings are English; others are shown as they are, with a capital letter. */
