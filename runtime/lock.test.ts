@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -52,14 +52,25 @@ test('what comes after the claim of a starting program is heard when that listen
   expect(received).toEqual(['second'])
 })
 
-test('of many starts after a crash exactly one gets the lock', async () => {
+async function crashWithLock(): Promise<string> {
   const path = join(folder, 'lock')
   const script = `require('node:net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`
   await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
   expect(existsSync(path)).toBe(true)
+  return path
+}
+
+test('of many starts after a crash exactly one gets the lock', async () => {
+  await crashWithLock()
   const results = await Promise.all(Array.from({ length: 8 }, (_, index) => newLock().take(index)))
   expect(results.filter(Boolean)).toHaveLength(1)
   expect(received).toHaveLength(7)
+})
+
+test('where the rest of a crash cannot be removed, as in a folder that is read-only, the start fails for that reason', async () => {
+  const path = await crashWithLock()
+  mkdirSync(`${path}.${process.pid}`)
+  await expect(newLock().take('')).rejects.toMatchObject({ syscall: 'rename', path })
 })
 
 test('a start that meets an ending program waits for its end', async () => {

@@ -165,8 +165,10 @@ function removeStale(path: string, before: string | undefined): void {
   const aside = `${path}.${process.pid}`
   try {
     renameSync(path, aside)
-  } catch {
-    return
+  } catch (error) {
+    // Another start was quicker.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
+    throw error
   }
   if (identityOf(aside) === before) rmSync(aside, { force: true })
   else renameSync(aside, path)
