@@ -42,7 +42,7 @@ export function createI18n<Key extends string>(tables: StringTables<Key>): Trans
 }
 
 /** Brazil says "0" in the form of one, Portugal in that of many. */
-const pluralRules = perLocale(lang => new Intl.PluralRules(lang === 'pt' ? 'pt-PT' : lang))
+export const pluralRules = perLocale(lang => new Intl.PluralRules(lang === 'pt' ? 'pt-PT' : lang))
 
 /** Fills "{name}"; a placeholder that `params` does not hold stays as it is. */
 export function format(template: string, params?: TextParams): string {

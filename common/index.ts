@@ -22,6 +22,7 @@ export {
   getUiLang,
   joinTables,
   makeTables,
+  pluralRules,
   setUiLang,
   type StringTables,
   type Text,

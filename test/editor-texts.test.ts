@@ -30,7 +30,7 @@ test('what a page gets from the shared tables is not translated a second time, n
   const COMMON = '../common/texts/en.ts'
   const EDITORS = '../modules/shared/strings/en.ts'
   const repeated = Object.entries(tables).flatMap(([file, words]) => {
-    if (file === COMMON) return []
+    if (words === tables[COMMON]) return []
     const shared = file.startsWith('../modules') && file !== EDITORS ? { ...tables[EDITORS], ...tables[COMMON] } : tables[COMMON]!
     const known = new Set(Object.values(shared).map(inSmallLetters))
     for (const word of OF_SEVERAL_SENSES.split(', ')) known.delete(word)

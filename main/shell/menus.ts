@@ -43,7 +43,7 @@ const ICONS: Record<TabKind, string> = {
 /** While the home screen is shown. */
 export function homeMenu(actions: MenuActions): MenuItem[] {
   const newDocuments = newDocumentItems(actions, kind => ({ shortcut: kind === 'docs' ? 'Control+N' : undefined }))
-  const close: MenuItem = { label: tm('close'), role: 'close' }
+  const close: MenuItem = { label: tm('menuClose'), role: 'close' }
   return [
     {
       label: tm('menuFile'),
@@ -59,7 +59,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
   return {
     open: () => openItem(actions),
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab() }),
-    closeTab: () => ({ label: tm('close'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
+    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
     edit: editMenu,
     view: () => viewMenu(actions),
     developerTools: developerToolsItem,
@@ -90,7 +90,7 @@ function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => 
 }
 
 function openItem(actions: MenuActions): MenuItem {
-  return { label: `${tm('open')}…`, shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
+  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
 }
 
 function editMenu(): MenuItem {

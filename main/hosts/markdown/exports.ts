@@ -3,11 +3,11 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
-import { tm } from '../../shell'
 import { writeFailureText, writePdf } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
+import { tMarkdown } from './texts'
 
 const PDF_MARGIN_INCHES = 0.6
 const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')
@@ -65,7 +65,7 @@ async function withPictures(context: MarkdownContext, view: MarkdownView, html: 
 }
 
 function exportName(suggested: string): string {
-  return nameFromTitle(suggested) || tm('untitled')
+  return nameFromTitle(suggested) || tMarkdown('untitledFile')
 }
 
 /** Work without a path was cancelled by the user. */

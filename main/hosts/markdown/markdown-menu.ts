@@ -17,10 +17,10 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     ...command('save-as', `${tm('saveAs')}…`, { shortcut: 'Control+Shift+S' }),
     SEPARATOR,
     ...command('export-docx', tm('menuExportAs', { format: 'Word' })),
-    ...command('export-pdf', `${tm('exportPdf')}…`),
+    ...command('export-pdf', tm('menuExportPdf')),
     ...command('open-in-docs', tm('menuOpenInDocs')),
     SEPARATOR,
-    ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     SEPARATOR,
     menuItems.closeTab(),
   ]

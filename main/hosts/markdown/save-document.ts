@@ -33,7 +33,7 @@ export async function saveMarkdown(
     }
     const path = await shell.saveDialog({
       title: tMarkdown('dlgSaveTitle'),
-      startPath: view.path ?? `${tm('untitled')}.md`,
+      startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
       filters: [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }],
     })
     return path ? await writeAt(path) : { ok: true, canceled: true }

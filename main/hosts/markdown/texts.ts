@@ -1,6 +1,7 @@
 // The words of the editor's dialogs in every language. What its menus say comes from the shell.
 
-import { createI18n, getUiLang, type StringTables } from '../../../common'
+import { createI18n, getUiLang, joinTables, makeTables, type StringTables } from '../../../common'
+import { SHARED_WORDS } from '../../../common/texts'
 
 const EN = {
   dlgSaveTitle: 'Save Markdown Document',
@@ -83,8 +84,10 @@ const TEXTS: StringTables<keyof typeof EN> = {
   },
 }
 
-const translate = createI18n(TEXTS)
+const SHARED = makeTables(lang => ({ untitledFile: SHARED_WORDS[lang].untitled }))
 
-export function tMarkdown(key: keyof typeof EN): string {
+const translate = createI18n(joinTables(TEXTS, SHARED))
+
+export function tMarkdown(key: keyof typeof EN | 'untitledFile'): string {
   return translate(getUiLang(), key)
 }

@@ -1,6 +1,7 @@
 // What every editor's host says of files that it reads and writes, in every language.
 
-import { createI18n, getUiLang, type StringTables, type TextParams } from '../../../common'
+import { createI18n, getUiLang, joinTables, makeTables, type StringTables, type TextParams } from '../../../common'
+import { appMenuLabels } from '../../shell'
 
 const EN = {
   closeUnsavedMsg: 'This document has unsaved changes.',
@@ -35,9 +36,14 @@ const EN = {
   errDamaged: '“{name}” is damaged and cannot be opened',
 }
 
-export type FileTextKey = keyof typeof EN
+export type FileTextKey = keyof typeof EN | keyof (typeof SHARED)['en']
 
-const TEXTS: StringTables<FileTextKey> = {
+const SHARED = makeTables(lang => {
+  const { overwrite, exportPdf } = appMenuLabels(lang)
+  return { btnOverwrite: overwrite, dlgExportPdf: exportPdf }
+})
+
+const TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
     closeUnsavedMsg: '此文档有未保存的更改。',
@@ -612,7 +618,7 @@ const TEXTS: StringTables<FileTextKey> = {
   },
 }
 
-const translate = createI18n(TEXTS)
+const translate = createI18n(joinTables(TEXTS, SHARED))
 
 export function tFiles(key: FileTextKey, params?: TextParams): string {
   return translate(getUiLang(), key, params)

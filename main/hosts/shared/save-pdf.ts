@@ -1,5 +1,6 @@
 import { writeFileAtomic } from '../../files'
-import { tm, type EditorShell } from '../../shell'
+import type { EditorShell } from '../../shell'
+import { tFiles } from './file-texts'
 import { openGeneratedFile } from './generated-file'
 
 /**
@@ -14,7 +15,7 @@ export async function writePdf(
 ): Promise<string | undefined> {
   const path =
     chosenPath ||
-    (await shell.saveDialog({ title: tm('exportPdf'), startPath: `${name}.pdf`, filters: [{ name: 'PDF', extensions: ['pdf'] }] }))
+    (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters: [{ name: 'PDF', extensions: ['pdf'] }] }))
   if (path) await writeFileAtomic(path, await makePdf())
   return path || undefined
 }

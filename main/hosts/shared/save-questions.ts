@@ -47,7 +47,7 @@ export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<bool
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
-    buttons: [tm('overwrite'), tm('cancel')],
+    buttons: [tFiles('btnOverwrite'), tm('cancel')],
     defaultButton: 0,
     cancelButton: 1,
   })

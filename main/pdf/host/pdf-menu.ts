@@ -13,6 +13,6 @@ export function buildPdfMenu(shell: EditorShell, page: Page, exportAs: (format: 
     label: tm('menuExportAs', { format: program }),
     run: () => exportAs(format as OfficeFormat),
   }))
-  const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' })]
+  const output = [SEPARATOR, ...exports, SEPARATOR, ...command('print', tm('menuPrint'), { shortcut: 'Control+P' })]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })
 }

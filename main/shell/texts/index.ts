@@ -1,2 +1,3 @@
+export { appMenuLabels } from './menu-labels'
 export { runtimeTexts } from './runtime-texts'
 export { tm, type TextKey } from './tm'

@@ -3,13 +3,13 @@
 import { directionOf, htmlLang, type Lang } from '../../../common'
 import type { SharedWord } from '../../../common/texts'
 import { ENGLISH, type RuntimeTexts } from '../../../runtime/texts'
-import { menuWords } from './menu-words'
+import { appMenuLabels } from './menu-labels'
 
 /** Without those that the program says elsewhere too. */
 export type RuntimeTextKey = Exclude<keyof RuntimeTexts, SharedWord | 'language' | 'direction'>
 
 export function runtimeTexts(lang: Lang): RuntimeTexts {
-  return { ...menuWords(lang), ...RUNTIME_TEXTS[lang], language: htmlLang(lang), direction: directionOf(lang) }
+  return { ...appMenuLabels(lang), ...RUNTIME_TEXTS[lang], language: htmlLang(lang), direction: directionOf(lang) }
 }
 
 export const RUNTIME_TEXTS: Record<Lang, Record<RuntimeTextKey, string>> = {

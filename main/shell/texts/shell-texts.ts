@@ -2,7 +2,7 @@
 
 import { createI18n, joinTables, makeTables, type StringTables } from '../../../common'
 import type { SharedWord } from '../../../common/texts'
-import { menuWords, type MenuWords } from './menu-words'
+import { appMenuLabels, type MenuLabels } from './menu-labels'
 import { RUNTIME_TEXTS, type RuntimeTextKey } from './runtime-texts'
 
 const EN = {
@@ -54,7 +54,12 @@ const EN = {
   btnLoadAgain: 'Load Again',
 }
 
-export type ShellTextKey = SharedWord | keyof MenuWords | keyof typeof EN | RuntimeTextKey
+export type ShellTextKey = SharedWord | keyof MenuLabels | keyof (typeof MENU_ITEMS)['en'] | keyof typeof EN | RuntimeTextKey
+
+const MENU_ITEMS = makeTables(lang => {
+  const { open, exportPdf, print, close } = appMenuLabels(lang)
+  return { menuOpen: `${open}…`, menuExportPdf: `${exportPdf}…`, menuPrint: `${print}…`, menuClose: close }
+})
 
 const TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
@@ -853,4 +858,4 @@ const TEXTS: StringTables<keyof typeof EN> = {
   },
 }
 
-export const tMain = createI18n(joinTables(makeTables(menuWords), RUNTIME_TEXTS, TEXTS))
+export const tMain = createI18n(joinTables(makeTables(appMenuLabels), MENU_ITEMS, RUNTIME_TEXTS, TEXTS))

@@ -12,9 +12,9 @@ export function buildSlidesMenu(shell: Pick<EditorShell, 'menuItems'>, page: Pag
     SEPARATOR,
     { label: tSlides('menuOpenNewWindow'), run: openInNewWindow },
     SEPARATOR,
-    ...command('export-pdf', `${tm('exportPdf')}…`),
+    ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-images', tSlides('menuExportImages')),
-    ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
   ]
   return editorMenu(shell, command, { output, view: documentZoomMenu(shell, command) })
 }

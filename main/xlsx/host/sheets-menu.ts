@@ -10,10 +10,10 @@ import { tSheets } from './texts'
 export function buildSheetsMenu(shell: EditorShell, { page, commands }: SheetsView): MenuItem[] {
   const command = pageCommands(page, SHEETS.events.command, commands)
   const output = [
-    ...command('export-pdf', `${tm('exportPdf')}…`),
+    ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-csv', tSheets('menuExportCsv')),
     SEPARATOR,
-    ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
   ]
   return editorMenu(shell, command, { output })
 }

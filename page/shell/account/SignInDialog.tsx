@@ -40,10 +40,10 @@ export function SignInDialog({ signIn, onOpenAgain, onRetry, onClose }: SignInDi
       onClose={onClose}
       actions={
         <>
-          <Button onClick={onClose}>{t('cancel')}</Button>
+          <Button onClick={onClose}>{t('ktDeviceCancel')}</Button>
           {error && (
             <Button look="primary" onClick={onRetry}>
-              {t('tryAgain')}
+              {t('ktRetry')}
             </Button>
           )}
           {!error && userCode && <Button onClick={onOpenAgain}>{t('ktDeviceOpenAgain')}</Button>}

@@ -51,8 +51,8 @@ export function DocumentRow(props: DocumentRowProps) {
       <span className="section-row-action">
         {hasOpenButton && (
           // The row itself is what the keyboard reaches.
-          <Button look="quiet" size="small" tabIndex={-1} aria-label={`${t('open')}: ${name}`} disabled={!open} onClick={open}>
-            {t(isBusy ? 'ktDocsDownloading' : 'open')}
+          <Button look="quiet" size="small" tabIndex={-1} aria-label={`${t('ktDocsOpen')}: ${name}`} disabled={!open} onClick={open}>
+            {t(isBusy ? 'ktDocsDownloading' : 'ktDocsOpen')}
           </Button>
         )}
         {actions}

@@ -48,7 +48,7 @@ function Documents() {
             documents.refresh()
           }}
         >
-          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('refresh')}
+          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktDocsRefresh')}
         </Button>
       }
       tools={
@@ -124,7 +124,7 @@ function Documents() {
       )}
       {page?.hasNextPage && (
         <Button className="section-more" disabled={isLoadingMore} onClick={showMore}>
-          {t(isLoadingMore ? 'ktDocsDownloading' : 'ktShowMore')}
+          {t(isLoadingMore ? 'ktDocsDownloading' : 'ktDocsMore')}
         </Button>
       )}
       {deleting && (

@@ -71,7 +71,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
           <Part title={t('ktProjectProfile')} weight="profile">
             <Profile profile={context.project} />
           </Part>
-          <Part title={t('documents')} weight="docs">
+          <Part title={t('ktProjectDocuments')} weight="docs">
             {documents.length > 0 ? rowsOf(documents) : <p className="project-none">{t('ktProjectNoDocuments')}</p>}
           </Part>
           {research.length > 0 && (
@@ -123,8 +123,8 @@ function ProfileField({ label, values, isList }: { label: string; values: readon
     <section className="project-field">
       <h3>
         {label}
-        <IconButton size="small" icon={isCopied ? <CopyCheck /> : <Copy />} label={`${t('copy')}: ${label}`} onClick={copy} />
-        <span role="status">{isCopied && t('copied')}</span>
+        <IconButton size="small" icon={isCopied ? <CopyCheck /> : <Copy />} label={`${t('ktCpCopy')}: ${label}`} onClick={copy} />
+        <span role="status">{isCopied && t('ktAboutCopied')}</span>
       </h3>
       {isList ? (
         <ul>

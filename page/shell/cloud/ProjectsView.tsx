@@ -31,7 +31,7 @@ function Projects({ openUuid }: { openUuid?: string }) {
       subtitle={t('ktProjectsSubtitle')}
       actions={
         <Button aria-disabled={isLoading} onClick={isLoading ? undefined : load}>
-          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('refresh')}
+          <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktProjectsRefresh')}
         </Button>
       }
       tools={page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}

@@ -75,7 +75,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       actions={
         <>
           <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : conflict ? onDone : keepHere}>
-            {t(conflict ? 'cancel' : 'ktNotNow')}
+            {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
           </Button>
           {conflict && (
             <Button aria-disabled={isBusy} onClick={uploadCopy}>
@@ -84,7 +84,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
           )}
           <Button look={conflict ? 'danger' : 'primary'} aria-disabled={isBusy} onClick={conflict ? overwrite : () => upload(false)}>
             {isBusy && <Spinner />}
-            {t(isBusy ? 'ktUploading' : conflict ? 'overwrite' : 'ktUploadYes')}
+            {t(isBusy ? 'ktUploading' : conflict ? 'ktConflictOverwrite' : 'ktUploadYes')}
           </Button>
         </>
       }

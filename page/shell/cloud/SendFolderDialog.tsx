@@ -58,7 +58,7 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
         onClose={onClose}
         actions={
           <>
-            <Button onClick={onClose}>{t('close')}</Button>
+            <Button onClick={onClose}>{t('ktSendFolderClose')}</Button>
             <Button look="primary" onClick={requestSignIn}>
               {t('ktSignIn')}
             </Button>
@@ -77,7 +77,7 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
       actions={
         !isSending && (
           <>
-            <Button onClick={onClose}>{t(items ? 'close' : 'cancel')}</Button>
+            <Button onClick={onClose}>{t(items ? 'ktSendFolderClose' : 'cancel')}</Button>
             {items ? (
               <Button look="primary" onClick={() => onOpenProject(chosen!)}>
                 {t('ktSendFolderOpen')}
@@ -164,7 +164,7 @@ function Outcomes({ items }: { items: readonly UploadManyItem[] }) {
   return (
     <>
       <p>
-        <strong>{t('done')}</strong> ·{' '}
+        <strong>{t('ktSendFolderDone')}</strong> ·{' '}
         {t('ktSendFolderSummary', { uploaded: count('uploaded'), already: count('already'), failed: count('failed') })}
       </p>
       <ul className="send-outcomes">

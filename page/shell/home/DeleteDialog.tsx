@@ -17,7 +17,7 @@ export function DeleteDialog({ paths, onCancel, onDelete }: DeleteDialogProps) {
   const n = paths.length
   return (
     <ConfirmDialog
-      title={t('deleteFiles')}
+      title={t('deleteModalTitle')}
       cancelLabel={t('cancel')}
       confirmLabel={t('delete')}
       isDangerous

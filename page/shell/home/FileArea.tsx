@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { useI18n } from '../strings'
 import { Spinner } from '../../ui'
 import { EmptyBlock } from '../patterns'
+import { fileCountKey } from './file-texts'
 import { FileTable, type FileTableProps } from './FileTable'
 import './file-area.css'
 
@@ -24,7 +25,7 @@ export function FileArea({ title, entries, total, tools, empty, ...table }: File
     <section className="file-area" aria-label={title}>
       <div className="file-tools">
         <h2 className="home-heading">
-          {title} {entries && <span>{t('fileCount', { count: total })}</span>}
+          {title} {entries && <span>{t(fileCountKey(total), { n: total })}</span>}
         </h2>
         {tools}
       </div>

@@ -65,7 +65,7 @@ export function FileTable(props: FileTableProps) {
               onChange={() => onSelectAll(!isAllSelected)}
             />
           </label>
-          <div role="columnheader">{t('name')}</div>
+          <div role="columnheader">{t('colName')}</div>
           <div role="columnheader" className="file-place">
             {t('colLocation')}
           </div>
@@ -73,7 +73,7 @@ export function FileTable(props: FileTableProps) {
             <MenuButton
               button={
                 <button type="button" className="file-sort" data-order={order}>
-                  {t('modified')}
+                  {t('colModified')}
                   <ArrowDown aria-hidden />
                 </button>
               }
@@ -89,7 +89,7 @@ export function FileTable(props: FileTableProps) {
             </MenuButton>
           </div>
           <div role="columnheader" className="file-size">
-            {t('size')}
+            {t('colSize')}
           </div>
           <div role="presentation" />
         </div>

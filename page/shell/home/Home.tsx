@@ -156,7 +156,7 @@ export function Home() {
               </section>
               <FileArea
                 {...files}
-                title={t(isStarred ? 'navStarred' : 'navRecent')}
+                title={t(isStarred ? 'secStarred' : 'secRecent')}
                 total={list.total}
                 tools={selectionBar || <TypeFilter selected={filter} onSelect={id => go(() => setFilter(id))} />}
                 empty={{ icon: isStarred ? Star : FileText, text: t(emptyText(list, filter, isStarred)) }}

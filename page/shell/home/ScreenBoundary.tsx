@@ -23,7 +23,7 @@ function FailedScreen({ onRetry }: { onRetry: () => void }) {
   const { t } = useI18n()
   return (
     <EmptyBlock icon={TriangleAlert} text={t('ktScreenFailed')}>
-      <Button onClick={onRetry}>{t('tryAgain')}</Button>
+      <Button onClick={onRetry}>{t('ktRetry')}</Button>
     </EmptyBlock>
   )
 }

@@ -21,6 +21,10 @@ export function baseName({ name, ext }: Pick<RecentEntry, 'name' | 'ext'>): stri
   return ext ? name.slice(0, -(ext.length + 1)) : name
 }
 
+export function fileCountKey(count: number): 'fileCount' | 'fileCountOne' {
+  return count === 1 ? 'fileCountOne' : 'fileCount'
+}
+
 /** Today with its time, yesterday as a word, every other day by month and day. */
 export function formatModified(mtimeMs: number, t: Texts<ShellKey>, locale: string, now = new Date()): string {
   const modified = new Date(mtimeMs)

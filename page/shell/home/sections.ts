@@ -30,10 +30,10 @@ const CounterpartiesView = lazy(async () => ({ default: (await import('../regist
 export const SECTIONS: readonly Section[] = [
   { id: 'recent', title: 'navRecent', icon: Clock3 },
   { id: 'starred', title: 'navStarred', icon: Star },
-  { id: 'documents', title: 'documents', icon: FileText, screen: DocumentsView },
+  { id: 'documents', title: 'ktDocsNav', icon: FileText, screen: DocumentsView },
   { id: 'projects', title: 'ktProjectsNav', icon: Archive, screen: ProjectsView },
   { id: 'counterparties', title: 'ktCpNav', icon: BuildingComplex, screen: CounterpartiesView },
-  { id: 'playbooks', title: 'ktPbTitle', icon: BookMarked, screen: PlaybooksView },
+  { id: 'playbooks', title: 'ktPbNav', icon: BookMarked, screen: PlaybooksView },
   { id: 'library', title: 'ktLibNav', icon: Library, screen: LibraryView },
 ]
 

@@ -65,7 +65,7 @@ function LibrarySearch() {
         />
         <Button look="primary" type="submit" aria-disabled={isOff}>
           {isBusy && <Spinner />}
-          {t(isBusy ? 'ktSearching' : 'search')}
+          {t(isBusy ? 'ktLibSearching' : 'ktLibSearchAction')}
         </Button>
         {authorities.length > 1 && (
           <Dropdown
@@ -86,7 +86,7 @@ function LibrarySearch() {
       {error && <Notice tone="alert">{t(error)}</Notice>}
       {isBusy && (
         <p className="section-wait" role="status">
-          {t('ktSearching')}
+          {t('ktLibSearching')}
         </p>
       )}
       {!isBusy && !error && !found && <EmptyBlock icon={Library} text={t('ktLibHint')} />}

@@ -10,7 +10,7 @@ import { libraryQueryIssue, readFound, type Found } from './hits'
 export type LibraryScope = 'all' | 'mine'
 
 const ERROR_KEYS: Record<LibraryErrorCode, ShellKey> = {
-  'signed-out': 'ktLibSignInHint',
+  'signed-out': 'ktLibErrSignedOut',
   reauthorize: 'ktErrReauthorize',
   offline: 'ktLibErrOffline',
   'not-found': 'ktLibErrNotFound',

@@ -85,7 +85,7 @@ function Notices({ version, summary, rightsHolder, onClose }: NoticesProps) {
       onClose={onClose}
       actions={
         <Button ref={close} look="primary" onClick={onClose}>
-          {t('close')}
+          {t('ktNtClose')}
         </Button>
       }
     >

@@ -40,7 +40,7 @@ export function PlaybookList({ desk, state, filter, onFilter, focusedId, onOpen 
       actions={
         <>
           <Button aria-disabled={isBusy} onClick={isBusy ? undefined : () => void desk.reload()}>
-            <RefreshCw className={isBusy ? 'section-turning' : undefined} aria-hidden /> {t('refresh')}
+            <RefreshCw className={isBusy ? 'section-turning' : undefined} aria-hidden /> {t('ktPbRefresh')}
           </Button>
           <Button look="primary" onClick={() => desk.startNew()}>
             {t('ktPbNew')}
@@ -52,7 +52,7 @@ export function PlaybookList({ desk, state, filter, onFilter, focusedId, onOpen 
       {!items && isBusy && <Bars lines={6} />}
       {!items && !isBusy && (
         <div>
-          <Button onClick={() => void desk.reload()}>{t('tryAgain')}</Button>
+          <Button onClick={() => void desk.reload()}>{t('ktRetry')}</Button>
         </div>
       )}
       {items?.length === 0 && <EmptyBlock icon={BookMarked} text={t('ktPbEmpty')} />}

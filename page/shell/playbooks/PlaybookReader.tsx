@@ -27,12 +27,12 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
       subtitle={description}
       takesFocus
       isBusy={isBusy}
-      back={<BackButton onBack={() => desk.close()}>{t('ktBackToList')}</BackButton>}
+      back={<BackButton onBack={() => desk.close()}>{t('ktPbBack')}</BackButton>}
       actions={
         <>
           {editable && (
             <Button look="quiet" tone="danger" onClick={() => setRemoving(true)}>
-              {t('remove')}
+              {t('ktPbDelete')}
             </Button>
           )}
           <Button look="primary" onClick={() => desk.startEditing(playbook)}>
@@ -69,8 +69,8 @@ export function PlaybookReader({ desk, state: { issue, isBusy, caughtUpWith }, p
       {isRemoving && (
         <ConfirmDialog
           title={t('ktPbDeleteConfirm', { title })}
-          cancelLabel={t('cancel')}
-          confirmLabel={t('remove')}
+          cancelLabel={t('ktPbCancel')}
+          confirmLabel={t('ktPbDelete')}
           isDangerous
           onCancel={() => setRemoving(false)}
           onConfirm={() => {

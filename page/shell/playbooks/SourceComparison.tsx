@@ -47,7 +47,7 @@ export function SourceComparison({ desk, state: { issue, isBusy }, playbook, com
       }
       takesFocus
       isBusy={isBusy}
-      back={<BackButton onBack={() => !isBusy && desk.endComparison()}>{t('ktBackToList')}</BackButton>}
+      back={<BackButton onBack={() => !isBusy && desk.endComparison()}>{t('ktPbBack')}</BackButton>}
       actions={
         <>
           <Button aria-disabled={isBusy} onClick={isBusy ? undefined : () => void desk.accept(playbook, [])}>

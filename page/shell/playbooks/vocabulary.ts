@@ -92,7 +92,7 @@ const TASK_STATUS_KEYS: Readonly<Record<string, ShellKey>> = {
 }
 
 const ERROR_KEYS: Readonly<Record<PlaybookFailureCode, ShellKey>> = {
-  'signed-out': 'ktPbSignInHint',
+  'signed-out': 'ktPbErrSignedOut',
   offline: 'ktPbErrOffline',
   'not-found': 'ktPbErrNotFound',
   limit: 'ktPbErrLimit',

@@ -79,13 +79,13 @@ function Registry() {
       )}
       {offer.kind === 'error' && (
         <div>
-          <Button onClick={ask}>{t('tryAgain')}</Button>
+          <Button onClick={ask}>{t('ktRgRetry')}</Button>
         </div>
       )}
       {offer.kind === 'absent' && (
         <EmptyBlock icon={BuildingComplex} text={t('ktRgNotHere')}>
           <div className="section-actions">
-            <Button onClick={ask}>{t('tryAgain')}</Button>
+            <Button onClick={ask}>{t('ktRgRetry')}</Button>
             {/* It needs no registry. */}
             <Button onClick={() => setQuick(true)}>{t('ktRgQuickCheck')}</Button>
           </div>

@@ -6,8 +6,8 @@ export function DeleteSubjectDialog({ name, onCancel, onDelete }: { name: string
   return (
     <ConfirmDialog
       title={t('ktRgDeleteTitle')}
-      cancelLabel={t('cancel')}
-      confirmLabel={t('delete')}
+      cancelLabel={t('ktRgCancel')}
+      confirmLabel={t('ktRgDelete')}
       isDangerous
       onCancel={onCancel}
       onConfirm={onDelete}

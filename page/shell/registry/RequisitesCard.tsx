@@ -22,7 +22,7 @@ export function RequisitesCard({ report, hint, showsSignature }: RequisitesCardP
       title={t('ktRgRequisites')}
       aside={
         <Button size="small" onClick={copy}>
-          <span role="status">{t(isCopied ? 'copied' : 'copy')}</span>
+          <span role="status">{t(isCopied ? 'ktRgCopied' : 'ktRgCopy')}</span>
         </Button>
       }
     >

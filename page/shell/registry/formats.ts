@@ -1,5 +1,6 @@
 // Dates, amounts and numbers as the registers write them.
 
+import { pluralRules, type Lang } from '../../../common'
 import type { RegistryLang } from './words'
 
 const LOCALES = {
@@ -44,6 +45,14 @@ export function registryMoney(value: number | null | undefined, lang: RegistryLa
 
 export function registryNumber(value: number | null | undefined, lang: RegistryLang): string {
   return isNumber(value) ? value.toLocaleString(LOCALES[lang].locale).replace(/\s/g, NBSP) : MISSING
+}
+
+/** `forms` are "flag|flags", or three forms for languages that count so; `lang` is that of the forms. */
+export function pluralWord(forms: string, count: number, lang: Lang): string {
+  const [one = '', few = one, many = few] = forms.split('|')
+  const category = pluralRules(lang).select(count)
+  if (category === 'one') return one
+  return category === 'few' ? few : many
 }
 
 function isNumber(value: number | null | undefined): value is number {

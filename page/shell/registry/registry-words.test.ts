@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RegistryCheck, RegistryProfile, RegistrySubject } from '../../../main/service/records/registry'
-import { registryDay, registryMoment, registryMoney, registryNumber } from './formats'
+import { pluralWord, registryDay, registryMoment, registryMoney, registryNumber } from './formats'
 import { isValidInn, isValidNif, isValidNipc, isValidOgrn, resolveLookupTarget } from './identifiers'
 import { checkProgress, nextAttemptAt, subjectIds } from './subjects'
 import {
@@ -47,6 +47,12 @@ test('amounts and numbers are written as the register does', () => {
     '1_234',
   ])
   expect(registryNumber(null, 'pt')).toBe('—')
+})
+
+test('words agree with their number', () => {
+  const russian = [1, 21, 3, 5, 11, 12].map(count => pluralWord('флаг|флага|флагов', count, 'ru'))
+  expect(russian).toEqual(['флаг', 'флаг', 'флага', 'флагов', 'флагов', 'флагов'])
+  expect([0, 1, 2].map(count => pluralWord('flag|flags', count, 'en'))).toEqual(['flags', 'flag', 'flags'])
 })
 
 test('what a later service may say is shown too', () => {

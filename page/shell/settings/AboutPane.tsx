@@ -54,7 +54,7 @@ function SupportPhone({ number }: { number: string }) {
   return (
     <>
       <span role="status" className="settings-note">
-        {isCopied && t('copied')}
+        {isCopied && t('ktAboutCopied')}
       </span>
       <button
         type="button"

@@ -75,7 +75,7 @@ export function GeneralPane() {
         <span className="settings-path" data-tip={folder || undefined}>
           {folder || '—'}
         </span>
-        <Button onClick={() => change(pickFolder)}>{t('change')}</Button>
+        <Button onClick={() => change(pickFolder)}>{t('setChange')}</Button>
       </SettingsRow>
     </>
   )

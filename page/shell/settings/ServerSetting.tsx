@@ -87,10 +87,10 @@ export function ServerSetting({ server }: { server: ServerAddress }) {
           onChange={event => type(event.currentTarget.value)}
         />
         <Button disabled={isSaving || isChecking || !address} onClick={() => void test()}>
-          {t(isChecking ? 'ktChecking' : 'ktCheck')}
+          {t(isChecking ? 'ktServerChecking' : 'ktServerCheck')}
         </Button>
         <Button type="submit" disabled={isSaving || !isChanged}>
-          {t('save')}
+          {t('ktServerSave')}
         </Button>
       </div>
       <p role="status" className="settings-result" data-result={result}>

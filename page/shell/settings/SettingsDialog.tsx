@@ -27,7 +27,7 @@ interface Section {
 const SECTIONS: readonly Section[] = [
   { id: 'account', title: 'setSecAccount', heading: 'ktAccount', icon: CircleUserRound, pane: AccountPane },
   { id: 'aiModel', title: 'setSecAiModel', icon: Sparkles, pane: AiModelPane },
-  { id: 'documents', title: 'documents', icon: FileText, pane: DocumentsPane },
+  { id: 'documents', title: 'ktSetSecDocuments', icon: FileText, pane: DocumentsPane },
   { id: 'general', title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
   { id: 'about', title: 'setSecAbout', icon: Info, pane: AboutPane },
 ]

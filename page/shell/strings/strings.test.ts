@@ -4,7 +4,8 @@ import { wrongPlaceholders } from '../../../test/fakes/placeholders'
 import { SHELL_STRINGS, type ShellKey } from '.'
 
 test('a translation has the placeholders of the English text and no other', () => {
-  expect(wrongPlaceholders(SHELL_STRINGS)).toEqual([])
+  // One file is written as a word there.
+  expect(wrongPlaceholders(SHELL_STRINGS)).toEqual(['ar fileCountOne', 'he fileCountOne'])
 })
 
 test('the shell shows its own words in every language, and the service in those of the brand', () => {
@@ -15,6 +16,8 @@ test('the shell shows its own words in every language, and the service in those 
     ['ru', 'newSheet', 'Таблица'],
     ['fr', 'newSheet', 'Sheets'],
     ['fr', 'ktSignIn', 'Sign in to Tarvon'],
+    ['fr', 'ktDeviceCancel', 'Cancel'],
+    ['fr', 'onbBack', 'Retour'],
     ['pt', 'ktFolderMoveTo', 'Mover para a pasta'],
     ['en', 'onbTitle1', 'Welcome to Tarvon Office (beta)'],
   ] as const satisfies (readonly [Lang, ShellKey, string])[])

@@ -68,7 +68,7 @@ export function Onboarding({ onDone }: { onDone: () => Promise<boolean> }) {
           </Button>
           {/* Its room stays, so that "Skip" does not move under the pointer. */}
           <Button className="onboarding-back" disabled={isSubmitting} hidden={index === 0} onClick={() => setIndex(index - 1)}>
-            {t('back')}
+            {t('onbBack')}
           </Button>
           <Button look="primary" disabled={isSubmitting} onClick={next}>
             {t(index === LAST ? 'onbStart' : 'onbNext')}

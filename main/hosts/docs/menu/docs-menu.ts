@@ -32,9 +32,9 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('save-as-template', `${tm('saveAsTemplate')}…`),
       SEPARATOR,
       ...command('page-setup', `${tm('pageSetup')}…`),
-      ...command('export-pdf', `${tm('exportPdf')}…`),
+      ...command('export-pdf', tm('menuExportPdf')),
       ...command('inspect-document', tMenu('menuInspect')),
-      ...command('print', `${tm('print')}…`, { shortcut: 'Control+P' }),
+      ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     ]),
     tidyMenu(tm('edit'), [
       ...command('undo', tm('undo'), { shortcut: 'Control+Z' }),
@@ -68,11 +68,11 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       // Without Control+Enter: the menu would take that key from the page's own fields, which end with it.
       ...command('insert-page-break', tm('pageBreak')),
       ...command('insert-link', tMenu('menuInsertLink'), { shortcut: 'Control+K' }),
-      ...command('insert-equation', `${tm('equation')}…`),
+      ...command('insert-equation', tMenu('menuInsertEquation')),
       SEPARATOR,
-      ...command('insert-comment', tm('comment')),
+      ...command('insert-comment', tMenu('menuComment')),
     ]),
-    tidyMenu(tm('format'), [
+    tidyMenu(tMenu('menuFormat'), [
       ...command('bold', tm('bold'), { shortcut: 'Control+B' }),
       ...command('italic', tm('italic'), { shortcut: 'Control+I' }),
       ...command('underline', tm('underline'), { shortcut: 'Control+U' }),

@@ -1,6 +1,7 @@
 // The words of the editor's own menus in every language. What every program's menus say comes from the shell.
 
-import { createI18n, getUiLang, type StringTables } from '../../../../common'
+import { createI18n, getUiLang, joinTables, makeTables, type StringTables } from '../../../../common'
+import { appMenuLabels } from '../../../shell'
 
 const EN = {
   menuNewDoc: 'New Document',
@@ -406,8 +407,13 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   },
 }
 
-const translate = createI18n(MENU_TEXTS)
+const SHARED = makeTables(lang => {
+  const { equation, comment, format } = appMenuLabels(lang)
+  return { menuInsertEquation: `${equation}…`, menuComment: comment, menuFormat: format }
+})
 
-export function tMenu(key: keyof typeof EN): string {
+const translate = createI18n(joinTables(MENU_TEXTS, SHARED))
+
+export function tMenu(key: keyof typeof EN | keyof (typeof SHARED)['en']): string {
   return translate(getUiLang(), key)
 }

@@ -32,7 +32,7 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
   const isOff = isBusy || isSaving
   return (
     <PageView
-      title={t(draft.id === null ? 'ktPbNew' : 'ktPbEditTitle')}
+      title={t(draft.id === null ? 'ktPbNewTitle' : 'ktPbEditTitle')}
       subtitle={t('ktPbEditSubtitle')}
       takesFocus
       isBusy={isSaving}
@@ -55,9 +55,9 @@ export function PlaybookEditor({ desk, state: { issue, isBusy }, edit }: Playboo
         <HeadFields draft={draft} onChange={changes => desk.change(changes)} />
         <RulesEditor rules={draft.rules} onChange={desk.changeRules} />
         <ActionLine>
-          <Button onClick={() => (draftChanged(draft, baseline) ? setQuestion('discard') : desk.giveUp())}>{t('cancel')}</Button>
+          <Button onClick={() => (draftChanged(draft, baseline) ? setQuestion('discard') : desk.giveUp())}>{t('ktPbCancel')}</Button>
           <Button look="primary" aria-disabled={isOff} onClick={isOff ? undefined : () => void desk.save()}>
-            {t(isSaving ? 'saving' : 'save')}
+            {t(isSaving ? 'ktPbSaving' : 'ktPbSave')}
           </Button>
         </ActionLine>
       </div>

@@ -73,7 +73,7 @@ export function CompanyLookup({ kind, canSearchNames, isCheckLeft, ...adds }: Co
           }}
         />
         <Button type="submit" aria-disabled={!isReady}>
-          {t(isFinding ? 'ktSearching' : 'ktRgFind')}
+          {t(isFinding ? 'ktRgFinding' : 'ktRgFind')}
         </Button>
       </form>
       <div id="lookup-note">
@@ -127,7 +127,7 @@ function Candidate({ candidate, isOnly, isAdding, isOff, onPick }: CandidateProp
         {profileStatusWord(status, lang)}
       </Badge>
       <Button look={isOnly ? 'primary' : 'plain'} aria-disabled={isOff} onClick={isOff ? undefined : onPick}>
-        {t(existingSubjectUuid ? 'ktRgOpenDossier' : isAdding ? 'ktRgChecking' : 'ktCheck')}
+        {t(existingSubjectUuid ? 'ktRgOpenDossier' : isAdding ? 'ktRgChecking' : 'ktRgCheck')}
       </Button>
     </li>
   )

@@ -32,7 +32,7 @@ export function AttachDialog({ report, onClose }: { report: SavedReport; onClose
       actions={
         <>
           <Button disabled={isSending} onClick={() => onClose('later')}>
-            {t('ktNotNow')}
+            {t('ktRgAttachLater')}
           </Button>
           <Button look="primary" disabled={isSending || !chosen} onClick={() => void attach()}>
             {t('ktRgAttach')}

@@ -44,9 +44,9 @@ export function CompleteDialog({ subject, onCancel, onSaved }: CompleteDialogPro
   }
   return (
     <FormDialog
-      title={t('ktRgComplete')}
-      cancelLabel={t('cancel')}
-      submitLabel={t(isSaving ? 'saving' : 'ktRgCompleteSubmit')}
+      title={t('ktRgCompleteTitle')}
+      cancelLabel={t('ktRgCancel')}
+      submitLabel={t(isSaving ? 'ktRgSaving' : 'ktRgCompleteSubmit')}
       isChanged={!isSamePerson(entry, initial)}
       isBusy={isSaving}
       onCancel={onCancel}

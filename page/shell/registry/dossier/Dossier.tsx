@@ -111,11 +111,11 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     showToast({ tone, text: t(key) })
   }
 
-  const back = <BackButton onBack={onBack}>{t('ktBackToList')}</BackButton>
+  const back = <BackButton onBack={onBack}>{t('ktRgBack')}</BackButton>
   const notices = (
     <>
       <ProblemNotice problem={problem} />
-      {(isFollowLost || (problem && !subject)) && <Button onClick={retry}>{t('tryAgain')}</Button>}
+      {(isFollowLost || (problem && !subject)) && <Button onClick={retry}>{t('ktRgRetry')}</Button>}
     </>
   )
   if (!subject) {

@@ -39,7 +39,7 @@ export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSave
       </div>
       <div>
         <Action isOff={!canRun} onPress={() => onRun(false)}>
-          {t(busy.has('run') ? 'ktRgChecking' : 'refresh')}
+          {t(busy.has('run') ? 'ktRgChecking' : 'ktRgRefresh')}
         </Action>
         <Action
           isOff={checking || isBusy}
@@ -52,12 +52,12 @@ export function DossierActions({ subject, busy, canRun, onRun, onViewPdf, onSave
         <Action isOff={isBusy} isUnderWay={busy.has('pdf')} onPress={onSavePdf}>
           {t(busy.has('pdf') ? 'ktRgPdfBusy' : 'ktRgPdf')}
         </Action>
-        <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('moreActions')} />}>
+        <MenuButton align="end" button={<IconButton look="plain" icon={<Ellipsis />} label={t('ktRgMoreActions')} />}>
           <MenuItem isDisabled={!canRun} onPick={() => onRun(true)}>
             <span data-tip={t('ktRgRefreshForceHint')}>{t('ktRgRefreshForce')}</span>
           </MenuItem>
           <MenuItem tone="danger" isDisabled={isBusy} onPick={onDelete}>
-            {t('delete')}
+            {t('ktRgDelete')}
           </MenuItem>
         </MenuButton>
       </div>

@@ -40,15 +40,15 @@ export function FalsePositiveDialog({ subjectId, flag, onCancel, onSaved }: Fals
   return (
     <FormDialog
       title={t('ktRgFalsePositive')}
-      cancelLabel={t('cancel')}
-      submitLabel={t(isSaving ? 'saving' : 'save')}
+      cancelLabel={t('ktRgCancel')}
+      submitLabel={t(isSaving ? 'ktRgSaving' : 'ktRgSave')}
       isChanged={comment !== known.trim()}
       isBusy={isSaving}
       onCancel={onCancel}
       onSubmit={() => void save()}
     >
       <strong lang={lang}>{flag.title}</strong>
-      <FormField label={t('comment')} isRequired hint={t('ktRgFalseHint')} error={error && t(error)}>
+      <FormField label={t('ktRgDecisionComment')} isRequired hint={t('ktRgFalseHint')} error={error && t(error)}>
         {control => (
           <TextArea
             {...control}

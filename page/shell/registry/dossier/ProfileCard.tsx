@@ -74,8 +74,8 @@ function CompanyDetails({ profile }: { profile: RegistryProfile }) {
           { label: 'ktRgTaxAddress', value: profile.taxAuthorityAddress },
           { label: 'ktRgIdentifiers', value: profile.identifiers.map(({ label, value }) => `${label} ${value}`).join(' · ') },
           { label: 'ktRgPhones', value: profile.phones.join(', ') },
-          { label: 'setEmail', value: profile.emails.join(', ') },
-          { label: 'website', value: profile.website },
+          { label: 'ktRgEmails', value: profile.emails.join(', ') },
+          { label: 'ktRgWebsite', value: profile.website },
         ]}
       />
       <People title={t('ktRgHeads')} people={heads.map(({ name, position, taxId }) => ({ name, details: [position, taxId] }))} />
@@ -162,7 +162,7 @@ function FinanceTable({ finances }: { finances: readonly RegistryFinanceYear[] }
           { key: 'profit', label: t('ktRgColProfit'), isNumeric: true },
           { key: 'assets', label: t('ktRgColAssets'), isNumeric: true },
           { key: 'equity', label: t('ktRgColEquity'), isNumeric: true },
-          { key: 'employees', label: t('ktRgEmployees'), isNumeric: true },
+          { key: 'employees', label: t('ktRgColEmployees'), isNumeric: true },
         ]}
       >
         {finances.map(({ year, revenue, profit, assets, equity, employees }) => (

@@ -1,11 +1,13 @@
 // What the registers hold about the subject, a table for each source.
 
 import { useState } from 'react'
+import { brandLangOf } from '../../../../common'
 import { isRegistryUrl } from '../../../../common/service-input'
 import type { RegistrySection, RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button } from '../../../ui'
 import { Bars, Card, DataTable } from '../../patterns'
+import { pluralWord } from '../formats'
 import { useRegistryLang } from '../language'
 import { SourceLink } from '../parts'
 import { answerOf } from '../../requests'
@@ -33,7 +35,7 @@ export function SectionsCard({ subject }: { subject: RegistrySubject }) {
 }
 
 function SectionTable({ subjectId, section }: { subjectId: string; section: RegistrySection }) {
-  const { t } = useI18n()
+  const { t, lang: pageLang } = useI18n()
   const lang = useRegistryLang()
   const { id, title, note, sourceUrl, columns, rowCount, total } = section
   const [rows, setRows] = useState(section.rows)
@@ -53,7 +55,7 @@ function SectionTable({ subjectId, section }: { subjectId: string; section: Regi
         <h3 lang={lang}>{title}</h3>
         <span className="form-note">
           {isPartial
-            ? t('ktRgSectionTotal', { count: total, received: rowCount })
+            ? t('ktRgSectionTotal', { total, records: pluralWord(t('ktRgWordRecords'), total, brandLangOf(pageLang)), count: rowCount })
             : t('ktRgSectionShown', { shown: rows.length, count: rowCount })}
         </span>
         {isRegistryUrl(sourceUrl) && (
@@ -86,7 +88,7 @@ function SectionTable({ subjectId, section }: { subjectId: string; section: Regi
       <ProblemNotice problem={problem} />
       {rows.length < rowCount && (
         <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : () => void loadMore()}>
-          {t(isLoading ? 'loading' : 'ktShowMore')}
+          {t(isLoading ? 'ktRgLoading' : 'ktRgMore')}
         </Button>
       )}
     </div>

@@ -1,16 +1,17 @@
 // What the checks add up to, and what makes that incomplete.
 
+import { brandLangOf } from '../../../../common'
 import type { RegistrySubject } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Spinner } from '../../../ui'
-import { registryMoment } from '../formats'
+import { pluralWord, registryMoment } from '../formats'
 import { useRegistryLang } from '../language'
 import { Counters } from '../parts'
 import { checkProgress, failedChecks, nextAttemptAt, unavailableChecks } from '../subjects'
 import { checkLabel, subjectStatusTone, subjectStatusWord } from '../words'
 
 export function VerdictStrip({ subject }: { subject: RegistrySubject }) {
-  const { t } = useI18n()
+  const { t, lang: pageLang } = useI18n()
   const lang = useRegistryLang()
   const { status, openFlags, checking, hiddenFlags } = subject
   const { answered, total } = checkProgress(subject)
@@ -34,7 +35,9 @@ export function VerdictStrip({ subject }: { subject: RegistrySubject }) {
           <p>{nextAttempt ? t('ktRgUnavailable', { when: registryMoment(nextAttempt, lang) }) : t('ktRgUnavailableNoTime')}</p>
         )}
         {failed.length > 0 && <p>{t('ktRgFailedNote', { checks: failed.join(', ') })}</p>}
-        {hiddenFlags > 0 && <p>{t('ktRgHiddenFlags', { count: hiddenFlags })}</p>}
+        {hiddenFlags > 0 && (
+          <p>{t('ktRgHiddenFlags', { n: hiddenFlags, flags: pluralWord(t('ktRgWordFlags'), hiddenFlags, brandLangOf(pageLang)) })}</p>
+        )}
       </div>
     </section>
   )

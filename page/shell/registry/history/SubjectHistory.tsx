@@ -66,8 +66,8 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
         />
       )}
       <ProblemNotice problem={problem} />
-      {!rows && (problem ? <Button onClick={reload}>{t('tryAgain')}</Button> : <Bars />)}
-      {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktNoChecks')} />}
+      {!rows && (problem ? <Button onClick={reload}>{t('ktRgRetry')}</Button> : <Bars />)}
+      {rows?.length === 0 && <EmptyBlock icon={BuildingComplex} text={t(search || kind ? 'ktRgHistoryNothing' : 'ktRgHistoryEmpty')} />}
       {rows && rows.length > 0 && (
         <ul className="section-rows subject-rows" ref={list}>
           {rows.map(subject => (
@@ -82,7 +82,7 @@ export function SubjectHistory({ kinds, version, focusedId, onOpen }: SubjectHis
       )}
       {rows && rows.length < total && (
         <Button className="section-more" aria-disabled={isLoading} onClick={isLoading ? undefined : showMore}>
-          {t(isLoading ? 'loading' : 'ktShowMore')}
+          {t(isLoading ? 'ktRgLoading' : 'ktRgMore')}
         </Button>
       )}
       {deleting && (
@@ -117,8 +117,8 @@ function SubjectRow({ subject, onOpen, onDelete }: { subject: RegistrySubject; o
         </span>
       </button>
       <span className="section-row-action">
-        <Button className="section-row-quiet" look="quiet" size="small" aria-label={`${t('delete')}: ${name}`} onClick={onDelete}>
-          {t('delete')}
+        <Button className="section-row-quiet" look="quiet" size="small" aria-label={`${t('ktRgDelete')}: ${name}`} onClick={onDelete}>
+          {t('ktRgDelete')}
         </Button>
       </span>
     </li>

@@ -44,7 +44,7 @@ export function QuickCheckView({ aside }: { aside?: ReactNode }) {
             onChange={event => setQuery(event.target.value)}
           />
           <Button look="primary" type="submit" aria-disabled={!isReady}>
-            {t(isBusy ? 'ktChecking' : 'ktCheck')}
+            {t(isBusy ? 'ktCpChecking' : 'ktCpCheck')}
           </Button>
         </form>
         {candidates.length > 0 && (
@@ -63,7 +63,7 @@ export function QuickCheckView({ aside }: { aside?: ReactNode }) {
       {current && <QuickReport {...work} check={current} onFullCheck={() => work.check(current.report.entity, 'full')} />}
       <Card title={t('ktCpHistory')}>
         {history.length === 0 ? (
-          <p className="form-note">{t('ktNoChecks')}</p>
+          <p className="form-note">{t('ktCpHistoryEmpty')}</p>
         ) : (
           <ul className="section-rows">
             {history.map(entry => (

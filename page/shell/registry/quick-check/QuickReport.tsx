@@ -89,7 +89,7 @@ function Conclusion({ check: { report, createdAt, isReused } }: { check: ShownCh
       <p className="form-note">
         {companyIds(entity, t)}
         <br />
-        {t('ktRgCheckedAt', { date: formatDate(createdAt, dateLocale) })}
+        {t('ktCpCheckedAt', { date: formatDate(createdAt, dateLocale) })}
         {isReused && ` · ${t('ktCpReused')}`}
       </p>
       {(factors?.length || recommendation) && (
@@ -116,13 +116,13 @@ function CompanyCard({ report }: { report: CounterpartyReport }) {
   const { entity, head, founders, licenses, employees, registries, risk, taxArrears, bailiffs } = report
   const { contacts, charterCapital } = entity
   const details: [label: ShellKey, value: ReactNode][] = [
-    ['ktRgFullName', entity.fullName],
-    ['ktRgAddress', entity.address],
-    ['ktRgRegistered', entity.regDate],
+    ['ktCpRowFullName', entity.fullName],
+    ['ktCpRowAddress', entity.address],
+    ['ktCpRowRegDate', entity.regDate],
     ['ktCpRowOkved', entity.okved],
     ['ktCpRowCapital', typeof charterCapital === 'number' && money(charterCapital)],
     ['ktCpRowHead', head && `${head.position ?? ''} ${head.name ?? ''}`.trim()],
-    ['ktRgFounders', founders.map(founderText).join(', ')],
+    ['ktCpRowFounders', founders.map(founderText).join(', ')],
     ['ktCpRowLicenses', licenses.length > 0 && String(licenses.length)],
     ['ktCpRowEmployees', typeof employees === 'number' && String(employees)],
     ['ktCpRowPhones', contacts.phones.join(', ')],
@@ -130,7 +130,7 @@ function CompanyCard({ report }: { report: CounterpartyReport }) {
     ['ktCpRowWebsite', contacts.website],
   ]
   return (
-    <Card title={t('ktRgProfile')}>
+    <Card title={t('ktCpSecCard')}>
       <Pairs>
         {details
           .filter(([, value]) => value)
@@ -192,10 +192,10 @@ function Sources({ report }: { report: CounterpartyReport }) {
             caption={t('ktCpSecFinances')}
             hasHiddenCaption
             columns={[
-              { key: 'year', label: t('ktRgColYear') },
-              { key: 'revenue', label: t('ktRgColRevenue'), isNumeric: true },
-              { key: 'profit', label: t('ktRgColProfit'), isNumeric: true },
-              { key: 'assets', label: t('ktRgColAssets'), isNumeric: true },
+              { key: 'year', label: t('ktCpColYear') },
+              { key: 'revenue', label: t('ktCpColRevenue'), isNumeric: true },
+              { key: 'profit', label: t('ktCpColProfit'), isNumeric: true },
+              { key: 'assets', label: t('ktCpColAssets'), isNumeric: true },
               { key: 'liabilities', label: t('ktCpColLiabilities'), isNumeric: true },
             ]}
           >
@@ -263,7 +263,7 @@ function Sources({ report }: { report: CounterpartyReport }) {
         <Entries title={t('ktCpSecFedresurs')} entries={fedresurs?.map(({ date, title, type }) => [date, title ?? type])} />
       )}
       {graph && (
-        <Card title={t('ktRgGraph')}>
+        <Card title={t('ktCpSecGraph')}>
           <Relations graph={graph} shown={RELATIONS_SHOWN} />
         </Card>
       )}

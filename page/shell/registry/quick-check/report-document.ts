@@ -37,9 +37,9 @@ export function buildCounterpartyReportHtml(report: CounterpartyReport, t: Texts
   const coverage = coverageNote(report, t)
   const sections = [
     ...conclusion(report, t),
-    { title: t('ktRgProfile'), body: facts(cardPairs(report, t, lang)) },
+    { title: t('ktCpSecCard'), body: facts(cardPairs(report, t, lang)) },
     ...risksAndArrears(report, t),
-    { title: t('ktRgRequisites'), body: requisitesBody(report, lang) },
+    { title: t('ktCpSecRequisites'), body: requisitesBody(report, lang) },
     ...(level === 'full' ? fullSections(report, t) : []),
     ...(coverage ? [{ title: t('ktCpSecCoverage'), body: para(coverage) }] : []),
   ]
@@ -47,7 +47,7 @@ export function buildCounterpartyReportHtml(report: CounterpartyReport, t: Texts
     para(t('ktCpReportEyebrow').toLocaleUpperCase('ru'), 'eyebrow'),
     `<h1>${esc(displayName || entity.fullName || entity.inn)}</h1>`,
     ids && para(ids, 'meta'),
-    para(`${levelWord} · ${t('ktRgCheckedAt', { date: stamp(checkedAt, lang) })}`, 'meta'),
+    para(`${levelWord} · ${t('ktCpCheckedAt', { date: stamp(checkedAt, lang) })}`, 'meta'),
     bankruptcy && para(`${t('ktCpBankruptcy')}: ${bankruptcy.description || t('ktCpBankruptcyFound')}`, 'alert'),
     facts(summaryPairs(report, t, lang)),
     ...sections.map(({ title, body }, index) => `<h2>${index + 1}. ${esc(title)}</h2>${body}`),
@@ -104,14 +104,14 @@ function cardPairs(report: CounterpartyReport, t: Texts<ShellKey>, lang: Lang): 
   const { entity, head, founders, employees, registries } = report
   const { contacts, charterCapital } = entity
   return [
-    [t('ktRgFullName'), entity.fullName],
+    [t('ktCpRowFullName'), entity.fullName],
     [t('ktCpRowStatus'), registryStatusWord(entity.status, lang)],
-    [t('ktRgRegistered'), day(entity.regDate)],
-    [t('ktRgAddress'), entity.address],
+    [t('ktCpRowRegDate'), day(entity.regDate)],
+    [t('ktCpRowAddress'), entity.address],
     [t('ktCpRowOkved'), entity.okved],
     [t('ktCpRowCapital'), typeof charterCapital === 'number' ? roubles(charterCapital) : null],
     [t('ktCpRowHead'), head && `${head.position ?? ''} ${head.name ?? ''}`],
-    [t('ktRgFounders'), founders.map(founderText).join('; ')],
+    [t('ktCpRowFounders'), founders.map(founderText).join('; ')],
     [t('ktCpRowEmployees'), employees],
     [t('ktCpRowPhones'), contacts.phones.join(', ')],
     [t('ktCpRowEmails'), contacts.emails.join(', ')],
@@ -152,7 +152,7 @@ function fullSections(report: CounterpartyReport, t: Texts<ShellKey>): Section[]
   const sections: (Section | false | undefined | null)[] = [
     listed(
       t('ktCpSecFinances'),
-      columns('ktRgColYear', 'ktRgColRevenue', 'ktRgColProfit', 'ktRgColAssets', 'ktCpColLiabilities'),
+      columns('ktCpColYear', 'ktCpColRevenue', 'ktCpColProfit', 'ktCpColAssets', 'ktCpColLiabilities'),
       finances?.map(({ year, revenue, profit, assets, liabilities }) => [year, ...[revenue, profit, assets, liabilities].map(roubles)]),
     ),
     listed(
@@ -210,7 +210,7 @@ function fullSections(report: CounterpartyReport, t: Texts<ShellKey>): Section[]
     graph &&
       graph.edges.length > 0 &&
       listed(
-        t('ktRgGraph'),
+        t('ktCpSecGraph'),
         columns('ktCpColFrom', 'ktCpColRole', 'ktCpColTo'),
         graph.edges.map(({ from, to, role }) => [labelOf(from), role, labelOf(to)]),
       ),

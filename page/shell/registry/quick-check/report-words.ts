@@ -136,7 +136,7 @@ export function companyIds(
   { inn, ogrn, kpp }: { inn: string | null; ogrn: string | null; kpp?: string | null },
   t: Texts<ShellKey>,
 ): string {
-  return [inn && `${t('ktRgInn')} ${inn}`, ogrn && `${t('ktCpOgrn')} ${ogrn}`, kpp && `${t('ktCpKpp')} ${kpp}`].filter(Boolean).join(' · ')
+  return [inn && `${t('ktCpInn')} ${inn}`, ogrn && `${t('ktCpOgrn')} ${ogrn}`, kpp && `${t('ktCpKpp')} ${kpp}`].filter(Boolean).join(' · ')
 }
 
 function worded(words: Words, code: string | null | undefined, lang: string, keyOf: (code: string) => string): string | null {

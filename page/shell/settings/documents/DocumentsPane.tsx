@@ -68,12 +68,12 @@ export function DocumentsPane() {
       </datalist>
       {numberRow('size', 'ktDocFontSize')}
       {numberRow('line', form.lineRule === 'auto' ? 'ktDocLineSpacing' : 'ktDocLineHeight')}
-      <Row label={t('alignment')}>
+      <Row label={t('ktDocAlign')}>
         {({ id }) => (
           <Dropdown
             id={id}
             className={form.align ? undefined : 'documents-inherited'}
-            ariaLabel={t('alignment')}
+            ariaLabel={t('ktDocAlign')}
             value={form.align}
             options={[
               { value: '', label: t('ktDocInherit', { value: t(ALIGN_KEYS[INHERITED.align!]) }) },
@@ -92,7 +92,7 @@ export function DocumentsPane() {
         <span role="status" data-status={status}>
           {status === 'saved' && (
             <>
-              <Check size={16} aria-hidden /> {t('saved')}
+              <Check size={16} aria-hidden /> {t('ktDocSaved')}
             </>
           )}
           {status === 'failed' && t('ktDocSaveFailed')}
@@ -101,7 +101,7 @@ export function DocumentsPane() {
           {t('ktDocResetBrand')}
         </Button>
         <Button look="primary" type="submit" disabled={!canSave}>
-          {t('save')}
+          {t('ktDocSave')}
         </Button>
       </div>
     </form>

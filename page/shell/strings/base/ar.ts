@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'التصفية حسب النوع',
 
-  fileCount: { one: 'ملف واحد', two: 'ملفان', few: '{count} ملفات', many: '{count} ملفًا', other: '{count} ملف' },
+  fileCount: 'عدد الملفات: {n}',
+  fileCountOne: 'ملف واحد',
   selectedCount: 'عدد المحدد: {n}',
   selectFile: 'تحديد {name}',
   deleteFiles: 'حذف الملفات',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'لا توجد ملفات أخيرة. أنشئ ملفًا أو افتحه للبدء.',
   emptyFiltered: 'لا توجد ملفات من هذا النوع.',
 
+  deleteModalTitle: 'حذف الملفات',
   deleteConfirmOne: 'هل تريد نقل "{name}" إلى سلة المهملات؟',
   deleteConfirmMany: 'هل تريد نقل هذه الملفات ({n}) إلى سلة المهملات؟',
   deleteMoreCount: '… الإجمالي {n}',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'فاتح',
   themeDark: 'داكن',
   saveLocation: 'موقع الحفظ',
+  setAnalytics: 'إرسال إحصاءات استخدام مجهولة الهوية',
+  setAnalyticsDesc:
+    'مفعّل افتراضيًا ويمكن إيقافه في أي وقت من الإعدادات ← عام. يستخدم Google Analytics 4؛ تتلقى Google عنوان IP العام وبيانات النقل الوصفية، ولكن لا يتم أبدًا جمع محتوى المستندات أو أسماء الملفات.',
   versionLabel: 'الإصدار',
   updateChannel: 'قناة التحديث',
   channelStable: 'مستقرة',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Nach Typ filtern',
 
-  fileCount: { one: '{count} Datei', other: '{count} Dateien' },
+  fileCount: '{n} Dateien',
+  fileCountOne: '{n} Datei',
   selectedCount: '{n} ausgewählt',
   selectFile: '{name} auswählen',
   deleteFiles: 'Dateien löschen',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Keine zuletzt verwendeten Dateien. Erstellen oder öffnen Sie eine Datei, um zu beginnen.',
   emptyFiltered: 'Keine Dateien dieses Typs.',
 
+  deleteModalTitle: 'Dateien löschen',
   deleteConfirmOne: '„{name}“ in den Papierkorb verschieben?',
   deleteConfirmMany: 'Diese {n} Dateien in den Papierkorb verschieben?',
   deleteMoreCount: '… {n} insgesamt',
@@ -77,6 +79,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Hell',
   themeDark: 'Dunkel',
   saveLocation: 'Speicherort',
+  setAnalytics: 'Anonyme Nutzungsstatistik senden',
+  setAnalyticsDesc:
+    'Standardmäßig eingeschaltet; Sie können dies jederzeit unter Einstellungen → Allgemein ausschalten. Verwendet Google Analytics 4; Google erhält Ihre öffentliche IP-Adresse und Übertragungsmetadaten, Dokumentinhalte und Dateinamen werden jedoch nie erfasst.',
   versionLabel: 'Version',
   updateChannel: 'Update-Kanal',
   channelStable: 'Stabil',

@@ -41,7 +41,8 @@ export const WORDS = {
   filterAria: 'Filter by type',
 
   // File list
-  fileCount: { one: '{count} file', other: '{count} files' },
+  fileCount: '{n} files',
+  fileCountOne: '{n} file',
   selectedCount: '{n} selected',
   selectFile: 'Select {name}',
   deleteFiles: 'Delete files',
@@ -56,6 +57,7 @@ export const WORDS = {
   emptyFiltered: 'No files of this type.',
 
   // Question before files go to the trash
+  deleteModalTitle: 'Delete Files',
   deleteConfirmOne: 'Move "{name}" to the Trash?',
   deleteConfirmMany: 'Move these {n} files to the Trash?',
   deleteMoreCount: '… {n} in total',
@@ -86,6 +88,9 @@ export const WORDS = {
   themeLight: 'Light',
   themeDark: 'Dark',
   saveLocation: 'Save Location',
+  setAnalytics: 'Send anonymous usage statistics',
+  setAnalyticsDesc:
+    'Enabled by default and can be turned off anytime in Settings → General. Uses Google Analytics 4; Google receives your public IP address and transport metadata, but document contents and file names are never collected.',
   versionLabel: 'Version',
   updateChannel: 'Update Channel',
   channelStable: 'Stable',
@@ -107,5 +112,4 @@ export const WORDS = {
   onbStepAria: 'Page {n} of {total}',
 }
 
-export type BaseKey = keyof typeof WORDS
 export type BaseStrings = Translation<typeof WORDS>

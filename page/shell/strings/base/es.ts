@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrar por tipo',
 
-  fileCount: { one: '{count} archivo', other: '{count} archivos' },
+  fileCount: '{n} archivos',
+  fileCountOne: '{n} archivo',
   selectedCount: 'Seleccionados: {n}',
   selectFile: 'Seleccionar {name}',
   deleteFiles: 'Eliminar archivos',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'No hay archivos recientes. Cree o abra un archivo para empezar.',
   emptyFiltered: 'No hay archivos de este tipo.',
 
+  deleteModalTitle: 'Eliminar archivos',
   deleteConfirmOne: '¿Mover «{name}» a la papelera?',
   deleteConfirmMany: '¿Mover estos {n} archivos a la papelera?',
   deleteMoreCount: '… {n} en total',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Claro',
   themeDark: 'Oscuro',
   saveLocation: 'Ubicación de guardado',
+  setAnalytics: 'Enviar estadísticas de uso anónimas',
+  setAnalyticsDesc:
+    'Activado de forma predeterminada; puede desactivarlo en cualquier momento en Configuración → General. Usa Google Analytics 4; Google recibe su dirección IP pública y metadatos de transporte, pero nunca se recopilan el contenido de los documentos ni los nombres de los archivos.',
   versionLabel: 'Versión',
   updateChannel: 'Canal de actualización',
   channelStable: 'Estable',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrer par type',
 
-  fileCount: { one: '{count} fichier', other: '{count} fichiers' },
+  fileCount: 'Fichiers : {n}',
+  fileCountOne: '{n} fichier',
   selectedCount: 'Sélection : {n}',
   selectFile: 'Sélectionner {name}',
   deleteFiles: 'Supprimer les fichiers',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Aucun fichier récent. Créez ou ouvrez un fichier pour commencer.',
   emptyFiltered: 'Aucun fichier de ce type.',
 
+  deleteModalTitle: 'Supprimer les fichiers',
   deleteConfirmOne: 'Placer « {name} » dans la corbeille ?',
   deleteConfirmMany: 'Placer ces {n} fichiers dans la corbeille ?',
   deleteMoreCount: '… {n} au total',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Clair',
   themeDark: 'Sombre',
   saveLocation: 'Emplacement d’enregistrement',
+  setAnalytics: 'Envoyer des statistiques d’utilisation anonymes',
+  setAnalyticsDesc:
+    'Activé par défaut ; vous pouvez le désactiver à tout moment dans Paramètres → Général. Utilise Google Analytics 4 ; Google reçoit votre adresse IP publique et des métadonnées de transport, mais le contenu des documents et les noms de fichiers ne sont jamais collectés.',
   versionLabel: 'Version',
   updateChannel: 'Canal de mise à jour',
   channelStable: 'Stable',

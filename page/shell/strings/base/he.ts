@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'סינון לפי סוג',
 
-  fileCount: { one: 'קובץ אחד', two: 'שני קבצים', other: '{count} קבצים' },
+  fileCount: '{n} קבצים',
+  fileCountOne: 'קובץ אחד',
   selectedCount: '{n} נבחרו',
   selectFile: 'בחירת {name}',
   deleteFiles: 'מחיקת קבצים',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'אין קבצים אחרונים. צרו או פתחו קובץ כדי להתחיל.',
   emptyFiltered: 'אין קבצים מסוג זה.',
 
+  deleteModalTitle: 'מחיקת קבצים',
   deleteConfirmOne: 'להעביר את "{name}" לאשפה?',
   deleteConfirmMany: 'להעביר את {n} הקבצים האלה לאשפה?',
   deleteMoreCount: '… {n} בסך הכול',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'בהיר',
   themeDark: 'כהה',
   saveLocation: 'מיקום השמירה',
+  setAnalytics: 'שליחת סטטיסטיקת שימוש אנונימית',
+  setAnalyticsDesc:
+    'מופעל כברירת מחדל וניתן לכיבוי בכל עת דרך הגדרות ← כללי. נעשה שימוש ב-Google Analytics 4; ‏Google מקבלת את כתובת ה-IP הציבורית שלכם ומטא-נתונים של התעבורה, אך תוכן המסמכים ושמות הקבצים לעולם אינם נאספים.',
   versionLabel: 'גרסה',
   updateChannel: 'ערוץ עדכונים',
   channelStable: 'יציב',

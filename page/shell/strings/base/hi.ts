@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'प्रकार के अनुसार फ़िल्टर करें',
 
-  fileCount: { one: '{count} फ़ाइल', other: '{count} फ़ाइलें' },
+  fileCount: '{n} फ़ाइलें',
+  fileCountOne: '{n} फ़ाइल',
   selectedCount: '{n} चयनित',
   selectFile: '{name} चुनें',
   deleteFiles: 'फ़ाइलें हटाएँ',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'हाल की कोई फ़ाइल नहीं है। शुरू करने के लिए फ़ाइल बनाएँ या खोलें।',
   emptyFiltered: 'इस प्रकार की कोई फ़ाइल नहीं है।',
 
+  deleteModalTitle: 'फ़ाइलें हटाएँ',
   deleteConfirmOne: '"{name}" को ट्रैश में ले जाएँ?',
   deleteConfirmMany: 'इन {n} फ़ाइलों को ट्रैश में ले जाएँ?',
   deleteMoreCount: '… कुल {n}',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'हल्की',
   themeDark: 'गहरी',
   saveLocation: 'सहेजने का स्थान',
+  setAnalytics: 'अनाम उपयोग आँकड़े भेजें',
+  setAnalyticsDesc:
+    'डिफ़ॉल्ट रूप से चालू है और इसे सेटिंग → सामान्य में कभी भी बंद किया जा सकता है। Google Analytics 4 का उपयोग होता है; Google को आपका सार्वजनिक IP पता और प्रसारण मेटाडेटा मिलता है, लेकिन दस्तावेज़ की सामग्री और फ़ाइल नाम कभी एकत्र नहीं किए जाते।',
   versionLabel: 'संस्करण',
   updateChannel: 'अपडेट चैनल',
   channelStable: 'स्थिर',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filter menurut jenis',
 
-  fileCount: '{count} file',
+  fileCount: '{n} file',
+  fileCountOne: '{n} file',
   selectedCount: '{n} dipilih',
   selectFile: 'Pilih {name}',
   deleteFiles: 'Hapus file',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Tidak ada file terbaru. Buat atau buka file untuk memulai.',
   emptyFiltered: 'Tidak ada file jenis ini.',
 
+  deleteModalTitle: 'Hapus File',
   deleteConfirmOne: 'Pindahkan "{name}" ke Tempat Sampah?',
   deleteConfirmMany: 'Pindahkan {n} file ini ke Tempat Sampah?',
   deleteMoreCount: '… {n} semuanya',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Terang',
   themeDark: 'Gelap',
   saveLocation: 'Lokasi Penyimpanan',
+  setAnalytics: 'Kirim statistik penggunaan anonim',
+  setAnalyticsDesc:
+    'Aktif secara default dan dapat dinonaktifkan kapan saja di Pengaturan → Umum. Menggunakan Google Analytics 4; Google menerima alamat IP publik dan metadata transmisi Anda, tetapi isi dokumen dan nama file tidak pernah dikumpulkan.',
   versionLabel: 'Versi',
   updateChannel: 'Saluran Pembaruan',
   channelStable: 'Stabil',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtra per tipo',
 
-  fileCount: '{count} file',
+  fileCount: 'File: {n}',
+  fileCountOne: '{n} file',
   selectedCount: 'Selezionati: {n}',
   selectFile: 'Seleziona {name}',
   deleteFiles: 'Elimina file',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Nessun file recente. Crei o apra un file per iniziare.',
   emptyFiltered: 'Nessun file di questo tipo.',
 
+  deleteModalTitle: 'Elimina file',
   deleteConfirmOne: 'Spostare «{name}» nel cestino?',
   deleteConfirmMany: 'Spostare questi {n} file nel cestino?',
   deleteMoreCount: '… {n} in totale',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Chiaro',
   themeDark: 'Scuro',
   saveLocation: 'Posizione di salvataggio',
+  setAnalytics: 'Invia statistiche di utilizzo anonime',
+  setAnalyticsDesc:
+    'Attivo per impostazione predefinita; può disattivarlo in qualsiasi momento in Impostazioni → Generali. Usa Google Analytics 4; Google riceve il Suo indirizzo IP pubblico e i metadati di trasporto, ma il contenuto dei documenti e i nomi dei file non vengono mai raccolti.',
   versionLabel: 'Versione',
   updateChannel: 'Canale di aggiornamento',
   channelStable: 'Stabile',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '種類で絞り込む',
 
-  fileCount: '{count} 個のファイル',
+  fileCount: '{n} 個のファイル',
+  fileCountOne: '{n} 個のファイル',
   selectedCount: '{n} 個を選択中',
   selectFile: '{name} を選択',
   deleteFiles: 'ファイルを削除',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: '最近使用したファイルはありません。ファイルを作成するか開いて始めましょう。',
   emptyFiltered: 'この種類のファイルはありません。',
 
+  deleteModalTitle: 'ファイルの削除',
   deleteConfirmOne: '「{name}」をごみ箱に移動しますか？',
   deleteConfirmMany: 'この {n} 個のファイルをごみ箱に移動しますか？',
   deleteMoreCount: '… 合計 {n} 個',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'ライト',
   themeDark: 'ダーク',
   saveLocation: '保存場所',
+  setAnalytics: '匿名の利用統計を送信する',
+  setAnalyticsDesc:
+    '初期設定では有効で、「設定 → 一般」でいつでも無効にできます。Google Analytics 4 を使用しており、Google はパブリック IP アドレスと通信のメタデータを受け取りますが、文書の内容やファイル名が収集されることはありません。',
   versionLabel: 'バージョン',
   updateChannel: '更新チャネル',
   channelStable: '安定版',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '유형별 필터',
 
-  fileCount: '파일 {count}개',
+  fileCount: '파일 {n}개',
+  fileCountOne: '파일 {n}개',
   selectedCount: '{n}개 선택됨',
   selectFile: '{name} 선택',
   deleteFiles: '파일 삭제',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: '최근 파일이 없습니다. 파일을 만들거나 열어서 시작하세요.',
   emptyFiltered: '이 유형의 파일이 없습니다.',
 
+  deleteModalTitle: '파일 삭제',
   deleteConfirmOne: '"{name}"을(를) 휴지통으로 이동할까요?',
   deleteConfirmMany: '이 파일 {n}개를 휴지통으로 이동할까요?',
   deleteMoreCount: '… 총 {n}개',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: '밝게',
   themeDark: '어둡게',
   saveLocation: '저장 위치',
+  setAnalytics: '익명 사용 통계 보내기',
+  setAnalyticsDesc:
+    '기본적으로 켜져 있으며 설정 → 일반에서 언제든지 끌 수 있습니다. Google Analytics 4를 사용합니다. Google은 공인 IP 주소와 전송 메타데이터를 받지만 문서 내용과 파일 이름은 수집되지 않습니다.',
   versionLabel: '버전',
   updateChannel: '업데이트 채널',
   channelStable: '안정화 버전',

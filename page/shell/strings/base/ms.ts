@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Tapis mengikut jenis',
 
-  fileCount: '{count} fail',
+  fileCount: '{n} fail',
+  fileCountOne: '{n} fail',
   selectedCount: '{n} dipilih',
   selectFile: 'Pilih {name}',
   deleteFiles: 'Padam fail',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Tiada fail terkini. Cipta atau buka fail untuk bermula.',
   emptyFiltered: 'Tiada fail jenis ini.',
 
+  deleteModalTitle: 'Padam Fail',
   deleteConfirmOne: 'Alihkan "{name}" ke Tong Sampah?',
   deleteConfirmMany: 'Alihkan {n} fail ini ke Tong Sampah?',
   deleteMoreCount: '… {n} semuanya',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Cerah',
   themeDark: 'Gelap',
   saveLocation: 'Lokasi Simpanan',
+  setAnalytics: 'Hantar statistik penggunaan tanpa nama',
+  setAnalyticsDesc:
+    'Dihidupkan secara lalai dan boleh dimatikan pada bila-bila masa di Tetapan → Umum. Menggunakan Google Analytics 4; Google menerima alamat IP awam dan metadata penghantaran anda, tetapi kandungan dokumen dan nama fail tidak pernah dikumpulkan.',
   versionLabel: 'Versi',
   updateChannel: 'Saluran Kemas Kini',
   channelStable: 'Stabil',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filteren op type',
 
-  fileCount: { one: '{count} bestand', other: '{count} bestanden' },
+  fileCount: '{n} bestanden',
+  fileCountOne: '{n} bestand',
   selectedCount: '{n} geselecteerd',
   selectFile: '{name} selecteren',
   deleteFiles: 'Bestanden verwijderen',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Geen recente bestanden. Maak of open een bestand om te beginnen.',
   emptyFiltered: 'Geen bestanden van dit type.',
 
+  deleteModalTitle: 'Bestanden verwijderen',
   deleteConfirmOne: '"{name}" naar de prullenbak verplaatsen?',
   deleteConfirmMany: 'Deze {n} bestanden naar de prullenbak verplaatsen?',
   deleteMoreCount: '… {n} in totaal',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Licht',
   themeDark: 'Donker',
   saveLocation: 'Opslaglocatie',
+  setAnalytics: 'Anonieme gebruiksstatistieken verzenden',
+  setAnalyticsDesc:
+    'Standaard ingeschakeld; u kunt dit altijd uitschakelen via Instellingen → Algemeen. Gebruikt Google Analytics 4; Google ontvangt uw openbare IP-adres en transportmetagegevens, maar de inhoud van documenten en bestandsnamen worden nooit verzameld.',
   versionLabel: 'Versie',
   updateChannel: 'Updatekanaal',
   channelStable: 'Stabiel',

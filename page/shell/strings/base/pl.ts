@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtruj według typu',
 
-  fileCount: { one: '{count} plik', few: '{count} pliki', other: '{count} plików' },
+  fileCount: 'Liczba plików: {n}',
+  fileCountOne: '{n} plik',
   selectedCount: 'Zaznaczono: {n}',
   selectFile: 'Zaznacz {name}',
   deleteFiles: 'Usuń pliki',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Brak ostatnich plików. Utwórz lub otwórz plik, aby zacząć.',
   emptyFiltered: 'Brak plików tego typu.',
 
+  deleteModalTitle: 'Usuwanie plików',
   deleteConfirmOne: 'Przenieść „{name}” do kosza?',
   deleteConfirmMany: 'Przenieść wybrane pliki ({n}) do kosza?',
   deleteMoreCount: '… łącznie {n}',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Jasny',
   themeDark: 'Ciemny',
   saveLocation: 'Miejsce zapisu',
+  setAnalytics: 'Wysyłaj anonimowe statystyki użycia',
+  setAnalyticsDesc:
+    'Domyślnie włączone; można to wyłączyć w dowolnej chwili w Ustawienia → Ogólne. Używa Google Analytics 4; Google otrzymuje publiczny adres IP i metadane transmisji, ale treść dokumentów i nazwy plików nigdy nie są zbierane.',
   versionLabel: 'Wersja',
   updateChannel: 'Kanał aktualizacji',
   channelStable: 'Stabilny',

@@ -35,7 +35,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Filtrar por tipo',
 
-  fileCount: { one: '{count} ficheiro', other: '{count} ficheiros' },
+  fileCount: '{n} ficheiros',
+  fileCountOne: '{n} ficheiro',
   selectedCount: 'Selecionados: {n}',
   selectFile: 'Selecionar {name}',
   deleteFiles: 'Eliminar ficheiros',
@@ -49,6 +50,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Nenhum ficheiro recente — crie ou abra um ficheiro para começar.',
   emptyFiltered: 'Nenhum ficheiro deste tipo.',
 
+  deleteModalTitle: 'Eliminar ficheiros',
   deleteConfirmOne: 'Mover «{name}» para o lixo?',
   deleteConfirmMany: 'Mover estes {n} ficheiros para o lixo?',
   deleteMoreCount: '… {n} no total',
@@ -77,6 +79,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Claro',
   themeDark: 'Escuro',
   saveLocation: 'Local onde guardar',
+  setAnalytics: 'Enviar estatísticas de utilização anónimas',
+  setAnalyticsDesc:
+    'Ativado por predefinição; pode ser desativado a qualquer momento em Definições → Geral. Usa o Google Analytics 4; a Google recebe o seu endereço IP público e metadados de transporte, mas o conteúdo dos documentos e os nomes dos ficheiros nunca são recolhidos.',
   versionLabel: 'Versão',
   updateChannel: 'Canal de atualização',
   channelStable: 'Estável',

@@ -35,7 +35,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'Фильтр по типу',
 
-  fileCount: { one: '{count} файл', few: '{count} файла', other: '{count} файлов' },
+  fileCount: 'Файлов: {n}',
+  fileCountOne: '{n} файл',
   selectedCount: 'Выбрано: {n}',
   selectFile: 'Выбрать {name}',
   deleteFiles: 'Удалить файлы',
@@ -49,6 +50,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'Недавних файлов нет — создайте или откройте файл, чтобы начать.',
   emptyFiltered: 'Файлов этого типа нет.',
 
+  deleteModalTitle: 'Удаление файлов',
   deleteConfirmOne: 'Переместить «{name}» в корзину?',
   deleteConfirmMany: 'Переместить эти файлы ({n}) в корзину?',
   deleteMoreCount: '… всего: {n}',
@@ -77,6 +79,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'Светлая',
   themeDark: 'Тёмная',
   saveLocation: 'Папка для сохранения',
+  setAnalytics: 'Отправлять анонимную статистику использования',
+  setAnalyticsDesc:
+    'Включено по умолчанию; отключить можно в любой момент в разделе «Настройки → Общие». Используется Google Analytics 4: Google получает ваш внешний IP-адрес и служебные данные соединения, но содержимое документов и имена файлов не собираются никогда.',
   versionLabel: 'Версия',
   updateChannel: 'Канал обновлений',
   channelStable: 'Стабильный',

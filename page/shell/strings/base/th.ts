@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: 'กรองตามประเภท',
 
-  fileCount: '{count} ไฟล์',
+  fileCount: '{n} ไฟล์',
+  fileCountOne: '{n} ไฟล์',
   selectedCount: 'เลือกแล้ว {n} รายการ',
   selectFile: 'เลือก {name}',
   deleteFiles: 'ลบไฟล์',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: 'ไม่มีไฟล์ล่าสุด สร้างหรือเปิดไฟล์เพื่อเริ่มต้น',
   emptyFiltered: 'ไม่มีไฟล์ประเภทนี้',
 
+  deleteModalTitle: 'ลบไฟล์',
   deleteConfirmOne: 'ย้าย "{name}" ไปที่ถังขยะหรือไม่',
   deleteConfirmMany: 'ย้ายไฟล์ {n} ไฟล์นี้ไปที่ถังขยะหรือไม่',
   deleteMoreCount: '… ทั้งหมด {n} รายการ',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: 'สว่าง',
   themeDark: 'มืด',
   saveLocation: 'ตำแหน่งที่บันทึก',
+  setAnalytics: 'ส่งสถิติการใช้งานแบบไม่ระบุตัวตน',
+  setAnalyticsDesc:
+    'เปิดไว้โดยค่าเริ่มต้นและปิดได้ทุกเมื่อที่การตั้งค่า → ทั่วไป ใช้ Google Analytics 4 โดย Google จะได้รับที่อยู่ IP สาธารณะและข้อมูลเมตาของการส่งข้อมูล แต่จะไม่มีการเก็บเนื้อหาเอกสารและชื่อไฟล์',
   versionLabel: 'เวอร์ชัน',
   updateChannel: 'ช่องทางการอัปเดต',
   channelStable: 'เสถียร',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '依類型篩選',
 
-  fileCount: '{count} 個檔案',
+  fileCount: '{n} 個檔案',
+  fileCountOne: '{n} 個檔案',
   selectedCount: '已選取 {n} 個',
   selectFile: '選取 {name}',
   deleteFiles: '刪除檔案',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: '沒有最近的檔案。建立或開啟一個檔案即可開始。',
   emptyFiltered: '沒有此類型的檔案。',
 
+  deleteModalTitle: '刪除檔案',
   deleteConfirmOne: '要將「{name}」移到垃圾桶嗎？',
   deleteConfirmMany: '要將這 {n} 個檔案移到垃圾桶嗎？',
   deleteMoreCount: '… 共 {n} 個',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: '淺色',
   themeDark: '深色',
   saveLocation: '儲存位置',
+  setAnalytics: '傳送匿名使用統計資料',
+  setAnalyticsDesc:
+    '預設開啟，可隨時在「設定 → 一般」中關閉。使用 Google Analytics 4；Google 會收到您的公開 IP 位址和傳輸中繼資料，但絕不會收集文件內容和檔案名稱。',
   versionLabel: '版本',
   updateChannel: '更新通道',
   channelStable: '穩定版',

@@ -34,7 +34,8 @@ export const WORDS: BaseStrings = {
   filterMd: 'Markdown',
   filterAria: '按类型筛选',
 
-  fileCount: '{count} 个文件',
+  fileCount: '{n} 个文件',
+  fileCountOne: '{n} 个文件',
   selectedCount: '已选择 {n} 项',
   selectFile: '选择 {name}',
   deleteFiles: '删除文件',
@@ -48,6 +49,7 @@ export const WORDS: BaseStrings = {
   emptyRecent: '没有最近的文件。创建或打开一个文件即可开始。',
   emptyFiltered: '没有此类型的文件。',
 
+  deleteModalTitle: '删除文件',
   deleteConfirmOne: '将“{name}”移到回收站？',
   deleteConfirmMany: '将这 {n} 个文件移到回收站？',
   deleteMoreCount: '… 共 {n} 个',
@@ -76,6 +78,9 @@ export const WORDS: BaseStrings = {
   themeLight: '浅色',
   themeDark: '深色',
   saveLocation: '保存位置',
+  setAnalytics: '发送匿名使用统计',
+  setAnalyticsDesc:
+    '默认开启，可随时在“设置 → 通用”中关闭。使用 Google Analytics 4；Google 会收到您的公网 IP 地址和传输元数据，但绝不会收集文档内容和文件名。',
   versionLabel: '版本',
   updateChannel: '更新通道',
   channelStable: '稳定版',

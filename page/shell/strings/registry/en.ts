@@ -20,6 +20,7 @@ export const WORDS = {
   ktRgSearchPlaceholderInn: 'INN of the company or sole trader',
   ktRgSearchPlaceholderPt: 'NIF / NIPC of the company',
   ktRgFind: 'Find',
+  ktRgFinding: 'Searching…',
   ktRgLookupHint: 'Searching is free and stores nothing. Checking spends one check of the monthly limit.',
   ktRgReasonInvalid: 'Check the number',
   ktRgReasonInnRequired: 'Enter the INN',
@@ -31,6 +32,7 @@ export const WORDS = {
   ktRgErrNifNeeded: 'Enter the company’s NIF / NIPC: search by name is not available',
   ktRgExisting: 'Already checked',
   ktRgOpenDossier: 'Open the dossier',
+  ktRgCheck: 'Check',
   ktRgChecking: 'Starting…',
   ktRgResults: 'Found in the registry',
 
@@ -56,7 +58,9 @@ export const WORDS = {
   ktRgHistory: 'Checked',
   ktRgHistorySearch: 'Search by name or number',
   ktRgKindAll: 'All',
+  ktRgHistoryEmpty: 'No checks yet.',
   ktRgHistoryNothing: 'Nothing found.',
+  ktRgMore: 'Show more',
   ktRgDeleteTitle: 'Remove from the list?',
   ktRgDeleteBody: '“{name}” leaves your checks. The checks it spent are not returned to the limit.',
   ktRgDeleted: 'Removed from the list',
@@ -65,8 +69,10 @@ export const WORDS = {
   ktRgCountInfo: 'Notes: {n}',
 
   // What a dossier offers; its report
+  ktRgBack: 'Back to the list',
   ktRgRefreshForce: 'Force refresh',
   ktRgRefreshForceHint: 'Ask every source again, even the recent answers',
+  ktRgMoreActions: 'More actions',
   ktRgPdf: 'Download PDF',
   ktRgPdfBusy: 'Preparing the PDF…',
   ktRgPdfSaved: 'Report saved',
@@ -78,6 +84,7 @@ export const WORDS = {
   ktRgAttachBody: 'The PDF is saved. You can attach it to a matter as a document — it is uploaded nowhere without your say.',
   ktRgAttachProject: 'Matter',
   ktRgAttach: 'Attach',
+  ktRgAttachLater: 'Not now',
   ktRgAttached: 'Report attached to the matter',
   ktRgErrAttach: 'Could not attach the report to the matter',
   ktRgCheckedAt: 'Checked {date}',
@@ -88,7 +95,7 @@ export const WORDS = {
   ktRgProgress: '{answered} of {total} answered',
   ktRgUnavailable: 'Some sources did not answer — retried {when}. This is not a clean result.',
   ktRgUnavailableNoTime: 'Some sources did not answer and will be retried. This is not a clean result.',
-  ktRgHiddenFlags: { one: 'Not in the dossier: {count} flag.', other: 'Not in the dossier: {count} flags.' },
+  ktRgHiddenFlags: 'Not in the dossier: {n} {flags}.',
   ktRgFlags: 'Flags',
   ktRgNoFlags: 'The sources that answered raised no flags.',
   ktRgFlagsPending: 'Flags appear as the sources answer.',
@@ -118,6 +125,7 @@ export const WORDS = {
   ktRgTaxArrears: 'Tax arrears',
   ktRgTaxRegimes: 'Special tax regimes',
   ktRgPhones: 'Phones',
+  ktRgEmails: 'Email',
   ktRgHeads: 'Management',
   ktRgFounders: 'Founders',
   ktRgShare: 'share {n} %',
@@ -172,10 +180,7 @@ export const WORDS = {
   ktRgSections: 'Registry records',
   ktRgSectionsPending: 'The sections appear when the checks finish.',
   ktRgSectionsEmpty: 'The sources returned no records.',
-  ktRgSectionTotal: {
-    one: 'The source holds {count} record; {received} received',
-    other: 'The source holds {count} records; {received} received',
-  },
+  ktRgSectionTotal: 'The source holds {total} {records}; {count} received',
   ktRgSectionShown: 'Showing {shown} of {count}',
   ktRgOfficialSite: 'Verify on the official site',
 
@@ -192,6 +197,9 @@ export const WORDS = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Dismissed by the lawyer as false positives ({n})',
   ktRgFailedNote: 'Some checks ended in an error: {checks}. The result is incomplete.',
+  // The forms of a noun, as `pluralWord` reads them.
+  ktRgWordFlags: 'flag|flags',
+  ktRgWordRecords: 'record|records',
   ktRgInn: 'INN',
   ktRgLegalForm: 'Legal form',
   ktRgShareCapital: 'Share capital',
@@ -214,5 +222,4 @@ export const WORDS = {
   ktRgCertidaoErrTooSmall: 'The file is empty or damaged. Save the extract again.',
 }
 
-export type RegistryKey = keyof typeof WORDS
 export type RegistryStrings = Translation<typeof WORDS>

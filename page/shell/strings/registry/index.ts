@@ -1,7 +1,2 @@
-import { stringTables } from '../../../strings'
-import type { RegistryKey } from './en'
-
-export const REGISTRY_STRINGS = stringTables<RegistryKey>(import.meta.glob('./{??,??-??}.ts', { eager: true, import: 'WORDS' }))
-
+export { REGISTRY_STRINGS, type RegistryKey } from './registry-strings'
 export { REPORT_TEXTS, type ReportKey } from './report'
-export type { RegistryKey } from './en'

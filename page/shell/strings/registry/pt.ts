@@ -17,6 +17,7 @@ export const WORDS: RegistryStrings = {
   ktRgSearchPlaceholderInn: 'INN da empresa ou do empresário',
   ktRgSearchPlaceholderPt: 'NIF / NIPC da empresa',
   ktRgFind: 'Procurar',
+  ktRgFinding: 'A procurar…',
   ktRgLookupHint: 'A pesquisa é gratuita e não guarda nada. Verificar consome uma verificação do limite.',
   ktRgReasonInvalid: 'Verifique o número',
   ktRgReasonInnRequired: 'Introduza o INN',
@@ -28,6 +29,7 @@ export const WORDS: RegistryStrings = {
   ktRgErrNifNeeded: 'Introduza o NIF / NIPC da empresa: a pesquisa por denominação não está disponível',
   ktRgExisting: 'Já verificada',
   ktRgOpenDossier: 'Abrir o dossiê',
+  ktRgCheck: 'Verificar',
   ktRgChecking: 'A iniciar…',
   ktRgResults: 'Encontradas no registo',
 
@@ -53,7 +55,9 @@ export const WORDS: RegistryStrings = {
   ktRgHistory: 'Verificadas',
   ktRgHistorySearch: 'Procurar por denominação ou número',
   ktRgKindAll: 'Todas',
+  ktRgHistoryEmpty: 'Ainda não há verificações.',
   ktRgHistoryNothing: 'Nada encontrado.',
+  ktRgMore: 'Mostrar mais',
   ktRgDeleteTitle: 'Remover da lista?',
   ktRgDeleteBody: '«{name}» deixa de constar das suas verificações. As verificações consumidas não são devolvidas ao limite.',
   ktRgDeleted: 'Removida da lista',
@@ -62,8 +66,10 @@ export const WORDS: RegistryStrings = {
   ktRgCountInfo: 'Informações: {n}',
 
   // What a dossier offers; its report
+  ktRgBack: 'Voltar à lista',
   ktRgRefreshForce: 'Forçar a atualização',
   ktRgRefreshForceHint: 'Consulta de novo todas as fontes, mesmo as que responderam há pouco',
+  ktRgMoreActions: 'Mais ações',
   ktRgPdf: 'Transferir PDF',
   ktRgPdfBusy: 'A preparar o PDF…',
   ktRgPdfSaved: 'Relatório guardado',
@@ -75,6 +81,7 @@ export const WORDS: RegistryStrings = {
   ktRgAttachBody: 'O PDF foi guardado. Pode juntá-lo ao processo como documento — sem o seu consentimento não é enviado para lado nenhum.',
   ktRgAttachProject: 'Processo',
   ktRgAttach: 'Juntar',
+  ktRgAttachLater: 'Agora não',
   ktRgAttached: 'Relatório junto ao processo',
   ktRgErrAttach: 'Não foi possível juntar o relatório ao processo',
   ktRgCheckedAt: 'Verificado em {date}',
@@ -85,7 +92,7 @@ export const WORDS: RegistryStrings = {
   ktRgProgress: 'Responderam {answered} de {total}',
   ktRgUnavailable: 'Algumas fontes não responderam — nova tentativa em {when}. Não é um resultado «limpo».',
   ktRgUnavailableNoTime: 'Algumas fontes não responderam; haverá nova tentativa. Não é um resultado «limpo».',
-  ktRgHiddenFlags: { one: 'Não consta do dossiê {count} alerta.', other: 'Não constam do dossiê {count} alertas.' },
+  ktRgHiddenFlags: 'Não constam do dossiê: {n} {flags}.',
   ktRgFlags: 'Alertas',
   ktRgNoFlags: 'As fontes que responderam não deram origem a alertas.',
   ktRgFlagsPending: 'Os alertas aparecem à medida que as fontes respondem.',
@@ -115,6 +122,7 @@ export const WORDS: RegistryStrings = {
   ktRgTaxArrears: 'Dívidas fiscais',
   ktRgTaxRegimes: 'Regimes fiscais especiais',
   ktRgPhones: 'Telefones',
+  ktRgEmails: 'E-mail',
   ktRgHeads: 'Órgãos sociais',
   ktRgFounders: 'Sócios',
   ktRgShare: 'quota {n} %',
@@ -169,10 +177,7 @@ export const WORDS: RegistryStrings = {
   ktRgSections: 'Dados dos registos',
   ktRgSectionsPending: 'As secções aparecem quando as verificações terminarem.',
   ktRgSectionsEmpty: 'As fontes não devolveram registos.',
-  ktRgSectionTotal: {
-    one: 'A fonte tem {count} registo; recebidos: {received}',
-    other: 'A fonte tem {count} registos; recebidos: {received}',
-  },
+  ktRgSectionTotal: 'A fonte tem {total} {records}, dos quais foram recebidos {count}',
   ktRgSectionShown: 'Mostrados {shown} de {count}',
   ktRgOfficialSite: 'Confirmar no sítio oficial',
 
@@ -189,6 +194,9 @@ export const WORDS: RegistryStrings = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Rejeitados pelo jurista como falsos positivos ({n})',
   ktRgFailedNote: 'Algumas verificações terminaram com erro: {checks}. O resultado está incompleto.',
+  // The forms of a noun, as `pluralWord` reads them.
+  ktRgWordFlags: 'alerta|alertas',
+  ktRgWordRecords: 'registo|registos',
   ktRgInn: 'INN',
   ktRgLegalForm: 'Forma jurídica',
   ktRgShareCapital: 'Capital social',

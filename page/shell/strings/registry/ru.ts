@@ -17,6 +17,7 @@ export const WORDS: RegistryStrings = {
   ktRgSearchPlaceholderInn: 'ИНН организации или ИП',
   ktRgSearchPlaceholderPt: 'NIF / NIPC компании',
   ktRgFind: 'Найти',
+  ktRgFinding: 'Поиск…',
   ktRgLookupHint: 'Поиск бесплатный и ничего не сохраняет. Проверка расходует одну проверку из месячного лимита.',
   ktRgReasonInvalid: 'Проверьте номер',
   ktRgReasonInnRequired: 'Введите ИНН',
@@ -28,6 +29,7 @@ export const WORDS: RegistryStrings = {
   ktRgErrNifNeeded: 'Введите NIF / NIPC компании: поиск по названию недоступен',
   ktRgExisting: 'Уже проверяли',
   ktRgOpenDossier: 'Открыть досье',
+  ktRgCheck: 'Проверить',
   ktRgChecking: 'Запускаем…',
   ktRgResults: 'Найдено в реестре',
 
@@ -53,7 +55,9 @@ export const WORDS: RegistryStrings = {
   ktRgHistory: 'Проверенные',
   ktRgHistorySearch: 'Поиск по названию или номеру',
   ktRgKindAll: 'Все',
+  ktRgHistoryEmpty: 'Проверок пока нет.',
   ktRgHistoryNothing: 'Ничего не найдено.',
+  ktRgMore: 'Показать ещё',
   ktRgDeleteTitle: 'Убрать из списка?',
   ktRgDeleteBody: '«{name}» исчезнет из ваших проверок. Израсходованные проверки в лимит не возвращаются.',
   ktRgDeleted: 'Убрано из списка',
@@ -62,8 +66,10 @@ export const WORDS: RegistryStrings = {
   ktRgCountInfo: 'К сведению: {n}',
 
   // What a dossier offers; its report
+  ktRgBack: 'К списку',
   ktRgRefreshForce: 'Обновить принудительно',
   ktRgRefreshForceHint: 'Запросить все источники заново, даже если ответ свежий',
+  ktRgMoreActions: 'Другие действия',
   ktRgPdf: 'Скачать PDF',
   ktRgPdfBusy: 'Готовим PDF…',
   ktRgPdfSaved: 'Отчёт сохранён',
@@ -75,6 +81,7 @@ export const WORDS: RegistryStrings = {
   ktRgAttachBody: 'PDF сохранён. Его можно приложить к делу как документ — без вашего согласия он никуда не загружается.',
   ktRgAttachProject: 'Дело',
   ktRgAttach: 'Приложить',
+  ktRgAttachLater: 'Не сейчас',
   ktRgAttached: 'Отчёт приложен к делу',
   ktRgErrAttach: 'Не удалось приложить отчёт к делу',
   ktRgCheckedAt: 'Проверено {date}',
@@ -85,11 +92,7 @@ export const WORDS: RegistryStrings = {
   ktRgProgress: 'Ответили {answered} из {total}',
   ktRgUnavailable: 'Часть источников не ответила — повторим {when}. Это не «чистый» результат.',
   ktRgUnavailableNoTime: 'Часть источников не ответила, запрос повторится. Это не «чистый» результат.',
-  ktRgHiddenFlags: {
-    one: 'Не вошло в досье: {count} замечание.',
-    few: 'Не вошло в досье: {count} замечания.',
-    other: 'Не вошло в досье: {count} замечаний.',
-  },
+  ktRgHiddenFlags: 'Не вошло в досье: {n} {flags}.',
   ktRgFlags: 'Замечания',
   ktRgNoFlags: 'У ответивших источников замечаний нет.',
   ktRgFlagsPending: 'Замечания появляются по мере ответов источников.',
@@ -119,6 +122,7 @@ export const WORDS: RegistryStrings = {
   ktRgTaxArrears: 'Налоговая задолженность',
   ktRgTaxRegimes: 'Специальные налоговые режимы',
   ktRgPhones: 'Телефоны',
+  ktRgEmails: 'Эл. почта',
   ktRgHeads: 'Руководство',
   ktRgFounders: 'Учредители',
   ktRgShare: 'доля {n} %',
@@ -173,11 +177,7 @@ export const WORDS: RegistryStrings = {
   ktRgSections: 'Сведения из реестров',
   ktRgSectionsPending: 'Разделы появятся, когда проверки завершатся.',
   ktRgSectionsEmpty: 'Источники не вернули записей.',
-  ktRgSectionTotal: {
-    one: 'В источнике {count} запись, получено {received}',
-    few: 'В источнике {count} записи, получено {received}',
-    other: 'В источнике {count} записей, получено {received}',
-  },
+  ktRgSectionTotal: 'В источнике {total} {records}, получено {count}',
   ktRgSectionShown: 'Показано {shown} из {count}',
   ktRgOfficialSite: 'Проверить на официальном сайте',
 
@@ -194,6 +194,9 @@ export const WORDS: RegistryStrings = {
   // More of the dossier; the extract of the commercial register
   ktRgDismissedFlags: 'Отклонены юристом как ложные совпадения ({n})',
   ktRgFailedNote: 'Часть проверок завершилась с ошибкой: {checks}. Результат неполный.',
+  // The forms of a noun, as `pluralWord` reads them.
+  ktRgWordFlags: 'замечание|замечания|замечаний',
+  ktRgWordRecords: 'запись|записи|записей',
   ktRgInn: 'ИНН',
   ktRgLegalForm: 'Организационно-правовая форма',
   ktRgShareCapital: 'Уставный капитал',

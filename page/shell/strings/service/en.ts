@@ -8,6 +8,8 @@ export const WORDS = {
   ktSignIn: 'Sign in to {service}',
   ktSignOut: 'Sign out',
   ktSigningOut: 'Signing out…',
+  ktSignedInAs: 'Signed in as {email}',
+  ktNotSignedIn: 'Not signed in',
   ktSignInPrompt: 'Sign in with your {service} account to reach your documents and AI.',
   ktDevicesHint: 'You can revoke this device any time in your {service} profile.',
 
@@ -17,9 +19,12 @@ export const WORDS = {
   ktDeviceCodeLabel: 'Confirmation code',
   ktDeviceWaiting: 'Waiting for confirmation…',
   ktDeviceOpenAgain: 'Open the browser again',
+  ktDeviceCopyLink: 'Copy the link',
+  ktDeviceCopied: 'Link copied',
   ktDeviceLimit: 'Your account has reached its limit of linked devices. Remove one in your {service} profile, and the sign-in goes on.',
   ktDeviceLimitCount:
     'Your account has reached its limit of linked devices ({limit}). Remove one in your {service} profile, and the sign-in goes on.',
+  ktDeviceDone: 'You are signed in.',
   ktErrDenied: 'The request was declined in the browser.',
   ktErrExpired: 'The code expired. Start the sign-in again.',
   ktErrNetwork: 'Cannot reach {service}. Check your connection and try again.',
@@ -43,7 +48,6 @@ export const WORDS = {
   ktDocsNoResults: 'No documents match that search.',
   ktDocsError: 'Could not load the document list.',
   ktDocsOffline: 'Offline — showing the last synced list.',
-  ktShowMore: 'Show more',
   ktDocsDownloadFailed: 'Could not save the copy — the download did not finish.',
   ktDocsDownload: 'Download',
   ktDocsDownloading: 'Downloading…',
@@ -61,7 +65,6 @@ export const WORDS = {
   ktUploadTitle: 'Upload a new version?',
   ktUploadBody: '“{name}” changed on this computer. Upload it to {service} as a new version?',
   ktUploadYes: 'Upload',
-  ktNotNow: 'Not now',
   ktUploading: 'Uploading…',
   ktUploaded: 'Version {n} uploaded',
   ktConflictTitle: 'This document changed in {service}',
@@ -137,8 +140,7 @@ export const WORDS = {
   ktServerLabel: '{service} server',
   ktServerHint:
     'The address this office works with — the public service by default. A firm that runs {service} on its own servers enters its address here; switching servers signs this device out.',
-  ktCheck: 'Check',
-  ktChecking: 'Checking…',
+  ktServerChecking: 'Checking…',
   ktServerOk: 'A {service} server answers at this address.',
   ktServerBad: 'No {service} server answers there. Check the address (https://…).',
 
@@ -184,6 +186,7 @@ export const WORDS = {
   ktAboutCopyPhone: 'Copy the number',
 
   // AI model
+  ktAiSignInTitle: 'Sign in to use the assistant',
   ktAiProviderName: '{service} AI',
   ktAiProviderDesc:
     "The assistant runs on the {service} server. No model keys are stored on this computer; requests are authorised with this device's own key.",
@@ -279,7 +282,6 @@ export const WORDS = {
   ktCpOpenReport: 'Open as a document',
   ktCpReportTitle: 'Counterparty check — {name}',
   ktCpHistory: 'History',
-  ktNoChecks: 'No checks yet.',
   ktCpReused: 'from an earlier check today',
   ktCpOgrn: 'OGRN',
   ktCpKpp: 'KPP',
@@ -342,11 +344,11 @@ export const WORDS = {
   ktPbNew: 'New playbook',
   ktPbEditTitle: 'Editing the playbook',
   ktPbEditSubtitle: 'Every rule has three levels: the norm, what can be conceded, and what cannot.',
-  ktBackToList: 'Back to the list',
   ktPbEdit: 'Edit',
   ktPbRulesCount: { one: '{count} rule', other: '{count} rules' },
   ktPbVersion: 'version {version}',
   ktPbReviews: 'Recent reviews',
+  ktPbScore: '{redline} red lines · {deviation} deviations · {ok} matching',
   ktPbFieldTitle: 'Name',
   ktPbFieldSideLabel: 'Our side is called',
   ktPbFieldSidePlaceholder: 'Comprador',
@@ -503,7 +505,6 @@ export const WORDS = {
     'Wording, arguments and practice from the documents of {service} — yours, your firm’s and the published ones. Search the way you would describe the clause, then open the source.',
   ktLibSignInHint: 'Sign in to search the precedent library.',
   ktLibSearch: 'How the clause reads, the question, the argument…',
-  ktSearching: 'Searching…',
   ktLibQueryShort: 'Three characters at least — describe the clause in words, not by name.',
   ktLibHint:
     'Describe what you are looking for: «limitação da responsabilidade do empreiteiro», «penalidade por atraso na entrega». The search reads the text of the documents, not just their titles.',
@@ -529,5 +530,4 @@ export const WORDS = {
   ktLibErrFailed: 'The search failed. Try again.',
 }
 
-export type ServiceKey = keyof typeof WORDS
 export type ServiceStrings = Translation<typeof WORDS>

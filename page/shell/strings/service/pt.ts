@@ -7,6 +7,8 @@ export const WORDS: ServiceStrings = {
   ktSignIn: 'Iniciar sessão no {service}',
   ktSignOut: 'Terminar sessão',
   ktSigningOut: 'A terminar sessão…',
+  ktSignedInAs: 'Sessão iniciada como {email}',
+  ktNotSignedIn: 'Sessão não iniciada',
   ktSignInPrompt: 'Inicie sessão com a sua conta {service} para aceder aos seus documentos e à IA.',
   ktDevicesHint: 'Pode revogar este dispositivo a qualquer momento no seu perfil do {service}.',
 
@@ -16,10 +18,13 @@ export const WORDS: ServiceStrings = {
   ktDeviceCodeLabel: 'Código de confirmação',
   ktDeviceWaiting: 'A aguardar confirmação…',
   ktDeviceOpenAgain: 'Abrir novamente o navegador',
+  ktDeviceCopyLink: 'Copiar a ligação',
+  ktDeviceCopied: 'Ligação copiada',
   ktDeviceLimit:
     'A sua conta atingiu o limite de dispositivos associados. Remova um deles no seu perfil do {service} e o início de sessão continua.',
   ktDeviceLimitCount:
     'A sua conta atingiu o limite de dispositivos associados ({limit}). Remova um deles no seu perfil do {service} e o início de sessão continua.',
+  ktDeviceDone: 'Sessão iniciada.',
   ktErrDenied: 'O pedido foi recusado no navegador.',
   ktErrExpired: 'O código expirou. Inicie a sessão novamente.',
   ktErrNetwork: 'Não é possível contactar o {service}. Verifique a ligação e tente novamente.',
@@ -43,7 +48,6 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'Nenhum documento corresponde à pesquisa.',
   ktDocsError: 'Não foi possível carregar a lista de documentos.',
   ktDocsOffline: 'Sem ligação — é mostrada a última lista sincronizada.',
-  ktShowMore: 'Mostrar mais',
   ktDocsDownloadFailed: 'Não foi possível guardar a cópia — a transferência não terminou.',
   ktDocsDownload: 'Transferir',
   ktDocsDownloading: 'A transferir…',
@@ -61,7 +65,6 @@ export const WORDS: ServiceStrings = {
   ktUploadTitle: 'Enviar uma nova versão?',
   ktUploadBody: '«{name}» foi alterado neste computador. Enviar para o {service} como nova versão?',
   ktUploadYes: 'Enviar',
-  ktNotNow: 'Agora não',
   ktUploading: 'A enviar…',
   ktUploaded: 'Versão {n} enviada',
   ktConflictTitle: 'Este documento foi alterado no {service}',
@@ -137,8 +140,7 @@ export const WORDS: ServiceStrings = {
   ktServerLabel: 'Servidor {service}',
   ktServerHint:
     'O endereço com que este Office trabalha — por predefinição, o serviço público. Um escritório que tenha o {service} nos seus próprios servidores indica aqui o endereço; mudar de servidor termina a sessão neste dispositivo.',
-  ktCheck: 'Verificar',
-  ktChecking: 'A verificar…',
+  ktServerChecking: 'A verificar…',
   ktServerOk: 'Um servidor {service} responde neste endereço.',
   ktServerBad: 'Nenhum servidor {service} responde aí. Verifique o endereço (https://…).',
 
@@ -186,6 +188,7 @@ export const WORDS: ServiceStrings = {
   ktAboutCopyPhone: 'Copiar o número',
 
   // AI model
+  ktAiSignInTitle: 'Inicie sessão para usar o assistente',
   ktAiProviderName: '{service} IA',
   ktAiProviderDesc:
     'O assistente funciona no servidor do {service}. Nenhuma chave de modelos é guardada neste computador; os pedidos são autorizados com a chave deste dispositivo.',
@@ -281,7 +284,6 @@ export const WORDS: ServiceStrings = {
   ktCpOpenReport: 'Abrir como documento',
   ktCpReportTitle: 'Verificação da contraparte — {name}',
   ktCpHistory: 'Histórico',
-  ktNoChecks: 'Ainda não há verificações.',
   ktCpReused: 'de uma verificação anterior de hoje',
   ktCpOgrn: 'OGRN',
   ktCpKpp: 'KPP',
@@ -344,11 +346,11 @@ export const WORDS: ServiceStrings = {
   ktPbNew: 'Novo playbook',
   ktPbEditTitle: 'Edição do playbook',
   ktPbEditSubtitle: 'Cada regra tem três níveis: a norma, o que se pode ceder e o que não se pode.',
-  ktBackToList: 'Voltar à lista',
   ktPbEdit: 'Editar',
   ktPbRulesCount: { one: '{count} regra', other: '{count} regras' },
   ktPbVersion: 'versão {version}',
   ktPbReviews: 'Revisões recentes',
+  ktPbScore: 'linhas vermelhas: {redline} · desvios: {deviation} · conformes: {ok}',
   ktPbFieldTitle: 'Nome',
   ktPbFieldSideLabel: 'A nossa parte designa-se',
   ktPbFieldSidePlaceholder: 'Comprador',
@@ -505,7 +507,6 @@ export const WORDS: ServiceStrings = {
     'Redações, argumentos e jurisprudência dos documentos do {service} — os seus, os do seu escritório e os publicados. Procure como descreveria a cláusula e abra a fonte.',
   ktLibSignInHint: 'Inicie sessão para procurar na biblioteca de precedentes.',
   ktLibSearch: 'A redação da cláusula, a questão, o argumento…',
-  ktSearching: 'A procurar…',
   ktLibQueryShort: 'Pelo menos três caracteres — descreva a cláusula por palavras, não pelo nome.',
   ktLibHint:
     'Descreva o que procura: «limitação da responsabilidade do empreiteiro», «penalidade por atraso na entrega». A pesquisa lê o texto dos documentos e não apenas os títulos.',

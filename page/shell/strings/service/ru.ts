@@ -6,6 +6,8 @@ export const WORDS: ServiceStrings = {
   ktSignIn: 'Войти в {service}',
   ktSignOut: 'Выйти',
   ktSigningOut: 'Выход…',
+  ktSignedInAs: 'Вы вошли как {email}',
+  ktNotSignedIn: 'Вход не выполнен',
   ktSignInPrompt: 'Войдите с учётной записью {service}, чтобы работать со своими документами и ИИ.',
   ktDevicesHint: 'Отозвать доступ этого устройства можно в любой момент в профиле {service}.',
 
@@ -15,9 +17,12 @@ export const WORDS: ServiceStrings = {
   ktDeviceCodeLabel: 'Код подтверждения',
   ktDeviceWaiting: 'Ожидаем подтверждения…',
   ktDeviceOpenAgain: 'Открыть браузер ещё раз',
+  ktDeviceCopyLink: 'Скопировать ссылку',
+  ktDeviceCopied: 'Ссылка скопирована',
   ktDeviceLimit: 'К аккаунту привязано предельное число устройств. Отвяжите одно из них в профиле {service}, и вход продолжится.',
   ktDeviceLimitCount:
     'К аккаунту привязано предельное число устройств ({limit}). Отвяжите одно из них в профиле {service}, и вход продолжится.',
+  ktDeviceDone: 'Вход выполнен.',
   ktErrDenied: 'Запрос отклонён в браузере.',
   ktErrExpired: 'Срок действия кода истёк. Начните вход заново.',
   ktErrNetwork: 'Нет связи с {service}. Проверьте подключение и повторите попытку.',
@@ -41,7 +46,6 @@ export const WORDS: ServiceStrings = {
   ktDocsNoResults: 'По этому запросу документов не найдено.',
   ktDocsError: 'Не удалось загрузить список документов.',
   ktDocsOffline: 'Нет связи — показан последний загруженный список.',
-  ktShowMore: 'Показать ещё',
   ktDocsDownloadFailed: 'Не удалось сохранить копию — загрузка не завершилась.',
   ktDocsDownload: 'Скачать',
   ktDocsDownloading: 'Скачивание…',
@@ -59,7 +63,6 @@ export const WORDS: ServiceStrings = {
   ktUploadTitle: 'Отправить новую версию?',
   ktUploadBody: 'Файл «{name}» изменён на этом компьютере. Отправить его в {service} как новую версию?',
   ktUploadYes: 'Отправить',
-  ktNotNow: 'Не сейчас',
   ktUploading: 'Отправка…',
   ktUploaded: 'Версия {n} отправлена',
   ktConflictTitle: 'Этот документ изменился в {service}',
@@ -134,8 +137,7 @@ export const WORDS: ServiceStrings = {
   ktServerLabel: 'Сервер {service}',
   ktServerHint:
     'Адрес, с которым работает офис; по умолчанию это общий сервис. Фирма, у которой {service} стоит на собственных серверах, указывает здесь свой адрес; при смене сервера вход на этом устройстве сбрасывается.',
-  ktCheck: 'Проверить',
-  ktChecking: 'Проверка…',
+  ktServerChecking: 'Проверка…',
   ktServerOk: 'По этому адресу отвечает сервер {service}.',
   ktServerBad: 'По этому адресу нет сервера {service}. Проверьте адрес (https://…).',
 
@@ -182,6 +184,7 @@ export const WORDS: ServiceStrings = {
   ktAboutCopyPhone: 'Скопировать номер',
 
   // AI model
+  ktAiSignInTitle: 'Войдите, чтобы пользоваться ассистентом',
   ktAiProviderName: '{service} ИИ',
   ktAiProviderDesc:
     'Ассистент работает на сервере {service}. Ключи моделей на этом компьютере не хранятся; запросы подтверждаются собственным ключом устройства.',
@@ -276,7 +279,6 @@ export const WORDS: ServiceStrings = {
   ktCpOpenReport: 'Открыть как документ',
   ktCpReportTitle: 'Проверка контрагента — {name}',
   ktCpHistory: 'История',
-  ktNoChecks: 'Проверок пока нет.',
   ktCpReused: 'из сегодняшней проверки',
   ktCpOgrn: 'ОГРН',
   ktCpKpp: 'КПП',
@@ -338,11 +340,11 @@ export const WORDS: ServiceStrings = {
   ktPbNew: 'Новый плейбук',
   ktPbEditTitle: 'Правка плейбука',
   ktPbEditSubtitle: 'У каждого правила три уровня: норма, допустимая уступка и то, чего уступать нельзя.',
-  ktBackToList: 'К списку',
   ktPbEdit: 'Изменить',
   ktPbRulesCount: { one: '{count} правило', few: '{count} правила', other: '{count} правил' },
   ktPbVersion: 'версия {version}',
   ktPbReviews: 'Последние проверки',
+  ktPbScore: 'красных линий: {redline} · отклонений: {deviation} · соответствует: {ok}',
   ktPbFieldTitle: 'Название',
   ktPbFieldSideLabel: 'Как называется наша сторона',
   ktPbFieldSidePlaceholder: 'Покупатель',
@@ -499,7 +501,6 @@ export const WORDS: ServiceStrings = {
     'Формулировки, доводы и практика из документов {service} — ваших, вашей фирмы и опубликованных. Ищите так, как описали бы условие словами, и открывайте источник.',
   ktLibSignInHint: 'Войдите, чтобы искать в библиотеке прецедентов.',
   ktLibSearch: 'Как звучит условие, вопрос, довод…',
-  ktSearching: 'Поиск…',
   ktLibQueryShort: 'Не меньше трёх знаков — опишите условие словами, а не названием.',
   ktLibHint:
     'Опишите, что ищете: «ограничение ответственности подрядчика», «неустойка за просрочку поставки». Поиск читает текст документов, а не только заголовки.',

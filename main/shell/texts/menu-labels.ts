@@ -17,9 +17,9 @@ const MENU_EN = {
   fullscreen: 'Full Screen',
 }
 
-export type MenuWords = typeof MENU_EN
+export type MenuLabels = typeof MENU_EN
 
-const MENUS: Record<Lang, MenuWords> = {
+const MENUS: Record<Lang, MenuLabels> = {
   zh: {
     window: '窗口',
     minimize: '最小化',
@@ -258,7 +258,7 @@ const MENUS: Record<Lang, MenuWords> = {
 }
 
 /** The shared words as menus write them, and those that menus alone have. */
-export function menuWords(lang: Lang): SharedWords & MenuWords {
+export function appMenuLabels(lang: Lang): SharedWords & MenuLabels {
   const words = SHARED_WORDS[lang]
   return { ...(WITH_CAPITALS.includes(lang) ? withCapitals(words) : words), ...MENUS[lang] }
 }

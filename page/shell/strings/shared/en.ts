@@ -1,0 +1,3 @@
+import { SHARED_WORDS } from '../../../../common/texts'
+
+export const WORDS = SHARED_WORDS.en
