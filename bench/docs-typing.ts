@@ -1,6 +1,6 @@
 // A document of 300 pages beside one of a single page, in the real program: how soon its tab shows the first page, and typing in it, from
-// a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages. Then the longest pause of the
-// screen while something happens everywhere in the long one, and while Page Down is held.
+// a key to the frame that shows it. Both have tracked changes and comments, which stand beside the pages. Then the longest pause of
+// the page while something happens everywhere in the long one, and while Page Down is held.
 
 import { chmodSync, copyFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -43,6 +43,7 @@ export async function bench(): Promise<void> {
     for (const { path, key } of [short, long]) key.push(await typeIn(program, path))
   }
   const page = await program.open(long.path)
+  await untilWhole(page)
   const pageDown = await longestPause(page, async () => {
     for (let count = 0; count < SCREENS; count++) await program.press('PageDown')
   })
@@ -56,8 +57,8 @@ export async function bench(): Promise<void> {
   row(`the first page of a document of ${PAGES} pages`, median(long.firstPage), median(short.firstPage), 1.5)
   row('a key in a document of one page', median(short.key))
   row(`a key in a document of ${PAGES} pages`, median(long.key), median(short.key), 2)
-  row(`the longest pause in ${SCREENS} times Page Down`, pageDown)
-  row(`the longest pause when ${PAGES * 6} changes are accepted`, decision)
+  row(`Page Down ${SCREENS} times, the longest pause`, pageDown)
+  row(`${PAGES * 6} changes accepted, the longest pause`, decision)
 }
 
 async function written(path: string, pages: number): Promise<Measured> {
@@ -87,12 +88,11 @@ async function longestPause(page: Frame, work: () => Promise<void>): Promise<num
   await page.evaluate(() => {
     let last = performance.now()
     globalThis.longestPauseMs = 0
-    const next = (now: number): void => {
+    setInterval(() => {
+      const now = performance.now()
       globalThis.longestPauseMs = Math.max(globalThis.longestPauseMs, now - last)
       last = now
-      requestAnimationFrame(next)
-    }
-    requestAnimationFrame(next)
+    }, 1)
   })
   await work()
   await page.waitForTimeout(AFTERWARDS_MS)
