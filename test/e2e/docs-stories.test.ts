@@ -94,7 +94,7 @@ test('a note is written at the foot of its page, and its number takes it along',
     (await (await loadDocxZip(new Uint8Array(readFileSync(path)))).text('word/footnotes.xml')) ?? ''
   await expect.poll(saved).toContain('As amended in May')
 
-  await program.press('Backspace', 'Backspace')
+  await program.press('Backspace')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([])
   await program.press('Control+z')
   await expect.poll(() => textOf('.page .notes .story-copy')).toEqual([' As amended in May'])
