@@ -1,7 +1,7 @@
 // Texts in the user's language: a table for each feature, one translator made from it.
 
 import { brandParams } from './brand'
-import { LANGS, type Lang } from './languages'
+import { LANGS, textLocale, type Lang } from './languages'
 import { perLocale } from './per-locale'
 import { macShortcutsToWin } from './shortcuts'
 
@@ -42,7 +42,7 @@ export function createI18n<Key extends string>(tables: StringTables<Key>): Trans
 }
 
 /** Brazil says "0" in the form of one, Portugal in that of many. */
-export const pluralRules = perLocale(lang => new Intl.PluralRules(lang === 'pt' ? 'pt-PT' : lang))
+export const pluralRules = perLocale(lang => new Intl.PluralRules(textLocale(lang)))
 
 /** Fills "{name}"; a placeholder that `params` does not hold stays as it is. */
 export function format(template: string, params?: TextParams): string {

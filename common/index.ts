@@ -1,7 +1,7 @@
 export { CodedError, errorCode, errorText } from './errors'
 export { PLATFORM, type Platform } from './platform'
 export { joined, present, presentOrNone } from './present'
-export { LANGS, directionOf, htmlLang, isLang, normalizeLang, type Lang } from './languages'
+export { LANGS, directionOf, htmlLang, isLang, normalizeLang, textLocale, type Lang } from './languages'
 export {
   BUILD_BRAND,
   activeBrand,

@@ -55,6 +55,11 @@ export function htmlLang(lang: Lang): string {
   return HTML_LANGS[lang]
 }
 
+/** What our own texts are written in: Portuguese is that of Portugal, though its pages bear the tag of Brazil. */
+export function textLocale(lang: string): string {
+  return lang === 'pt' ? 'pt-PT' : lang
+}
+
 /** The language that a tag from the environment or the system means, "en" when it means none. */
 export function normalizeLang(raw: string): Lang {
   const tag = raw.trim().toLowerCase()

@@ -29,6 +29,12 @@ for (const [kind, pattern, read] of [
   })
 }
 
+for (const name of corpusFiles('pdf', /^japanese-vertical\.pdf$/)) {
+  test('letters that a PDF only names by the lists of its language are found', async () => {
+    expect(await pdfToText(readCorpusFile('pdf', name))).toContain('日本語')
+  })
+}
+
 for (const name of corpusFiles('hostile', /\.(doc|ppt|docx|xlsx)$/)) {
   test(`${name} is refused or read in time, and harms nobody`, async () => {
     const { ok, code } = await parseFileToText(corpusPath('hostile', name))

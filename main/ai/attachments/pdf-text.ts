@@ -13,7 +13,10 @@ export async function pdfToText(bytes: Uint8Array): Promise<string> {
     data: Uint8Array.from(bytes),
     useSystemFonts: true,
     verbosity: VerbosityLevel.ERRORS,
-    standardFontDataUrl: standardFontsFolder(),
+    standardFontDataUrl: readersFolder('standard_fonts'),
+    // Chinese, Japanese and Korean texts may name their letters by lists that are not in the file.
+    cMapUrl: readersFolder('cmaps'),
+    cMapPacked: true,
   })
   try {
     const pdf = await loading.promise
@@ -47,11 +50,11 @@ async function loadReader(): Promise<typeof PdfReader> {
   return import('pdfjs-dist/legacy/build/pdf.mjs')
 }
 
-/** Undefined where the fonts were not installed: the reader then goes without. */
-function standardFontsFolder(): string | undefined {
+/** Undefined where it was not installed: the reader then goes without. */
+function readersFolder(name: string): string | undefined {
   try {
     const entry = createRequire(import.meta.url).resolve('pdfjs-dist/legacy/build/pdf.mjs')
-    return join(dirname(entry), '../../standard_fonts') + sep
+    return join(dirname(entry), '../..', name) + sep
   } catch {
     return undefined
   }
