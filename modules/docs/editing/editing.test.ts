@@ -109,6 +109,17 @@ test('lists begin, go on, change their level and end', () => {
   expect(lists.editsFor(new Set(['none']))).toBeUndefined()
 })
 
+test('numbers begin anew, and count on from those above', () => {
+  const numbers = ({ doc }: EditorState): unknown[] => new ListNumbers(shown.numbering).of(doc).map(([marker]) => marker)
+  const counted = after(state('on|e\ntwo\nth|ree'), lists.toggle('ordered'))
+  expect(lists.countOn(counted)).toBe(false)
+  const anew = after(counted, selectSecond, lists.restart)
+  expect(numbers(anew)).toEqual(['1.', '1.', '2.'])
+  expect(numbers(after(anew, lists.countOn))).toEqual(['1.', '2.', '3.'])
+  // A clause that goes on on the next page leaves no number behind.
+  expect(numbers(after(counted, goToEnd('start', false), insertPageBreak))).toEqual([undefined, '1.', '2.', '3.'])
+})
+
 test('a numbered heading is followed by clauses of plain text, and a clause that becomes a heading keeps its number', () => {
   const heading = after(state('Fees|'), lists.setStyle('Heading1'), lists.toggle('legal'))
   const looks = (now: EditorState): unknown[] => now.doc.children.map(({ attrs }) => [attrs.styleId, attrs.list?.ilvl])

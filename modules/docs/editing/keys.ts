@@ -1,7 +1,7 @@
 // What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
 
 import { chainCommands, createParagraphNear, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
-import { NodeSelection, Selection, TextSelection, type Command } from 'prosemirror-state'
+import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
 import { NO_BOOKMARKS } from '../model/bookmarks'
 import { partAt } from '../model/stories'
@@ -73,6 +73,13 @@ export function insertInline(type: 'tab' | 'break', attrs?: { kind: 'line' | 'pa
   }
 }
 
+/** What stands there is then two places further. A clause that goes on as a whole leaves no number behind, unless words went before. */
+export function splitForPage(tr: Transaction, at: number): void {
+  const { parent, parentOffset } = tr.doc.resolve(at)
+  if (tr.docChanged || parentOffset > 0 || parent.content.size === 0) tr.split(at)
+  else tr.insert(at - 1, parent.type.create())
+}
+
 /** The text goes on at the top of the next page. */
 export const insertPageBreak: Command = (state, dispatch) => {
   const { $from } = state.selection
@@ -80,7 +87,7 @@ export const insertPageBreak: Command = (state, dispatch) => {
   if (dispatch) {
     const tr = state.tr.deleteSelection()
     const at = tr.selection.from
-    tr.split(at)
+    splitForPage(tr, at)
     const { parent } = tr.doc.resolve(at + 2)
     tr.setNodeMarkup(at + 1, undefined, { ...parent.attrs, format: { ...parent.attrs.format, pageBreakBefore: true } })
     dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())

@@ -2,7 +2,7 @@
 
 import { splitBlockAs } from 'prosemirror-commands'
 import type { Node } from 'prosemirror-model'
-import { Plugin, PluginKey, type Command, type EditorState } from 'prosemirror-state'
+import { Plugin, PluginKey, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { ListLevel, ListReference, NumberingDefinition, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -171,14 +171,23 @@ export class Lists {
     if (!definition || definition.levels.get(old.ilvl)?.numFmt === 'bullet') return false
     if (!dispatch) return true
     const sort = this.#made.get(old.numId)
-    const numId = sort ? this.make(sort) : this.#makeRestarted(definition, old.ilvl)
-    const { tr } = state
-    state.doc.nodesBetween(first!.at, state.doc.content.size, (node, at) => {
-      const { list } = node.attrs
-      if (at >= first!.at && list?.numId === old.numId) tr.setNodeAttribute(at, 'list', { numId, ilvl: list.ilvl })
-      return !node.isTextblock
+    dispatch(withListFrom(state.tr, first!.at, old.numId, sort ? this.make(sort) : this.#makeRestarted(definition, old.ilvl)))
+    return true
+  }
+
+  /** The list that begins with the paragraph at the cursor becomes part of the last one above it that looks the same. */
+  readonly countOn: Command = (state, dispatch) => {
+    const [first] = selectedParagraphs(state)
+    const own = first?.node.attrs.list as ListReference | null | undefined
+    const sort = own && this.sortOf(own)
+    if (!sort || sort === 'bullet') return false
+    let above: string | undefined
+    state.doc.nodesBetween(0, first!.at, ({ isTextblock, attrs: { list } }) => {
+      if (list && (list.numId === own.numId || this.sortOf(list) === sort)) above = list.numId
+      return !isTextblock
     })
-    dispatch(tr)
+    if (above === undefined || above === own.numId) return false
+    dispatch?.(withListFrom(state.tr, first!.at, own.numId, above))
     return true
   }
 
@@ -201,6 +210,16 @@ export class Lists {
     this.#made.set(numId, sort)
     return numId
   }
+}
+
+/** From there on. */
+function withListFrom(tr: Transaction, from: number, numId: string, next: string): Transaction {
+  tr.doc.nodesBetween(from, tr.doc.content.size, (node, at) => {
+    const { list } = node.attrs
+    if (at >= from && list?.numId === numId) tr.setNodeAttribute(at, 'list', { numId: next, ilvl: list.ilvl })
+    return !node.isTextblock
+  })
+  return tr
 }
 
 export const outOfList: Command = changeParagraphs(({ format }) => ({

@@ -8,6 +8,7 @@ import { inAllBlocks } from '../model/once-per-node'
 import { newSectionName, type SectionEdits } from '../model/sections'
 import { bodyOf, storyOf } from '../model/stories'
 import { addHeader, keepWatermark, setReference } from './headers'
+import { splitForPage } from './keys'
 import { withoutSources } from './notes'
 import { textWay } from './text-way'
 
@@ -24,7 +25,7 @@ export function insertSectionBreak(sections: Sections): Command {
     const name = newSectionName(state.doc.attrs.sections)
     const tr = state.tr.deleteSelection()
     const at = tr.selection.from
-    tr.split(at)
+    splitForPage(tr, at)
     tr.setNodeAttribute(tr.doc.resolve(at).before(), 'sectionEnd', name)
     setSection(tr, name, { settings, startType, titlePg, pageNumbers: { fmt, start } })
     if (startType === 'continuous') setSection(tr, lastBlockIndex, { startType: 'nextPage' })

@@ -7,6 +7,7 @@ import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
+import { changeParagraphs } from './paragraph-format'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
 
@@ -176,6 +177,7 @@ const EDITS: [name: string, command: Command][] = [
   ['enter', newParagraph],
   ['tab', insertInline('tab')],
   ['page break', insertPageBreak],
+  ['centre', changeParagraphs(({ format }) => ({ format: { ...format, align: 'center' } }))],
   ['paste on a line', pasteBlocks(0)],
   ['paste', pasteBlocks(1)],
 ]

@@ -22,7 +22,7 @@ import type { FormatChange } from '../model/schema'
 import { storyAt, storyOf } from '../model/stories'
 import { formatOf } from '../model/runs'
 import { ManyEdits, editMany } from './many-edits'
-import { withRecordedFormats } from './tracked-formats'
+import { recordFormat, withRecordedFormats } from './tracked-formats'
 import {
   isPartOfTable,
   isReshaping,
@@ -67,7 +67,8 @@ export function recorded(given: Transaction, state: EditorState, change: Revisio
     if (!isReplacing(step) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
-      if (moved) next.maybeStep(moved)
+      const before = next.doc
+      if (moved && !next.maybeStep(moved).failed && !isReplacing(step)) recordFormat(next, before, moved, change)
       return
     }
     const edit = textEdit(step, tr.docs[index]!)

@@ -2,20 +2,23 @@
 
 import { Mark, type Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
-import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep } from 'prosemirror-transform'
+import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep, type Step } from 'prosemirror-transform'
 import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
 import type { FormatChange } from '../model/schema'
 import { formatOf } from '../model/runs'
 
 /** For edits that move no text, so that all places are the same before and after. */
 export function withRecordedFormats(tr: Transaction, { doc: before }: EditorState, change: RevisionInfo): Transaction {
-  for (const step of tr.steps.slice()) {
-    if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
-      if (step.mark.type.name === 'format') recordText(tr, before, step.from, step.to, change)
-    } else if (step instanceof ReplaceAroundStep) recordParagraph(tr, before, step.from, change)
-    else if (step instanceof AttrStep) recordParagraph(tr, before, step.pos, change)
-  }
+  for (const step of tr.steps.slice()) recordFormat(tr, before, step, change)
   return tr
+}
+
+/** Of a step that moves no text. */
+export function recordFormat(tr: Transaction, before: Node, step: Step, change: RevisionInfo): void {
+  if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
+    if (step.mark.type.name === 'format') recordText(tr, before, step.from, step.to, change)
+  } else if (step instanceof ReplaceAroundStep) recordParagraph(tr, before, step.from, change)
+  else if (step instanceof AttrStep) recordParagraph(tr, before, step.pos, change)
 }
 
 function recordText(tr: Transaction, before: Node, from: number, to: number, change: RevisionInfo): void {
@@ -58,7 +61,10 @@ function recordedFormat(before: CharacterFormat, now: CharacterFormat, change: R
 
 function recordParagraph(tr: Transaction, before: Node, at: number, change: RevisionInfo): void {
   const [old, now] = [before.nodeAt(at), tr.doc.nodeAt(at)]
-  if (!old?.isTextblock || !now?.isTextblock || now.attrs.change?.author === change.author) return
+  if (!old?.isTextblock || !now?.isTextblock) return
+  // The first part of one that was split looks like the whole one again when that is rejected.
+  const { change: own, source } = now.attrs
+  if (own?.kind === 'ins' && own.author === change.author && source === null) return
   const lookOf = ({ attrs: { styleId, list, format } }: Node): FormatChange['old'] => ({ styleId, list, format })
   if (isSame(lookOf(old), lookOf(now))) return
   const known = old.attrs.formatChange as FormatChange | null

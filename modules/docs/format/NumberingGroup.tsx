@@ -34,6 +34,7 @@ function numbersHere(editor: DocsEditor) {
 export function NumberingGroup({ desk: { editor, commands } }: GroupProps) {
   const t = useStrings(DOCS_STRINGS)
   const { numFmt, lvlText, start, indentLeft, numberAt, styleId, ...list } = useStore(editor, () => numbersHere(editor))
+  const canCountOn = useStore(editor, ({ state }) => editor.lists.countOn(state))
   const current = `${numFmt}/${lvlText}`
   const formats = formatsAt(list.ilvl).map(format => ({ value: `${format.numFmt}/${format.lvlText}`, label: written(format) }))
   const change = (edit: Partial<NumberFormat> & { start?: number; indentLeft?: number; hanging?: number }): void =>
@@ -75,7 +76,7 @@ export function NumberingGroup({ desk: { editor, commands } }: GroupProps) {
           <LengthField least={0} twips={indentLeft} onApply={place => setPlaces(numberAt, place)} />
         </Field>
       </PanelRow>
-      {numFmt !== 'bullet' && <CommandWord command={commands['restart-numbers']} />}
+      {numFmt !== 'bullet' && <CommandWord command={commands[canCountOn ? 'continue-numbers' : 'restart-numbers']} />}
     </>
   )
 }

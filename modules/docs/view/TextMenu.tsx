@@ -41,6 +41,7 @@ function Items({ desk }: { desk: DocsDesk }) {
   const hasSelection = useStore(editor, ({ state }) => !state.selection.empty)
   const { canEdit, isInTable, list } = useStore(format, now => now)
   const isAtChange = useStore(editor, () => review.current !== undefined && 'change' in review.current)
+  const canCountOn = useStore(editor, ({ state }) => editor.lists.countOn(state))
   const isDrawing = useStore(editor, () => isAtDrawing(editor))
   const press = (name: 'cut' | 'copy') => (): void => {
     editor.focus()
@@ -49,7 +50,7 @@ function Items({ desk }: { desk: DocsDesk }) {
   const groups: (readonly (keyof DocsCommands)[])[] = [
     isAtChange ? ['accept-change', 'reject-change'] : [],
     isInTable ? TABLE : [],
-    list && list !== 'bullet' && !isInTable ? ['restart-numbers'] : [],
+    list && list !== 'bullet' && !isInTable ? [canCountOn ? 'continue-numbers' : 'restart-numbers'] : [],
     isDrawing ? ['toggle-format'] : ['insert-comment', 'insert-link', 'insert-reference', 'font-dialog', 'paragraph-dialog'],
   ]
   return (

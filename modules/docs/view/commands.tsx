@@ -173,6 +173,7 @@ export function docsCommands({ editor, session, actions, format, view, review }:
       icon: <ListRestart />,
       isUsable: now => now.canEdit && now.list !== undefined && now.list !== 'bullet',
     }),
+    'continue-numbers': edit('countOn', lists.countOn, { icon: <ListOrdered /> }),
     'indent-more': edit('indentMore', actions.indent(1), { icon: <IndentIncrease />, shortcut: 'Tab' }),
     'indent-less': edit('indentLess', actions.indent(-1), { icon: <IndentDecrease />, shortcut: 'Shift+Tab' }),
 

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'موضع الرقم',
   textAt: 'موضع النص',
   startAgain: 'إعادة بدء الترقيم هنا',
+  countOn: 'متابعة الترقيم',
 
   columns: 'الأعمدة',
   columnGap: 'بين الأعمدة',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Nummer bei',
   textAt: 'Text bei',
   startAgain: 'Nummerierung hier neu beginnen',
+  countOn: 'Nummerierung fortsetzen',
 
   columns: 'Spalten',
   columnGap: 'Zwischen Spalten',

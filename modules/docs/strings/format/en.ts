@@ -29,6 +29,7 @@ export const WORDS = {
   numberAt: 'Number at',
   textAt: 'Text at',
   startAgain: 'Restart numbering here',
+  countOn: 'Continue numbering',
 
   columns: 'Columns',
   columnGap: 'Between columns',

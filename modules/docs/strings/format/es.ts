@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Número en',
   textAt: 'Texto en',
   startAgain: 'Reiniciar la numeración aquí',
+  countOn: 'Continuar la numeración',
 
   columns: 'Columnas',
   columnGap: 'Entre columnas',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Numéro à',
   textAt: 'Texte à',
   startAgain: 'Recommencer la numérotation ici',
+  countOn: 'Continuer la numérotation',
 
   columns: 'Colonnes',
   columnGap: 'Entre les colonnes',

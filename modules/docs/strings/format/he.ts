@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'מיקום המספר',
   textAt: 'מיקום הטקסט',
   startAgain: 'התחלת המספור מחדש כאן',
+  countOn: 'המשך המספור',
 
   columns: 'עמודות',
   columnGap: 'בין העמודות',

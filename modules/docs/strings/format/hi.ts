@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'संख्या का स्थान',
   textAt: 'पाठ का स्थान',
   startAgain: 'यहाँ से नंबरिंग फिर शुरू करें',
+  countOn: 'नंबरिंग जारी रखें',
 
   columns: 'स्तंभ',
   columnGap: 'स्तंभों के बीच',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Posisi nomor',
   textAt: 'Posisi teks',
   startAgain: 'Mulai ulang penomoran di sini',
+  countOn: 'Lanjutkan penomoran',
 
   columns: 'Kolom',
   columnGap: 'Antarkolom',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Numero a',
   textAt: 'Testo a',
   startAgain: 'Ricomincia la numerazione qui',
+  countOn: 'Continua la numerazione',
 
   columns: 'Colonne',
   columnGap: 'Tra le colonne',

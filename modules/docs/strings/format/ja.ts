@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: '番号の位置',
   textAt: '本文の位置',
   startAgain: 'ここから番号を振り直す',
+  countOn: '番号を続ける',
 
   columns: '段組み',
   columnGap: '段の間隔',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: '번호 위치',
   textAt: '텍스트 위치',
   startAgain: '여기서 번호 다시 매기기',
+  countOn: '번호 이어서 매기기',
 
   columns: '단',
   columnGap: '단 간격',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Kedudukan nombor',
   textAt: 'Kedudukan teks',
   startAgain: 'Mulakan semula penomboran di sini',
+  countOn: 'Teruskan penomboran',
 
   columns: 'Lajur',
   columnGap: 'Antara lajur',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Nummer op',
   textAt: 'Tekst op',
   startAgain: 'Nummering hier opnieuw beginnen',
+  countOn: 'Nummering voortzetten',
 
   columns: 'Kolommen',
   columnGap: 'Tussen kolommen',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Numer w',
   textAt: 'Tekst w',
   startAgain: 'Rozpocznij numerację od nowa',
+  countOn: 'Kontynuuj numerację',
 
   columns: 'Kolumny',
   columnGap: 'Między kolumnami',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Número em',
   textAt: 'Texto em',
   startAgain: 'Reiniciar a numeração aqui',
+  countOn: 'Continuar a numeração',
 
   columns: 'Colunas',
   columnGap: 'Entre colunas',

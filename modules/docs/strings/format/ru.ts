@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'Номер на',
   textAt: 'Текст на',
   startAgain: 'Начать нумерацию заново',
+  countOn: 'Продолжить нумерацию',
 
   columns: 'Колонки',
   columnGap: 'Между колонками',

@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: 'หมายเลขอยู่ที่',
   textAt: 'ข้อความอยู่ที่',
   startAgain: 'เริ่มลำดับเลขใหม่ที่นี่',
+  countOn: 'ลำดับเลขต่อ',
 
   columns: 'คอลัมน์',
   columnGap: 'ระหว่างคอลัมน์',

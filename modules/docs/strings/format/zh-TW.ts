@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: '編號位置',
   textAt: '文字位置',
   startAgain: '從此處重新編號',
+  countOn: '繼續編號',
 
   columns: '欄數',
   columnGap: '欄間距',

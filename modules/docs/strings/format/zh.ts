@@ -29,6 +29,7 @@ export const WORDS: FormatStrings = {
   numberAt: '编号位置',
   textAt: '文本位置',
   startAgain: '从此处重新编号',
+  countOn: '继续编号',
 
   columns: '栏数',
   columnGap: '栏间距',
