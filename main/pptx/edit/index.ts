@@ -3,7 +3,7 @@ export { runTxn, type OpRecord, type TxnRequest, type TxnResult } from './run-tx
 export { OP_DOCS, isOpName, opUsage, type OpName } from './script/catalogue'
 export type { EditOp } from './script/edit-op'
 export { resolveGroupChildId } from './script/targets'
-export { extractMergeSlideSource } from './slides/merge'
+export { extractMergeSlideSource, mergeSlideFromPptx } from './slides/merge'
 export { insertBlankSlide } from './slides/new-slides'
 export { setSlideSize } from './slides/slide-size'
 export { setTextScale } from './text/text-scale'

@@ -235,8 +235,6 @@ export const SLIDES = channelTable('slides', {
     /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
     pressPaste: form<() => void>(),
 
-    /** Those of a presentation that the user picks, behind a slide. Not applied, without failures, when he cancelled. */
-    insertSlidesOfFile: form<(behind: string) => EditResult>(),
     /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
     pickPicture: form<() => PickedPicture | null>(),
     /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */

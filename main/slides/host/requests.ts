@@ -18,7 +18,6 @@ import { sessionOf, type SlidesContext } from './context'
 import { answerEdit, listOperations } from './editing/answer-edit'
 import { insertMedia, pickPicture } from './editing/files'
 import { addGeneratedPage } from './editing/generated-pages'
-import { insertSlidesOfFile } from './editing/slides-of-file'
 import { drawCopiedSlide, exportImages, exportPdf, print } from './exports/exports'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
 import { copyElements, copySlides } from './sessions/copies'
@@ -78,7 +77,6 @@ export function answerSlidesRequests(context: SlidesContext): void {
     drawCopiedSlide: checked([value => value as SlideBundle], (view, bundle) => drawCopiedSlide(context, view, bundle)),
     pressPaste: ({ page }) => pasteAfterPress(page),
 
-    insertSlidesOfFile: checked([text], (view, behind) => insertSlidesOfFile(context, view, behind)),
     pickPicture: () => pickPicture(context),
     insertMedia: checked([text, oneOf('video', 'audio', 'model')], (view, slideId, kind) => insertMedia(context, view, slideId, kind)),
 

@@ -124,19 +124,6 @@ export async function pasteSlides(
   return { bundles, behind, mode, state: editor.snapshot.deck.state }
 }
 
-/** All slides of a presentation that the user picks, behind the slide that is shown. */
-export async function insertSlidesOfFile(editor: DeckEditor): Promise<void> {
-  const { slideId = '' } = editor.snapshot
-  const { applied, records = [], failures } = await editor.api.insertSlidesOfFile(slideId)
-  if (failures) editor.store.change({ refusal: failures[0]!.error })
-  if (!applied) return
-  // By then the page knows the new deck.
-  await editor.readShown()
-  const order = editor.snapshot.deck.slides.map(({ id }) => id)
-  const at = order.indexOf(slideId) + 1
-  editor.showSlide(order[at], order.slice(at, at + records.length))
-}
-
 /** Takes the paste back, which has to be the last change. */
 export async function pasteAgain(
   editor: DeckEditor,

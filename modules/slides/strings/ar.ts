@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'مظهرها الأصلي',
   sameSlide: 'مثل هذه',
   sameSlideEmpty: 'مثل هذه، بلا نص',
-  slidesOfFile: 'من عرض تقديمي آخر',
   leaveOut: 'إخفاء الشريحة',
   leftOut: 'مخفية',
   addSection: 'مقطع جديد هنا',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Eigenes Design',
   sameSlide: 'Wie diese',
   sameSlideEmpty: 'Wie diese, ohne Text',
-  slidesOfFile: 'Aus einer anderen Präsentation',
   leaveOut: 'Folie ausblenden',
   leftOut: 'ausgeblendet',
   addSection: 'Neuer Abschnitt hier',

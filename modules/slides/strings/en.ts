@@ -13,7 +13,6 @@ export const WORDS = {
   ownLook: 'Its own look',
   sameSlide: 'Like this one',
   sameSlideEmpty: 'Like this one, without text',
-  slidesOfFile: 'From another presentation',
   leaveOut: 'Leave out of the show',
   leftOut: 'left out of the show',
   addSection: 'New section here',

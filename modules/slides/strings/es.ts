@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Su propio aspecto',
   sameSlide: 'Como esta',
   sameSlideEmpty: 'Como esta, sin texto',
-  slidesOfFile: 'De otra presentación',
   leaveOut: 'Ocultar diapositiva',
   leftOut: 'oculta',
   addSection: 'Nueva sección aquí',

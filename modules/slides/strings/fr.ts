@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Son propre aspect',
   sameSlide: 'Comme celle-ci',
   sameSlideEmpty: 'Comme celle-ci, sans texte',
-  slidesOfFile: 'D’une autre présentation',
   leaveOut: 'Masquer la diapositive',
   leftOut: 'masquée',
   addSection: 'Nouvelle section ici',

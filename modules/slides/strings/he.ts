@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'המראה המקורי',
   sameSlide: 'כמו זו',
   sameSlideEmpty: 'כמו זו, בלי טקסט',
-  slidesOfFile: 'ממצגת אחרת',
   leaveOut: 'הסתרת השקופית',
   leftOut: 'מוסתרת',
   addSection: 'מקטע חדש כאן',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'इसका अपना रूप',
   sameSlide: 'इसी जैसी',
   sameSlideEmpty: 'इसी जैसी, बिना टेक्स्ट',
-  slidesOfFile: 'किसी दूसरी प्रस्तुति से',
   leaveOut: 'स्लाइड छिपाएँ',
   leftOut: 'छिपी हुई',
   addSection: 'यहाँ नया अनुभाग',

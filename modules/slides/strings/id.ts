@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Tampilan aslinya',
   sameSlide: 'Seperti ini',
   sameSlideEmpty: 'Seperti ini, tanpa teks',
-  slidesOfFile: 'Dari presentasi lain',
   leaveOut: 'Sembunyikan slide',
   leftOut: 'disembunyikan',
   addSection: 'Bagian baru di sini',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Aspetto proprio',
   sameSlide: 'Come questa',
   sameSlideEmpty: 'Come questa, senza testo',
-  slidesOfFile: 'Da un’altra presentazione',
   leaveOut: 'Nascondi diapositiva',
   leftOut: 'nascosta',
   addSection: 'Nuova sezione qui',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: '元のデザイン',
   sameSlide: 'このスライドと同じ',
   sameSlideEmpty: 'このスライドと同じ (テキストなし)',
-  slidesOfFile: '別のプレゼンテーションから',
   leaveOut: '非表示スライドに設定',
   leftOut: '非表示',
   addSection: 'ここに新しいセクション',

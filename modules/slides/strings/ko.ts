@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: '원본 모양',
   sameSlide: '이 슬라이드처럼',
   sameSlideEmpty: '이 슬라이드처럼, 텍스트 없이',
-  slidesOfFile: '다른 프레젠테이션에서',
   leaveOut: '슬라이드 숨기기',
   leftOut: '숨김',
   addSection: '여기에 새 구역',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Rupa asalnya',
   sameSlide: 'Seperti ini',
   sameSlideEmpty: 'Seperti ini, tanpa teks',
-  slidesOfFile: 'Daripada persembahan lain',
   leaveOut: 'Sembunyikan slaid',
   leftOut: 'disembunyikan',
   addSection: 'Seksyen baharu di sini',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Eigen uiterlijk',
   sameSlide: 'Zoals deze',
   sameSlideEmpty: 'Zoals deze, zonder tekst',
-  slidesOfFile: 'Uit een andere presentatie',
   leaveOut: 'Dia verbergen',
   leftOut: 'verborgen',
   addSection: 'Nieuwe sectie hier',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Własny wygląd',
   sameSlide: 'Taki jak ten',
   sameSlideEmpty: 'Taki jak ten, bez tekstu',
-  slidesOfFile: 'Z innej prezentacji',
   leaveOut: 'Ukryj slajd',
   leftOut: 'ukryty',
   addSection: 'Nowa sekcja tutaj',

@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'Aspeto próprio',
   sameSlide: 'Igual a este',
   sameSlideEmpty: 'Igual a este, sem texto',
-  slidesOfFile: 'De outra apresentação',
   leaveOut: 'Deixar fora da apresentação',
   leftOut: 'fora da apresentação',
   addSection: 'Nova secção aqui',

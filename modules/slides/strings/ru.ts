@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'В исходном оформлении',
   sameSlide: 'Такой же',
   sameSlideEmpty: 'Такой же, без текста',
-  slidesOfFile: 'Из другой презентации',
   leaveOut: 'Скрыть слайд',
   leftOut: 'скрыт',
   addSection: 'Новый раздел здесь',

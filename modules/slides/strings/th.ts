@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: 'ลักษณะเดิม',
   sameSlide: 'เหมือนสไลด์นี้',
   sameSlideEmpty: 'เหมือนสไลด์นี้ ไม่มีข้อความ',
-  slidesOfFile: 'จากงานนำเสนออื่น',
   leaveOut: 'ซ่อนสไลด์',
   leftOut: 'ซ่อนอยู่',
   addSection: 'ส่วนใหม่ที่นี่',

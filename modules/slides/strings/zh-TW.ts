@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: '保留原外觀',
   sameSlide: '與此相同',
   sameSlideEmpty: '與此相同，不含文字',
-  slidesOfFile: '來自其他簡報',
   leaveOut: '隱藏投影片',
   leftOut: '已隱藏',
   addSection: '在此新增章節',

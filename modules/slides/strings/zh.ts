@@ -13,7 +13,6 @@ export const WORDS: SlidesStrings = {
   ownLook: '保留原外观',
   sameSlide: '与此相同',
   sameSlideEmpty: '与此相同，不含文字',
-  slidesOfFile: '来自其他演示文稿',
   leaveOut: '隐藏幻灯片',
   leftOut: '已隐藏',
   addSection: '在此新建节',

@@ -28,8 +28,7 @@ import {
 } from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
 import { layoutName } from '../deck/layout-names'
-import { finishWork } from '../deck/open-deck'
-import { addSameSlide, addSlide, insertSlidesOfFile } from '../deck/slide-edits'
+import { addSameSlide, addSlide } from '../deck/slide-edits'
 import { setLook } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import { CHART_KINDS } from './charts'
@@ -185,7 +184,6 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
     >
       <MenuItem onPick={() => void addSameSlide(editor, false)}>{t('sameSlide')}</MenuItem>
       <MenuItem onPick={() => void addSameSlide(editor, true)}>{t('sameSlideEmpty')}</MenuItem>
-      <MenuItem onPick={() => void finishWork(desk).then(() => insertSlidesOfFile(editor))}>{t('slidesOfFile')}…</MenuItem>
       <MenuLine />
       {layouts.map(({ path, name }) => (
         <MenuItem key={path} onPick={() => void addSlide(editor, path)}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { deckProblems } from '../../../../test/fakes/deck-problems'
 import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
-import { extractMergeSlideSource, runTxn } from '..'
+import { extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
 import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx, parseSlideFromArchive } from '../../reader'
 import { copySlide, getSections, getSlideComments, getSlideLinks, readHeaderFooter, readSlideEntries, savePptx } from '../../writer'
@@ -205,6 +205,8 @@ test('pages and copied slides come with all that they show', async () => {
   expect(wordsOf(opened)).toEqual(['page', 'a', 'b'])
   const { records } = await editDeck(opened, { op: 'pasteSlide', afterIndex: 99, mode: 'picture', png: PNG })
   expect(records[0]!.after).toEqual({ index: 2 })
+  await mergeSlideFromPptx(opened, bytes)
+  expect(wordsOf(opened)).toEqual(['page', 'a', 'b', 'page'])
 })
 
 test('a page of another size takes everything along, masters too, and whoever shows one', async () => {

@@ -101,25 +101,6 @@ test('a chart of another program changes with the consent of the user, who is as
   expect(await tab.ask('readChart', 's_1', durableId!)).toMatchObject({ title: 'Costs', categories: chart.categories })
 })
 
-test('the slides of another presentation come behind one of this deck, in its look and undone at once', async () => {
-  const words = (text: string) => shapeXml({ spPr: PLACE, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })
-  const other = desk.file('last year.pptx', await pptxBytes({ slides: [words('Fees'), words('Team')] }))
-  const old = desk.file('older.pptx', Buffer.from('d0cf11e0a1b11ae1', 'hex'))
-  const tab = await openDeck()
-  const before = (await tab.ask('openDeck'))!.slides.length
-  desk.runtime.answers.open.push([], [old], [other])
-  desk.runtime.answers.message.push(0)
-  const applied: boolean[] = []
-  for (let time = 0; time < 3; time++) applied.push((await tab.ask('insertSlidesOfFile', 's_1')).applied)
-  expect([applied, desk.runtime.shown.message.length]).toEqual([[false, false, true], 1])
-  const { slides } = (await tab.ask('openDeck'))!
-  expect(slides).toHaveLength(before + 2)
-  const shown = await Promise.all(slides.slice(1, 3).map(({ id }) => nodes(tab, id)))
-  expect(shown.map(([node]) => (node as ShapeNode).text!.lines[0]!.runs[0]!.text)).toEqual(['Fees', 'Team'])
-  await tab.ask('undo')
-  expect((await tab.ask('openDeck'))!.slides).toHaveLength(before)
-})
-
 test('pages of a language model are slides, with the pictures that come along', async () => {
   const tab = await openDeck()
   const picture = { type: 'image', x: 0, y: 0, w: 200, h: 100 }
