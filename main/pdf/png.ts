@@ -20,10 +20,10 @@ interface Png {
 }
 
 export function pngOf({ rgba, width, height }: Pixels): Png {
-  return { data: encode(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height }
+  return { data: encodeRgbaPng(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height }
 }
 
-function encode(rgba: Uint8Array, width: number, height: number): Uint8Array {
+function encodeRgbaPng(rgba: Uint8Array, width: number, height: number): Uint8Array {
   const rowLength = width * 4
   if (rgba.length !== rowLength * height) throw new RangeError(`rgba buffer is ${rgba.length} bytes, expected ${rowLength * height}`)
   const header = Buffer.alloc(13)

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { scanBody } from './body-scan'
-import { hasOnTag, isOnTag } from './on-off'
+import { xmlFlagOn, rawBool } from './on-off'
 
 describe('the body scan', () => {
   const slices = (xml: string): string[] => scanBody(xml).elements.map(({ start, end }) => xml.slice(start, end))
@@ -31,10 +31,10 @@ describe('the body scan', () => {
 })
 
 test('a toggle is on unless it says otherwise', () => {
-  expect(['<w:b/>', '<w:b w:val="OFF"/>', '<w:b w:val="2"/>', undefined].map(isOnTag)).toEqual([true, false, true, false])
+  expect(['<w:b/>', '<w:b w:val="OFF"/>', '<w:b w:val="2"/>', undefined].map(rawBool)).toEqual([true, false, true, false])
 })
 
 test('one flag that is on wins over any that are off', () => {
-  expect(hasOnTag('<w:titlePg w:val="0"/><w:titlePgX/><w:titlePg/>', 'w:titlePg')).toBe(true)
-  expect(hasOnTag('<w:titlePg w:val="false"/><w:titlePgX/>', 'w:titlePg')).toBe(false)
+  expect(xmlFlagOn('<w:titlePg w:val="0"/><w:titlePgX/><w:titlePg/>', 'w:titlePg')).toBe(true)
+  expect(xmlFlagOn('<w:titlePg w:val="false"/><w:titlePgX/>', 'w:titlePg')).toBe(false)
 })

@@ -11,13 +11,13 @@ export function isOnValue(value: string | undefined): boolean {
 }
 
 /** A toggle in XML text; absent is off. */
-export function isOnTag(element: string | undefined): boolean {
+export function rawBool(element: string | undefined): boolean {
   return element !== undefined && isOnValue(rawAttr(element, 'w:val'))
 }
 
 /** Whether some element of that name in the text is on. */
-export function hasOnTag(xml: string, name: string): boolean {
-  return startTags(xml, name).some(isOnTag)
+export function xmlFlagOn(xml: string, name: string): boolean {
+  return startTags(xml, name).some(rawBool)
 }
 
 /** An attribute in XML text; absent is off. */

@@ -16,7 +16,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { isOnTag } from '../markup/on-off'
+import { rawBool } from '../markup/on-off'
 import { plainFormatXml, sizeXml, valued } from '../markup/valued-elements'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
 import { itemText, patchParagraphTexts, decodedTextOf, withLeadingRuns } from './item-text'
@@ -131,7 +131,7 @@ function noteRichParas(entry: string): NoteRun[][] | undefined {
 function noteRunFormat(run: string): Omit<NoteRun, 'text'> {
   const properties = firstElement(run, 'w:rPr') ?? ''
   const property = (name: string): string | undefined => firstElement(properties, name)
-  const isOn = (name: string): true | undefined => isOnTag(property(name)) || undefined
+  const isOn = (name: string): true | undefined => rawBool(property(name)) || undefined
   const color = rawAttr(property('w:color'), 'w:val')
   return present({
     bold: isOn('w:b'),

@@ -52,8 +52,11 @@ function paragraphMarkRecordXml(record: RevisionRecord): string {
   return element(`w:${record.kind}`, changeAttributes(record, record.id ?? nextRevisionId++))
 }
 
-/** The format has an element for each, the model one record for both: what was inserted may have been deleted since. */
-export function joinedChange(ins: RevisionInfo | undefined, del: RevisionInfo | undefined): RevisionRecord | undefined {
+/**
+ * Of a paragraph's mark, or of a row. The format has an element for each change, the model one record for both: what was inserted may have
+ * been deleted since.
+ */
+export function cellMarkRecord(ins: RevisionInfo | undefined, del: RevisionInfo | undefined): RevisionRecord | undefined {
   if (!del) return ins && { kind: 'ins', ...ins }
   return { kind: 'del', ...del, ...(ins && { insertion: ins }) }
 }
@@ -63,9 +66,12 @@ export function singleChanges({ insertion, ...change }: RevisionRecord): Revisio
   return insertion ? [{ kind: 'ins', ...insertion }, change] : [change]
 }
 
-/** Every run was inserted, or deleted, with the mark: by one author at one time. */
-export function isWholeChange({ kind, author, date }: RevisionRecord, runs: readonly DocRun[]): boolean {
-  return runs.every(({ [kind]: change }) => change?.author === author && (!date || !change.date || change.date === date))
+/** The mark's change, when every run was inserted, or deleted, with it: by one author at one time. */
+export function cellParagraphRevision(mark: RevisionRecord | undefined, runs: readonly DocRun[]): RevisionRecord | undefined {
+  if (!mark) return undefined
+  const { kind, author, date } = mark
+  const isSame = ({ [kind]: change }: DocRun): boolean => change?.author === author && (!date || !change.date || change.date === date)
+  return runs.every(isSame) ? mark : undefined
 }
 
 /** The mark of a cell's last paragraph can't be deleted: the cell would have no end. */

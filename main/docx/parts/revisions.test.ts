@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocRun, ParagraphBlock, PassthroughBlock } from '../model'
-import { cellMarkRevision, isWholeChange, withParagraphMarkRevision, type MarkChange } from './paragraph-mark'
+import { cellMarkRevision, cellParagraphRevision, withParagraphMarkRevision, type MarkChange } from './paragraph-mark'
 import {
   holdsStruckText,
   legacyWrapper,
@@ -46,8 +46,10 @@ test('a record without an id takes the next free one', () => {
 test('a cell paragraph is one change when its mark and all runs agree', () => {
   const run = (del?: DocRun['del']): DocRun => ({ text: 'x', del })
   const mark = { kind: 'del', author: 'A', date: 'D' } as const
-  expect([[], [run({ author: 'A' }), run({ author: 'A', date: 'D' })]].map(runs => isWholeChange(mark, runs))).toEqual([true, true])
-  for (const other of [run(), run({ author: 'B' }), run({ author: 'A', date: 'E' })]) expect(isWholeChange(mark, [other])).toBe(false)
+  for (const runs of [[], [run({ author: 'A' }), run({ author: 'A', date: 'D' })]]) expect(cellParagraphRevision(mark, runs)).toBe(mark)
+  for (const other of [run(), run({ author: 'B' }), run({ author: 'A', date: 'E' })]) {
+    expect(cellParagraphRevision(mark, [other])).toBeUndefined()
+  }
   expect(cellMarkRevision(DEL, true)).toEqual({ drop: 'del' })
   expect(cellMarkRevision(DEL, false)).toBe(DEL)
 })

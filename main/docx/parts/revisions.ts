@@ -4,7 +4,7 @@
 import { applySplices, type Splice } from '../../office-graphics/xml'
 import type { DocBlock, DocRun, ParagraphBlock, RevisionInfo, RevisionRecord } from '../model'
 import { childEntries, listElements, readAttr, type ElementEntry } from '../../office-graphics/markup'
-import { RECORDS_OF, joinedChange, withParagraphMarkRevision } from './paragraph-mark'
+import { RECORDS_OF, cellMarkRecord, withParagraphMarkRevision } from './paragraph-mark'
 
 /** The elements of a text, to ask about their kin. */
 export interface ScannedXml {
@@ -172,21 +172,21 @@ export function markRevisionOf(pPr: string | undefined): RevisionRecord | undefi
 
 function markRevision(scanned: ScannedXml, pPr: ElementEntry | undefined): RevisionRecord | undefined {
   const mark = pPr && childEntries(scanned.entries, pPr).find(child => child.name === 'w:rPr')
-  return mark && recordAmong(scanned, mark)
+  return mark && soleRecord(scanned, mark)
 }
 
 function rowRecord(scanned: ScannedXml, index: number): RevisionRecord | undefined {
   const trPr = propertiesOf(scanned.entries, scanned.entries[index]!, 'w:trPr')
-  return trPr && recordAmong(scanned, trPr)
+  return trPr && soleRecord(scanned, trPr)
 }
 
 /** The change that the children tell, when there is one of a kind at most. */
-function recordAmong(scanned: ScannedXml, parent: ElementEntry): RevisionRecord | undefined {
+function soleRecord(scanned: ScannedXml, parent: ElementEntry): RevisionRecord | undefined {
   const children = childEntries(scanned.entries, parent)
   const [ins, del] = (['ins', 'del'] as const).map(kind =>
     children.filter(({ name }) => RECORDS_OF[kind].includes(name)).map(child => infoOf(scanned, child)),
   )
-  return ins!.length > 1 || del!.length > 1 ? undefined : joinedChange(ins![0], del![0])
+  return ins!.length > 1 || del!.length > 1 ? undefined : cellMarkRecord(ins![0], del![0])
 }
 
 function recordOf(scanned: ScannedXml, entry: ElementEntry): RevisionRecord | undefined {

@@ -12,7 +12,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { isOnTag } from '../markup/on-off'
+import { rawBool } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -76,7 +76,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     columns: wholeAttr(columns, 'w:num') ?? 1,
     colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
     colWidths: widths.length > 1 ? widths : undefined,
-    bidi: isOnTag(children.get('w:bidi')) || undefined,
+    bidi: rawBool(children.get('w:bidi')) || undefined,
     docGrid: docGridOf(children.get('w:docGrid')),
     textDirection: textDirectionOf(children.get('w:textDirection')),
   })
@@ -92,7 +92,7 @@ export function applySectionSettings(sectPr: string, settings: SectionSettings):
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
   if (colSep) xml = editChild(xml, SECT_PR_ORDER, 'w:cols', columns => columns && setAttrs(columns, { 'w:sep': '1' }))
   if (bidi === undefined) return xml
-  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (isOnTag(old) === bidi ? old : bidi ? '<w:bidi/>' : undefined))
+  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (rawBool(old) === bidi ? old : bidi ? '<w:bidi/>' : undefined))
 }
 
 /** "nextPage" is what a section without a start type does. */

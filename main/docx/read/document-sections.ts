@@ -1,7 +1,7 @@
 // The sections of a document, in order: what each says about its pages, and which block ends it.
 
 import { firstTag, rawAttr, readAttr, startTags, wholeAttr } from '../../office-graphics/markup'
-import { hasOnTag } from '../markup/on-off'
+import { xmlFlagOn } from '../markup/on-off'
 import { present, type ParsedDocx, type SectionSettings } from '../model'
 import { sectionSettingsFromXml } from '../parts/sections'
 import { sectionsOf } from './text/section-lookup'
@@ -41,7 +41,7 @@ function sectionOf(xml: string, lastBlockIndex: number): DocSection {
     lastBlockIndex,
     settings: sectionSettingsFromXml(xml),
     startType: readAttr(firstTag(xml, 'w:type'), 'w:val') ?? 'nextPage',
-    titlePg: hasOnTag(xml, 'w:titlePg'),
+    titlePg: xmlFlagOn(xml, 'w:titlePg'),
     pageNumberStart: wholeAttr(pageNumbers, 'w:start'),
     pageNumberFormat: readAttr(pageNumbers, 'w:fmt'),
     headers: referencesOf(xml, 'w:headerReference'),

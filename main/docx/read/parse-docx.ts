@@ -5,7 +5,7 @@ import { relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
-import { hasOnTag } from '../markup/on-off'
+import { xmlFlagOn } from '../markup/on-off'
 import {
   present,
   type BuildContext,
@@ -112,8 +112,8 @@ async function parseOpened(
     fontTable: fontTable.length > 0 ? fontTable : undefined,
     ...headers,
     stories: await parseStories(context),
-    titlePg: hasOnTag(sectionsXml, 'w:titlePg'),
-    pageColor: hasOnTag(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
+    titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
+    pageColor: xmlFlagOn(settingsXml, 'w:displayBackgroundShape') ? backgroundOf(documentXml) : undefined,
     ...settings,
     styles,
     docDefaults,

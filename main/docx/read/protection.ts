@@ -2,7 +2,7 @@
 
 import { integerOf } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
-import { isOnAttr, isOnTag, isOnValue } from '../markup/on-off'
+import { isOnAttr, rawBool, isOnValue } from '../markup/on-off'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
 import { filled } from './formats/property-values'
@@ -35,7 +35,7 @@ export function parseRemovePersonalInfo(settingsXml: string): boolean {
 /** Whether editors record what is changed. */
 export function parseTrackRevisions(settingsXml: string): true | undefined {
   const tag = firstTag(settingsXml, 'w:trackRevisions')
-  return isOnTag(tag) || undefined
+  return rawBool(tag) || undefined
 }
 
 function passwordHashOf(tag: string | undefined): PasswordHash | undefined {

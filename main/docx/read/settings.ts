@@ -1,7 +1,7 @@
 // The settings of the document, from the text of their part (empty without one).
 
 import { firstElement, firstTag, intAttr, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
-import { hasOnTag } from '../markup/on-off'
+import { xmlFlagOn } from '../markup/on-off'
 import { present, presentOrNone, type ParsedDocx } from '../model'
 import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
 
@@ -35,11 +35,11 @@ export function parseLayoutSettings(
   settingsXml: string,
 ): Pick<ParsedDocx, 'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing' | 'addsParagraphSpaces' | 'keepsBrokenLines'> {
   return present({
-    autoHyphenation: hasOnTag(settingsXml, 'w:autoHyphenation') || undefined,
+    autoHyphenation: xmlFlagOn(settingsXml, 'w:autoHyphenation') || undefined,
     defaultTabStopTwips: startTags(settingsXml, 'w:defaultTabStop').flatMap(tag => intAttr(tag, 'w:val') ?? [])[0],
-    balanceDbcsSpacing: hasOnTag(settingsXml, 'w:balanceSingleByteDoubleByteWidth') || undefined,
-    addsParagraphSpaces: hasOnTag(settingsXml, 'w:doNotUseHTMLParagraphAutoSpacing') || undefined,
-    keepsBrokenLines: hasOnTag(settingsXml, 'w:doNotExpandShiftReturn') || undefined,
+    balanceDbcsSpacing: xmlFlagOn(settingsXml, 'w:balanceSingleByteDoubleByteWidth') || undefined,
+    addsParagraphSpaces: xmlFlagOn(settingsXml, 'w:doNotUseHTMLParagraphAutoSpacing') || undefined,
+    keepsBrokenLines: xmlFlagOn(settingsXml, 'w:doNotExpandShiftReturn') || undefined,
   })
 }
 
@@ -50,7 +50,7 @@ export function parseCompatibilityMode(settingsXml: string): number {
 }
 
 export function parseEvenAndOddHeaders(settingsXml: string): boolean {
-  return hasOnTag(settingsXml, 'w:evenAndOddHeaders')
+  return xmlFlagOn(settingsXml, 'w:evenAndOddHeaders')
 }
 
 /** Sections may have formats of their own, which few documents use. */

@@ -3,7 +3,7 @@
 import { PackageArchive, type OpenedDeck, type Slide } from '../model'
 import { buildDecorations } from './decorations'
 import { lateSlide } from './late-slide'
-import { parseSlideContent, slideFrame } from './parse-slide'
+import { parseSlide, slideFrame } from './parse-slide'
 import { scanSlide } from './scan-slide'
 import { slideContext } from './slide-context'
 
@@ -26,7 +26,7 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
   return lateSlide(frame, () => {
     const ctx = slideContext(archive, path, slideXml)
     const decorations = buildDecorations(archive, frame, ctx)
-    return { ...parseSlideContent(slideXml, scan, ctx), ...(decorations.length > 0 && { decorations }) }
+    return { ...parseSlide(slideXml, scan, ctx), ...(decorations.length > 0 && { decorations }) }
   })
 }
 

@@ -37,7 +37,7 @@ export function hidesMasterShapes(rootTag: string | undefined): boolean {
   return !flagAttr(rootTag, 'showMasterSp', true)
 }
 
-export function parseSlideContent(slideXml: string, scan: SlideScan, ctx: ParseContext): Pick<Slide, 'elements' | 'background'> {
+export function parseSlide(slideXml: string, scan: SlideScan, ctx: ParseContext): Pick<Slide, 'elements' | 'background'> {
   const elements = scan.elements.map(span => {
     const originalXml = slideXml.slice(span.start, span.end)
     return parseShapeFragment(span, originalXml, { originalXml, ...(span.gapAfter && { gapAfter: span.gapAfter }) }, ctx)

@@ -2,7 +2,7 @@
 
 import type { PackageArchive, Slide, SlideElement } from '../model'
 import { buildDecorations } from './decorations'
-import { parseShapeFragment, parseSlideContent, slideFrame } from './parse-slide'
+import { parseShapeFragment, parseSlide, slideFrame } from './parse-slide'
 import { scanSlide } from './scan-slide'
 import { slideContext } from './slide-context'
 
@@ -18,7 +18,7 @@ export function rereadBackdrop(archive: PackageArchive, slide: Slide, slideXml: 
   const scan = scanSlide(slideXml)
   const ctx = slideContext(archive, slide.path, slideXml)
   const { bgOwn, masterSpHidden } = slideFrame(slideXml, scan, slide)
-  const { background } = parseSlideContent(slideXml, { ...scan, elements: [] }, ctx)
+  const { background } = parseSlide(slideXml, { ...scan, elements: [] }, ctx)
   const decorations = buildDecorations(archive, { path: slide.path, originalXml: slideXml }, ctx)
   const backdrop = { bgOwn, masterSpHidden, background, decorations: decorations.length > 0 ? decorations : undefined }
   for (const [field, value] of Object.entries(backdrop)) {

@@ -3,7 +3,7 @@
 import {
   holdsWholeFields,
   imageMeta,
-  isOnTag,
+  rawBool,
   markRevisionOf,
   readSections,
   tablePartsOf,
@@ -63,7 +63,7 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
   if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block, story) }
   if ('runs' in shown) {
     const markRevision = markRevisionOf(shown.rawPPr)
-    const runsIn = isOnTag(firstTag(shown.rawPPr ?? '', 'w:specVanish'))
+    const runsIn = rawBool(firstTag(shown.rawPPr ?? '', 'w:specVanish'))
     delete shown.rawPPr
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }

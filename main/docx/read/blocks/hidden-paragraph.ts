@@ -2,7 +2,7 @@
 
 import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { hasTag, startTags } from '../../../office-graphics/markup'
-import { isOnTag } from '../../markup/on-off'
+import { rawBool } from '../../markup/on-off'
 import type { BuildContext } from '../../model'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { onOffOf } from '../formats/property-values'
@@ -36,7 +36,7 @@ export function isHiddenParagraph(
 }
 
 function staysHidden(xml: string): boolean {
-  const isSwitchedOff = startTags(xml, 'w:vanish').some(tag => !isOnTag(tag))
+  const isSwitchedOff = startTags(xml, 'w:vanish').some(tag => !rawBool(tag))
   return !isSwitchedOff && !KEEPS_PARAGRAPH.some(name => hasTag(xml, name))
 }
 

@@ -21,7 +21,7 @@ import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { applyAnchor, placeDrawing } from './box-placement'
 import { NO_INSETS, straightLine } from './line-box'
 import { extentOf, frameOf, pointEmu, type VmlExtent, type VmlFrame } from './vml-frame'
-import { letterBoxOf } from './vml-letters'
+import { vmlWordArtBox } from './vml-letters'
 
 const TEXT_SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
 const ELEMENTS = tableOf({ 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line', 'v:rect': 'rect' })
@@ -61,7 +61,7 @@ export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbx
       if (name === undefined || depth > MAX_BOX_DEPTH) continue
       if (TEXT_SHAPES.includes(name)) {
         const outermost = collectTopNodes(childrenOf(node), 'w:txbxContent').length
-        const box = outermost > 0 ? textBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : letterBoxOf(node)
+        const box = outermost > 0 ? textBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : vmlWordArtBox(node)
         if (box) boxes.push(box)
         if (depth === 0) txbxIndex += outermost
       }

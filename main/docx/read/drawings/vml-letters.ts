@@ -16,7 +16,7 @@ const MIN_LETTER_PT = 6
 const LINE_HEIGHT = 1.4
 const LETTER_WIDTH = 0.62
 
-export function letterBoxOf(shape: XNode): DocTextbox | undefined {
+export function vmlWordArtBox(shape: XNode): DocTextbox | undefined {
   const { string: text = '', style: textStyle } = attrsOf(findChild(shape, 'v:textpath') ?? {})
   if (isBlank(text)) return undefined
   const attributes = attrsOf(shape)

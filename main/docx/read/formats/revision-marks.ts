@@ -2,15 +2,19 @@
 
 import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type RevisionRecord } from '../../model'
-import { RECORDS_OF, joinedChange } from '../../parts/paragraph-mark'
+import { RECORDS_OF, cellMarkRecord } from '../../parts/paragraph-mark'
 import { filled } from './property-values'
+
+export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
+  return changeAmong(trPr) ?? null
+}
 
 /** Of a row, or of a paragraph's mark. */
 export function changeAmong(properties: XNode): RevisionRecord | undefined {
   const [ins, del] = [RECORDS_OF.ins, RECORDS_OF.del].map(names =>
     childrenOf(properties).find(child => names.includes(nameOf(child) ?? '')),
   )
-  return joinedChange(ins && revisionInfoOf(ins), del && revisionInfoOf(del))
+  return cellMarkRecord(ins && revisionInfoOf(ins), del && revisionInfoOf(del))
 }
 
 /** The first child that stands for a tracked change, by the kinds given for their names. */

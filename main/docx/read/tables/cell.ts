@@ -13,7 +13,7 @@ import {
 } from '../../../office-graphics/xml'
 import { hasTag, withoutElements } from '../../../office-graphics/markup'
 import { joined, present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
-import { isWholeChange } from '../../parts/paragraph-mark'
+import { cellParagraphRevision } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
@@ -149,7 +149,8 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
   const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true, withWholeChoices: true })
-  const change = changeAmong(findChild(properties ?? {}, 'w:rPr') ?? {})
+  const markRevision = changeAmong(findChild(properties ?? {}, 'w:rPr') ?? {})
+  const blockRevision = cellParagraphRevision(markRevision, runs)
   return present<CellParagraph>({
     ...(properties && extractParaFormat(properties)),
     styleId,
@@ -158,7 +159,8 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
       emptyRunFontFamily: emptyParaMarkFont(paragraph, properties),
     }),
     list: list && { kind: listKindOf(context, list.numId, list.ilvl), ...list },
-    ...(change && { [isWholeChange(change, runs) ? 'blockRevision' : 'markRevision']: change }),
+    blockRevision,
+    markRevision: blockRevision ? undefined : markRevision,
     runs,
   })
 }

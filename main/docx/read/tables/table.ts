@@ -3,7 +3,7 @@
 import { XmlError, attrsOf, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type BuildContext, type RevisionRecord, type TableCellModel, type TableModel } from '../../model'
 import { boolProp, positive, valOf } from '../formats/property-values'
-import { changeAmong } from '../formats/revision-marks'
+import { rowRevisionOf } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
 import { cellMarginsOf, mergedBorderLinesOf, tableLookOf } from '../formats/table-properties'
 import { extractCell } from './cell'
@@ -126,7 +126,7 @@ function readRow(row: XNode, context: BuildContext, readTable: (table: XNode) =>
     heightRule: height ? (heightAttributes['w:hRule'] === 'exact' ? 'exact' : 'atLeast') : null,
     isHeader: boolProp(properties, 'w:tblHeader'),
     isWhole: boolProp(properties, 'w:cantSplit'),
-    revision: changeAmong(properties) ?? null,
+    revision: rowRevisionOf(properties),
   }
 }
 

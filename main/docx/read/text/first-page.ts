@@ -1,7 +1,7 @@
 // Which places of the main document part lie on the first page. No text is laid out here, so breaks and lengths must tell.
 
 import { rawAttr } from '../../../office-graphics/markup'
-import { isOnTag } from '../../markup/on-off'
+import { rawBool } from '../../markup/on-off'
 import { paragraphStart } from './element-text'
 
 const FIRST_PAGE_PARAGRAPHS = 30
@@ -23,7 +23,7 @@ export function firstPageBreakParagraph(documentXml: string): number {
   for (const marker of documentXml.matchAll(/<w:(br|pageBreakBefore|lastRenderedPageBreak)(?=[\s/>])[^<>]*>/g)) {
     const [tag, name] = marker
     if (name === 'br' && rawAttr(tag, 'w:type') !== 'page') continue
-    if (name === 'pageBreakBefore' && !isOnTag(tag)) continue
+    if (name === 'pageBreakBefore' && !rawBool(tag)) continue
     return paragraphStart(documentXml, marker.index)
   }
   return -1

@@ -2,7 +2,7 @@
 
 import type { ParagraphFormat, TabStop } from '../../model'
 import { editChild, filledElement, firstTag, intAttr, joinXml, mergeInOrder, rawAttr, splitElement } from '../../../office-graphics/markup'
-import { isOnTag } from '../../markup/on-off'
+import { rawBool } from '../../markup/on-off'
 import { autoSpacingOf } from '../../read/formats/line-spacing'
 import { shownAlign } from '../../read/formats/paragraph-format'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
@@ -36,9 +36,9 @@ export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): strin
 function pprGroupUnchanged(name: string, kept: string | undefined, format: ParagraphFormat): boolean {
   switch (name) {
     case 'w:pageBreakBefore':
-      return isOnTag(kept) === Boolean(format.pageBreakBefore)
+      return rawBool(kept) === Boolean(format.pageBreakBefore)
     case 'w:bidi':
-      return isOnTag(kept) === Boolean(format.bidi)
+      return rawBool(kept) === Boolean(format.bidi)
     case 'w:jc':
       return shownAlign(rawAttr(kept, 'w:val'), format.bidi) === format.align
     case 'w:spacing':

@@ -13,7 +13,7 @@ import {
   splitElement,
   splitXmlChildren,
 } from '../../../office-graphics/markup'
-import { isOnTag } from '../../markup/on-off'
+import { rawBool } from '../../markup/on-off'
 import { sizeXml, valued } from '../../markup/valued-elements'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
@@ -134,7 +134,7 @@ const RUN_MANAGED_GROUPS: ManagedGroup[] = [
   {
     elements: ['w:rtl'],
     write: run => (run.rtl ? '<w:rtl/>' : undefined),
-    isKept: (kept, run) => isOnTag(kept('w:rtl')) === Boolean(run.rtl),
+    isKept: (kept, run) => rawBool(kept('w:rtl')) === Boolean(run.rtl),
   },
   {
     elements: ['w:rPrChange'],
@@ -170,12 +170,12 @@ function toggle(field: 'bold' | 'italic' | 'strike', latin: string, complex?: st
   return {
     elements,
     write: run => (run[field] ? elements.map(name => `<${name}/>`).join('') : undefined),
-    isKept: (kept, run) => isOnTag(kept(complex && isComplexScript(kept, run) ? complex : latin)) === Boolean(run[field]),
+    isKept: (kept, run) => rawBool(kept(complex && isComplexScript(kept, run) ? complex : latin)) === Boolean(run[field]),
   }
 }
 
 function isComplexScript(kept: Kept, run: CharacterFormat): boolean {
-  return run.cs === true || isOnTag(kept('w:rtl'))
+  return run.cs === true || rawBool(kept('w:rtl'))
 }
 
 /** A run that the file had with a style of its own keeps it in a link: the style of links has another id in many languages. */

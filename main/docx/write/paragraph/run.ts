@@ -31,7 +31,7 @@ export function fieldXml(instruction: string, result: string, format: CharacterF
 }
 
 /** One or more `w:r`, or what stands in a run's place. */
-export function runXml(run: DocRun, inHyperlink = false): string {
+export function runFragmentXml(run: DocRun, inHyperlink = false): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
   const pageField = PAGE_FIELDS[text]

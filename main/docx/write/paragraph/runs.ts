@@ -4,7 +4,7 @@ import type { DocRun, InlineControl, RevisionInfo } from '../../model'
 import { element, openTag, withoutElements } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { recordInline } from '../revisions/record-block'
-import { runXml } from './run'
+import { runFragmentXml } from './run'
 
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
@@ -39,7 +39,7 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
       .map(([start, end]) => {
         const { link } = runs[start]!
         const { starts, ends } = ranges
-        if (!link) return changesXml(start, end, (run, index) => (starts[index] ?? '') + runXml(run) + (ends[index] ?? ''))
+        if (!link) return changesXml(start, end, (run, index) => (starts[index] ?? '') + runFragmentXml(run) + (ends[index] ?? ''))
         const content = linkXml(runs.slice(start, end), link, allocateHyperlinkRel, xmlOf => changesXml(start, end, xmlOf))
         return starts.slice(start, end).join('') + content + ends.slice(start, end).join('')
       })
@@ -113,9 +113,9 @@ function linkXml(
 ): string {
   const isInside = link.href.startsWith('#')
   const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? (link.href && allocate?.(link.href)))
-  if (!isInside && !rId) return contentXml(run => runXml(run))
+  if (!isInside && !rId) return contentXml(run => runFragmentXml(run))
   const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
   // A link that the file had keeps the look it had there.
-  const content = contentXml(run => runXml(run, !run.link?.rId && !run.link?.isInside))
+  const content = contentXml(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside))
   return element('w:hyperlink', attributes, content)
 }

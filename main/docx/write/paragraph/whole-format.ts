@@ -2,7 +2,7 @@
 // capitals, and the space between letters.
 
 import { editChild, intAttr, splitElement } from '../../../office-graphics/markup'
-import { isOnTag, toggleXml } from '../../markup/on-off'
+import { rawBool, toggleXml } from '../../markup/on-off'
 import { valued } from '../../markup/valued-elements'
 import type { CharacterFormat } from '../../model'
 import { RPR_CHILD_ORDER, attrUnless, valuedIfSet } from './run-properties'
@@ -39,8 +39,8 @@ export function withWholeFormat<Run extends CharacterFormat>(given: Run): Run {
 }
 
 function capsOf(all: string | undefined, small: string | undefined): CharacterFormat['caps'] {
-  if (isOnTag(all)) return 'all'
-  if (isOnTag(small)) return 'small'
+  if (rawBool(all)) return 'all'
+  if (rawBool(small)) return 'small'
   return all === undefined && small === undefined ? undefined : 'none'
 }
 
@@ -50,5 +50,5 @@ export function capsXml(caps: NonNullable<CharacterFormat['caps']>): Record<'w:c
 }
 
 function isOn(name: string, xml: string): boolean {
-  return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : isOnTag(xml)
+  return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : rawBool(xml)
 }

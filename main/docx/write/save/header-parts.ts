@@ -2,7 +2,7 @@
 
 import type { ParsedDocx } from '../../model'
 import { element, firstElement, readAttr, startTags } from '../../../office-graphics/markup'
-import { hasOnTag } from '../../markup/on-off'
+import { xmlFlagOn } from '../../markup/on-off'
 import { headerReferenceId } from '../../read/headers/header-parts'
 import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type HfKind } from '../headers/header-part'
 import type { DocxSaveOptions } from './options'
@@ -60,7 +60,7 @@ export async function writeWatermark(
   if (!watermark) return mainXml
   const sectPr = firstElement(mainXml, 'w:sectPr') ?? ''
   const types: ReferenceType[] = ['default']
-  if (hasOnTag(mainXml, 'w:titlePg')) types.push('first')
+  if (xmlFlagOn(mainXml, 'w:titlePg')) types.push('first')
   if (hasEvenHeaders) types.push('even')
   const missing = types.filter(type => referencedPart(edit, 'header', { type, sectPr }) === undefined)
   const references = missing.map(type => {
