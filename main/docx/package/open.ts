@@ -23,7 +23,9 @@ export async function openDocument(bytes: Uint8Array): Promise<{ zip: ZipArchive
   const { zip, texts } = await openPackage(bytes)
   const mainPath = await resolveMainDocumentPath(zip)
   if (mainPath === undefined) throw await noMainPartError(zip)
-  return { zip, mainPath, documentXml: texts.get(mainPath) ?? (await zip.text(mainPath))! }
+  const documentXml = texts.get(mainPath) ?? (await zip.text(mainPath))!
+  // Some writers make documents without a paragraph. The first one needs a body that opens.
+  return { zip, mainPath, documentXml: documentXml.replace('<w:body/>', '<w:body></w:body>') }
 }
 
 /** Judges by the sizes that the archive declares, before anything is unpacked; no entry ever unpacks to more than that. */

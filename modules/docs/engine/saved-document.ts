@@ -81,8 +81,8 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
 /** A new section begins with what the one around it says; its own pages and headers come by its name. Properties stand at the end. */
 function withSectionEnds(blocks: readonly SavedBlock[], elements: SourceElements): FinalBlock[] {
   const { blocks: all } = elements.document
-  const propertiesOf = ({ originalXml }: DocBlock): string | undefined => firstElement(originalXml, 'w:sectPr')
-  let around = propertiesOf(all.at(-1)!) ?? '<w:sectPr/>'
+  const propertiesOf = (block: DocBlock | undefined): string | undefined => firstElement(block?.originalXml ?? '', 'w:sectPr')
+  let around = propertiesOf(all.at(-1)) ?? '<w:sectPr/>'
   return blocks
     .toReversed()
     .map(block => {

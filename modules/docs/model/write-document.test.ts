@@ -2,7 +2,9 @@ import { NodeSelection, TextSelection, type Command, type EditorState } from 'pr
 import { deleteRow, mergeCells, CellSelection } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
 import { buildAnchoredTextboxParagraphXml, parseDocx } from '../../../main/docx'
+import { loadDocxZip } from '../../../main/docx/package'
 import { after } from '../../../test/fakes/docs-document'
+import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { EditorState as State } from 'prosemirror-state'
 import { addComment, deleteComment } from '../editing/comments'
@@ -388,4 +390,15 @@ test('what is set of text, paragraphs, cells and drawings is in the file, and no
   expect(saved).toMatch(/<a:xfrm rot="5400000">.*<a:ext cx="1905000" cy="952500"\/>/)
   expect(saved).toContain('<wp:positionH relativeFrom="column"><wp:posOffset>9525</wp:posOffset></wp:positionH>')
   expect(saved).toContain('box')
+})
+
+test('a document without a paragraph can be written in', async () => {
+  const empty = await docxBytes('')
+  const document = (await loadDocxZip(empty)).text('word/document.xml')
+  const closed = await docxBytes('', { 'word/document.xml': (await document)!.replace('<w:body></w:body>', '<w:body/>') })
+  for (const bytes of [empty, closed]) {
+    const file = await openFile(bytes)
+    file.run(type('The rent'))
+    expect((await file.reopened()).xml).toContain(`<w:body>${p('The rent')}</w:body>`)
+  }
 })

@@ -34,7 +34,7 @@ test('parts of a table change, come and go, and what stands around them stays', 
     ],
   ]
   for (const [wanted, expected] of rows) expect(withTableParts(CELL, wanted)).toBe(expected)
-  expect(withTableParts('<w:tc></w:tc>', [{ xml: a }])).toBe(`<w:tc>${a}</w:tc>`)
+  for (const empty of ['<w:tc></w:tc>', '<w:tc/>']) expect(withTableParts(empty, [{ xml: a }])).toBe(`<w:tc>${a}</w:tc>`)
 })
 
 test('a cell keeps the properties that an edit does not know', () => {

@@ -5,7 +5,15 @@ import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
 import { tableOf, type BorderLines, type RevisionRecord, type TableCellModel } from '../../model'
 import { changeAttributes, singleChanges } from '../../parts/paragraph-mark'
-import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
+import {
+  appendChildren,
+  childEntries,
+  editChild,
+  element,
+  listElements,
+  type ElementEntry,
+  type MarkupElement,
+} from '../../../office-graphics/markup'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
 import { TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
@@ -64,9 +72,10 @@ export function tablePartsOf(xml: string): MarkupElement[] {
 /** Parts that are not named go. Parts in another order than before are written anew at their place. */
 export function withTableParts(xml: string, wanted: readonly TablePart[]): string {
   const parts = tablePartsOf(xml)
+  if (parts.length === 0) return appendChildren(xml, wanted.map(part => part.xml).join(''))
   const splices: Splice[] = []
   let next = 0
-  let at = parts[0]?.from ?? xml.lastIndexOf('</')
+  let at = parts[0]!.from
   const removeUntil = (place: number): void => {
     for (const part of parts.slice(next, place)) splices.push({ from: part.from, to: part.to, insert: '' })
   }
