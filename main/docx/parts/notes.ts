@@ -86,7 +86,10 @@ function withReference(kind: NoteKind, content: string, old = ''): string {
   const isReference = (xml: string): boolean => hasTag(xml, `w:${kind}Ref`)
   if (isReference(content)) return content
   const own = elementsOf(old, 'w:r').find(isReference)
-  return old && !own ? content : withLeadingRuns(content, own ?? `<w:r><w:rPr>${SUPERSCRIPT}</w:rPr><w:${kind}Ref/></w:r>`)
+  if (old && !own) return content
+  // Some writers put the note's text into the same run.
+  const [tag, format] = own ? [openTag(startTagOf(own)), firstElement(own, 'w:rPr') ?? ''] : ['<w:r>', `<w:rPr>${SUPERSCRIPT}</w:rPr>`]
+  return withLeadingRuns(content, `${tag}${format}<w:${kind}Ref/></w:r>`)
 }
 
 interface NoteEntry {

@@ -172,6 +172,14 @@ test('notes are written where they changed, also when only a format did, and go 
   }
 })
 
+test('a note whose text stands in the run of its number has it once after a change', async () => {
+  const notes = `<w:footnote w:id="2">${p(NUMBER.replace('</w:r>', '<w:t> two</w:t></w:r>'))}</w:footnote>`
+  const part = await saved({ body: p(t('a') + reference(2)), notes }, at('two'), type('three'))
+  expect(inner(await part('word/footnotes.xml'))).toBe(
+    `<w:footnote w:id="2">${p(NUMBER + t('three', '<w:rStyle w:val="N"/>'))}</w:footnote>`,
+  )
+})
+
 test('endnotes are counted in Roman numbers unless the file says otherwise', async () => {
   const body = [1, 2, 4].map(id => p(`<w:r><w:endnoteReference w:id="${id}"/></w:r>`)).join('')
   const endnotes = '<w:endnotePr><w:numFmt w:val="upperLetter"/></w:endnotePr>'
