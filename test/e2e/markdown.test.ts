@@ -110,7 +110,7 @@ test('boxes and links of the preview work, and the keys still reach the text', a
 
 test('a note becomes a new Word document, whose first save makes a file of the user’s own', async () => {
   writeFileSync(join(folder, 'lease.md'), '# The lease\n\nwords')
-  await open('lease.md')
+  await (await open('lease.md')).getByRole('heading', { name: 'The lease' }).waitFor()
   await program.choose('File', 'Convert and Open in Docs')
   const docs = await program.page('docs', 2)
   await inText(docs, 'The lease').waitFor()
@@ -216,6 +216,7 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   await calm.getByRole('button', { name: 'Bold' }).click()
 
   const busy = await open('busy.md')
+  await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('ran = 1')
   await busy.getByRole('textbox', { name: 'Text' }).click()
   await program.type('still here ')
   await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
