@@ -69,7 +69,6 @@ export interface TimelineEntry {
 /** What the page of an editor may ask: the chat is always that of the document that it shows. */
 export const CHAT = channelTable('chat', {
   requests: {
-    /** Its last 200 records. */
     loadChat: form<() => LoadedChat>(),
     appendChat: form<(record: NewChatRecord) => void>(),
     clearChat: form<() => void>(),

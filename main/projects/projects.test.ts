@@ -230,6 +230,8 @@ test('a page gets and changes the chat of its own document, whatever it asks', a
   expect(await runtime.ask(other, loadChat, theirs)).toEqual({ records: [] })
   await runtime.ask(page, appendChat, { role: 'user', text: 'Whose?' })
   expect(await runtime.ask(page, loadChat)).toMatchObject({ records: [{ text: 'Secret.' }, { text: 'Whose?' }] })
+  for (let count = 0; count < 300; count++) say(theirs, 'More.')
+  expect(await runtime.ask(page, loadChat)).toHaveProperty('records.length', 302)
   await expect(runtime.ask(page, appendChat, { role: 'user' })).rejects.toThrow('invalid arguments')
   runtime.dispose()
 })

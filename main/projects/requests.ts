@@ -13,11 +13,14 @@ const newChatRecord = record<NewChatRecord>({
   attachments: value => value,
 })
 
+/** Years of questions; the page draws the last of them. */
+const MOST_SHOWN = 10_000
+
 /** `pathOf` tells the file of the document that a page shows, so no page reads or adds to the chats of others. */
 export function answerChatRequests({ channels }: Runtime, store: ProjectStore, pathOf: (page: Page) => string | undefined): void {
   const chats = { of: (page: Page) => store.chatOfPage(page.id, pathOf(page)) }
   answerPages(channels, CHAT, chats, {
-    loadChat: chat => store.loadChat(chat),
+    loadChat: chat => store.loadChat(chat, MOST_SHOWN),
     appendChat: checked([newChatRecord], (chat, said) => store.appendChatMessage(chat, said)),
     clearChat: chat => store.clearChat(chat),
   })
