@@ -27,6 +27,7 @@ test('commands write their marks, and take them back when they are given again',
     [toggleMark('~~'), '|', '~~|~~'],
     [setHeading(2), '# ti|tle', '## ti|tle'],
     [setHeading(0), '## ti|tle', 'ti|tle'],
+    [setHeading(1), '«a\n\nb»', '# «a\n\n# b»'],
     [toggleLines('bullet'), '|', '- |'],
     [toggleLines('number'), '«- a\n\n- b»', '«1. a\n\n2. b»'],
     [toggleLines('task'), '- a|', '- [ ] a|'],
@@ -40,6 +41,7 @@ test('commands write their marks, and take them back when they are given again',
     [insertLink('text'), '|', '[«text»](https://)'],
     [insertBlock('```\n\0{}\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
+    [insertBlock('---'), '«a\n\nb»', 'a\n\nb\n\n---\n|'],
   ] as const)
     expect(run(command, before), before).toBe(after)
 })

@@ -6,10 +6,14 @@ export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
 
 /** Level 0 makes plain text of a heading. */
 export function setHeading(level: number): StateCommand {
-  return editLines((line, changes) => {
-    const [old] = /^#{1,6}\s+|^/.exec(line.text)!
-    changes.push({ from: line.from, to: line.from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` })
-  })
+  return ({ state, dispatch }) => {
+    const changes = selectedLines(state).map(({ from, text }) => {
+      const [old] = /^#{1,6}\s+|^/.exec(text)!
+      return { from, to: from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` }
+    })
+    dispatch(state.update(withChanges(state, changes)))
+    return true
+  }
 }
 
 const LINE_MARKS: Record<LineKind, { pattern: RegExp; mark: (number: number) => string }> = {
@@ -24,8 +28,7 @@ const ANY_LIST = /^(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?/
 export function toggleLines(kind: LineKind): StateCommand {
   return ({ state, dispatch }) => {
     const { pattern, mark } = LINE_MARKS[kind]
-    const lines = selectedLines(state)
-    const written = lines.filter(({ text }) => lines.length === 1 || text.trim() !== '')
+    const written = selectedLines(state)
     const isOn = written.length > 0 && written.every(({ text }) => pattern.test(text.trimStart()))
     const changes = written.map((line, index) => {
       const from = line.from + line.text.length - line.text.trimStart().length
@@ -61,10 +64,14 @@ export function insertLink(placeholder: string): StateCommand {
   }
 }
 
-/** Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected, and `{}` is the old selection. */
+/**
+ * Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected, and `{}` is the old selection, behind
+ * which a block without it comes.
+ */
 export function insertBlock(text: string): StateCommand {
   return ({ state, dispatch }) => {
-    const { from, to } = state.selection.main
+    const { to } = state.selection.main
+    const from = text.includes('{}') ? state.selection.main.from : to
     const line = state.doc.lineAt(from)
     const before = state.sliceDoc(line.from, from).trim() === '' ? (emptyBefore(state, line) ? '' : '\n') : '\n\n'
     const after = state.sliceDoc(to, state.doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n'
@@ -87,6 +94,7 @@ function emptyBefore(state: EditorState, line: Line): boolean {
   return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
 }
 
+/** Without empty ones, unless there is only one. */
 function selectedLines(state: EditorState): Line[] {
   const lines = new Map<number, Line>()
   for (const { from, to } of state.selection.ranges) {
@@ -95,16 +103,7 @@ function selectedLines(state: EditorState): Line[] {
       if (line.to >= to || line.number === state.doc.lines) break
     }
   }
-  return [...lines.values()]
-}
-
-function editLines(edit: (line: Line, changes: ChangeSpec[]) => void): StateCommand {
-  return ({ state, dispatch }) => {
-    const changes: ChangeSpec[] = []
-    for (const line of selectedLines(state)) edit(line, changes)
-    dispatch(state.update(withChanges(state, changes)))
-    return true
-  }
+  return [...lines.values()].filter(({ text }) => lines.size === 1 || text.trim() !== '')
 }
 
 /** The cursor stays behind a mark that is written in front of it. */
