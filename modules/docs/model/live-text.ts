@@ -32,15 +32,19 @@ export function liveText(paragraph: Node): LiveText {
 }
 
 /** With the words of fields and the numbers of notes. */
-export function liveWords(paragraph: Node): string {
-  return paragraph.children.map(node => (isDeleted(node) ? '' : (node.text ?? node.type.spec.leafText?.(node) ?? ''))).join('')
+export function liveWords(paragraph: Node, wordsOf = wordsOfPiece): string {
+  return paragraph.children.map(node => (isDeleted(node) ? '' : (node.text ?? wordsOf(node)))).join('')
+}
+
+export function wordsOfPiece(piece: Node): string {
+  return piece.type.spec.leafText?.(piece) ?? ''
 }
 
 /** One for each paragraph in a document or a note. */
-export function liveLines(part: Node): string[] {
+export function liveLines(part: Node, wordsOf = wordsOfPiece): string[] {
   const lines: string[] = []
   part.descendants(block => {
-    if (block.isTextblock) lines.push(liveWords(block))
+    if (block.isTextblock) lines.push(liveWords(block, wordsOf))
     return !block.isTextblock
   })
   return lines

@@ -23,7 +23,6 @@ import { insertPictures } from '../editing/pictures'
 import type { Engine } from '../engine/engine'
 import { FormatPanel } from '../format/FormatPanel'
 import { withFontHeights } from '../look/font-heights'
-import { documentText } from '../model/live-text'
 import { setDrawnWords } from '../look/words'
 import { CitationPopover } from '../contents/CitationPopover'
 import { ContentsBar } from '../contents/ContentsBar'
@@ -50,6 +49,7 @@ import { formatHere } from './format-here'
 import { DocsSession } from './session'
 import { SaveTemplateDialog } from '../templates/SaveTemplateDialog'
 import { TemplatesDialog } from '../templates/TemplatesDialog'
+import { textWithNotes } from './text-with-notes'
 import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void }>> = {
@@ -145,7 +145,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
             api={api}
             document={{
               name: session.title,
-              readText: () => documentText(editor.view.state.doc),
+              readText: () => textWithNotes(editor.view.state.doc),
               ...(!editor.isReadOnly && { insertPicture: picture => insertPictures(editor.view, [picture]) }),
             }}
             onClose={() => view.change({ side: undefined })}
