@@ -39,8 +39,8 @@ const EN = {
 export type FileTextKey = keyof typeof EN | keyof (typeof SHARED)['en']
 
 const SHARED = makeTables(lang => {
-  const { overwrite, exportPdf } = appMenuLabels(lang)
-  return { btnOverwrite: overwrite, dlgExportPdf: exportPdf }
+  const { save, cancel, overwrite, saveAs, exportPdf } = appMenuLabels(lang)
+  return { btnSave: save, btnCancel: cancel, btnOverwrite: overwrite, dlgSaveAs: saveAs, dlgExportPdf: exportPdf }
 })
 
 const TEXTS: StringTables<keyof typeof EN> = {

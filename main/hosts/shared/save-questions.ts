@@ -2,7 +2,6 @@
 
 import { errorCode, errorText } from '../../../common'
 import type { Dialogs, Page } from '../../../runtime/types'
-import { tm } from '../../shell'
 import { tFiles, type FileTextKey } from './file-texts'
 
 const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
@@ -21,7 +20,7 @@ export async function askToSave(dialogs: Dialogs, page: Page, message = tFiles('
     type: 'warning',
     message,
     detail: tFiles('closeUnsavedDetail'),
-    buttons: [tm('save'), tFiles('btnDontSave'), tm('cancel')],
+    buttons: [tFiles('btnSave'), tFiles('btnDontSave'), tFiles('btnCancel')],
     defaultButton: 0,
     cancelButton: 2,
   })
@@ -34,7 +33,7 @@ export async function askToCloseAnyway(dialogs: Dialogs, page: Page): Promise<bo
     type: 'warning',
     message: tFiles('closeNoReplyMsg'),
     detail: tFiles('closeNoReplyDetail'),
-    buttons: [tFiles('btnCloseAnyway'), tm('cancel')],
+    buttons: [tFiles('btnCloseAnyway'), tFiles('btnCancel')],
     defaultButton: 1,
     cancelButton: 1,
   })
@@ -47,7 +46,7 @@ export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<bool
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
-    buttons: [tFiles('btnOverwrite'), tm('cancel')],
+    buttons: [tFiles('btnOverwrite'), tFiles('btnCancel')],
     defaultButton: 0,
     cancelButton: 1,
   })

@@ -2,8 +2,7 @@
 
 import { errorCode } from '../../../common'
 import { workerCaller } from '../../files'
-import { askToOverwrite, replaceFile, writeFailureText } from '../../hosts/shared'
-import { tm } from '../../shell'
+import { askToOverwrite, replaceFile, tFiles, writeFailureText } from '../../hosts/shared'
 import type { AppliedRequest } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
 import type { PdfSaveResult } from './channels'
@@ -32,7 +31,7 @@ export async function savePdfFile(context: PdfContext, view: PdfView, request: P
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
   const path = await context.shell.saveDialog({
-    title: tm('saveAs'),
+    title: tFiles('dlgSaveAs'),
     startPath: view.path,
     filters: [{ name: 'PDF', extensions: ['pdf'] }],
   })

@@ -408,8 +408,39 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
 }
 
 const SHARED = makeTables(lang => {
-  const { equation, comment, format } = appMenuLabels(lang)
-  return { menuInsertEquation: `${equation}…`, menuComment: comment, menuFormat: format }
+  const words = appMenuLabels(lang)
+  return {
+    menuSave: words.save,
+    menuSaveAs: `${words.saveAs}…`,
+    menuPageSetup: `${words.pageSetup}…`,
+    menuEdit: words.edit,
+    menuUndo: words.undo,
+    menuRedo: words.redo,
+    menuCut: words.cut,
+    menuCopy: words.copy,
+    menuPaste: words.paste,
+    menuFindReplace: `${words.findAndReplace}…`,
+    menuSelectAll: words.selectAll,
+    menuView: words.view,
+    menuZoomIn: words.zoomIn,
+    menuZoomOut: words.zoomOut,
+    menuPageWidth: words.pageWidth,
+    menuWholePage: words.wholePage,
+    menuInsertPageBreak: words.pageBreak,
+    menuInsertEquation: `${words.equation}…`,
+    menuComment: words.comment,
+    menuFormat: words.format,
+    menuBold: words.bold,
+    menuItalic: words.italic,
+    menuUnderline: words.underline,
+    menuAlignLeft: words.alignLeft,
+    menuAlignRight: words.alignRight,
+    menuAlignJustify: words.justify,
+    menuFont: `${words.font}…`,
+    menuParagraph: `${words.paragraph}…`,
+    menuWordCount: `${words.wordCount}…`,
+    menuShortcuts: words.shortcuts,
+  }
 })
 
 const translate = createI18n(joinTables(MENU_TEXTS, SHARED))

@@ -5,7 +5,7 @@ import { rm } from 'node:fs/promises'
 import { withNewFile } from '../../../files'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { tm } from '../../../shell'
-import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../../shared'
+import { askToOverwrite, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocPasswordSnapshot } from '../doc-passwords'
@@ -56,7 +56,7 @@ export async function saveDocumentAs(
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
-    title: tm('saveAs'),
+    title: tFiles('dlgSaveAs'),
     startPath: suggestedName,
     filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
   })

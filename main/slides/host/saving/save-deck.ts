@@ -2,7 +2,7 @@
 
 import { basename, extname } from 'node:path'
 import { nameUntitled } from '../../../files'
-import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import { askToOverwrite, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import { DOCUMENT } from '../../../hosts/shared/channels'
 import { savePptx } from '../../../pptx'
 import type { TextBody } from '../../../pptx/model'
@@ -51,7 +51,7 @@ function askForPlace({ shell }: SlidesContext, { path }: DeckSession): Promise<s
   // Its macros would not open under another extension.
   const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
   return shell.saveDialog({
-    title: tm('saveAs'),
+    title: tFiles('dlgSaveAs'),
     startPath: `${base}.${extension}`,
     filters: [{ name: tm('filterPpt'), extensions: [extension] }],
   })

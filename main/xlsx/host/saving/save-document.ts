@@ -4,7 +4,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { getUiLang } from '../../../../common'
-import { replaceFile, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import { replaceFile, tFiles, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
@@ -62,7 +62,7 @@ async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { for
   const hasMacros = /\.xlsm$/i.test(path ?? '')
   const base = path === undefined ? tm('untitledSheet') : path.slice(0, path.length - extname(path).length)
   return shell.saveDialog({
-    title: format === 'csv' ? tSheets('csvSaveAsNotice') : tm('saveAs'),
+    title: format === 'csv' ? tSheets('csvSaveAsNotice') : tFiles('dlgSaveAs'),
     startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`,
     filters: hasMacros
       ? [{ name: tSheets('filterXlsm'), extensions: ['xlsm'] }]
