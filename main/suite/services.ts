@@ -68,7 +68,9 @@ async function connectAssistant(shell: Shell, service: LegalService): Promise<vo
       if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request)
       const path = shell.tabOfView(page)?.filePath ?? null
       const project = service.tabProjects.aiDocumentProject(page, path, request.project)
-      return (await import('../hosts/docs')).createAiDocument(shell, { ...request, project })
+      return (await import('../hosts/docs')).createAiDocument(shell, { ...request, project }, tab => {
+        if (project) service.tabProjects.bindTabToProject(tab, project.uuid)
+      })
     },
   })
   const { tokens } = service.account

@@ -60,6 +60,7 @@ function program(answers: readonly (readonly AnswerPiece[])[], { records = [] as
     readImage: async () => ({ ok: true as const, base64: 'QQ==', mime: 'image/png' }),
     addAttachments: async (paths: string[]) => ({ accepted: paths.map(path => attachment(path.slice(1))), rejected: ['b.exe: no'] }),
     addPastedImage: async () => ({ accepted: [attachment('pasted.png')], rejected: [] }),
+    tabProject: async () => 'matter',
     createDocument: vi.fn(async () => ({ ok: true as const })),
     pathOf: async ({ name }: File) => (name === 'image.png' ? '' : `/${name}`),
   }
@@ -153,7 +154,7 @@ test('a text is handed over as a document, in parts where it is long, with its p
     [call('create_document', {}, { truncated: true }), { type: 'done', stopReason: 'max_tokens' }],
     [
       part('<h1>Notice</h1>', { goes_on: true }),
-      part('<p>Today <img src="https://a.example/1.png"><img src="https://spy.example/?q=rent"></p>'),
+      part('<p>Today <img src="https://a.example/1.png"><img src="https://spy.example/?q=rent"></p>', { tracked: true }),
       DONE,
     ],
     [say('Here it is.'), DONE],
@@ -164,7 +165,9 @@ test('a text is handed over as a document, in parts where it is long, with its p
   await screen.findByText('Here it is.')
   expect(requests[1]!.messages.at(-1)).toMatchObject({ results: [{ isError: true, output: expect.stringContaining('in several calls') }] })
   const content = '<h1>Notice</h1><p>Today <img src="data:image/png;base64,QQ=="></p>'
-  expect(api.createDocument.mock.calls).toEqual([[{ type: 'docx', title: 'Notice', content }]])
+  expect(api.createDocument.mock.calls).toEqual([
+    [{ type: 'docx', title: 'Notice', content, project: { uuid: 'matter' }, revisions: true }],
+  ])
 })
 
 test('a picture that was found is put into the document', async () => {

@@ -50,16 +50,17 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
             type: 'boolean',
             description: 'Give more than 2,000 words in several calls with the same title; true in each but the last',
           },
+          tracked: { type: 'boolean', description: 'For "docx": true when what is changed in it from now on shall be tracked' },
         },
         required: ['type', 'title', 'content'],
       },
-      run: async ({ type, title, content, goes_on: goesOn }) => {
+      run: async ({ type, title, content, goes_on: goesOn, tracked }) => {
         const name = String(title)
         const text = (beginnings.get(name) ?? '') + String(content)
         beginnings.set(name, text)
         if (goesOn === true) return 'Go on with the rest'
         beginnings.delete(name)
-        return handOver(api, String(type), name, text)
+        return handOver(api, { type: String(type), title: name, text, isTracked: tracked === true })
       },
     },
     {
@@ -100,10 +101,25 @@ function textArguments(needed: Record<string, string>, others: Record<string, st
   return { type: 'object', properties: Object.fromEntries(properties) as object, required: Object.keys(needed) }
 }
 
-async function handOver(api: AssistantApi, type: string, title: string, text: string): Promise<string> {
+interface Written {
+  type: string
+  title: string
+  text: string
+  isTracked: boolean
+}
+
+async function handOver(api: AssistantApi, { type, title, text, isTracked }: Written): Promise<string> {
   const kind = type as 'docx' | 'pdf' | 'md' | 'xlsx' | 'csv'
   const isHtml = kind === 'docx' || kind === 'pdf'
-  const reply = await api.createDocument({ type: kind, title, content: isHtml ? await withPictures(text, api) : text })
+  // A Word document that the user goes on with belongs to the same matter.
+  const project = kind === 'docx' ? await api.tabProject() : null
+  const reply = await api.createDocument({
+    type: kind,
+    title,
+    content: isHtml ? await withPictures(text, api) : text,
+    ...(project && { project: { uuid: project } }),
+    ...(isTracked && { revisions: true }),
+  })
   if (!reply.ok) throw new Error(reply.error)
   return reply.path ? `It is saved as "${fileNameOf(reply.path)}", and open` : 'It is open in a new tab, and not saved yet'
 }

@@ -1,6 +1,7 @@
 // Documents that the assistant writes: a Word document opens in a new tab, unsaved; PDF and Markdown are files from the start.
 
 import { errorText } from '../../../common'
+import type { View } from '../../../runtime/types'
 import { nameFromTitle } from '../../files'
 import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
@@ -15,13 +16,16 @@ const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 export async function createAiDocument(
   shell: EditorShell,
   { type, title, content, ...options }: AiDocumentRequest,
+  /** Called with the tab of a Word document. */
+  opened?: (page: View) => void,
 ): Promise<{ ok: true; path?: string } | { ok: false; error: string }> {
   const name = nameFromTitle(title) || 'Untitled'
   if (content.trim() === '') return { ok: false, error: 'content must not be empty' }
   try {
     if (type === 'docx') {
       const document: NewDocument = { content: aiDocContent(name, content, options) }
-      await shell.openTab('docs', { title: name, content: document })
+      const page = await shell.openTab('docs', { title: name, content: document })
+      if (page) opened?.(page)
       return { ok: true }
     }
     if (type === 'pdf') {
@@ -44,7 +48,7 @@ function aiDocContent(
     title,
     html,
     ...(project &&
-      UUID.test(project.uuid) && { project: { uuid: project.uuid.toLowerCase(), name: project.name.slice(0, PROJECT_NAME_MAX) } }),
+      UUID.test(project.uuid) && { project: { uuid: project.uuid.toLowerCase(), name: (project.name ?? '').slice(0, PROJECT_NAME_MAX) } }),
     ...(revisions && { revisions }),
     ...(layout && { layout }),
   }

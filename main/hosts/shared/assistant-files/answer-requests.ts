@@ -22,7 +22,7 @@ const documentRequest = record<AiDocumentRequest>({
   type: oneOf('docx', 'pdf', 'md', 'xlsx', 'csv'),
   title: text,
   content: text,
-  project: optional(record<{ uuid: string; name: string }>({ uuid: text, name: text })),
+  project: optional(record<{ uuid: string; name?: string }>({ uuid: text, name: optional(text) })),
   revisions: optional(flag),
   layout: optional(oneOf('report')),
   sheetName: optional(text),

@@ -29,7 +29,7 @@ export interface AiDocumentRequest {
   /** HTML; Markdown for "md"; rows with commas between their fields for "xlsx" and "csv". */
   content: string
   /** The service project that a "docx" belongs to. */
-  project?: { uuid: string; name: string }
+  project?: { uuid: string; name?: string }
   /** For "docx": the document starts with its changes tracked. */
   revisions?: boolean
   /** For "docx". */
