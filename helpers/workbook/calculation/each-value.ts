@@ -1,8 +1,8 @@
 // Functions of single values that are given many: "LEN(A1:A9)" is one result for each cell. The engine does this for some functions,
 // refuses it for most, and for a few answers a wrong single value. With MAP it does it for all.
 
-import { formulaWords, parseFormula } from '../../../main/xlsx/package'
-import { rewriteCalls, type Call } from './function-calls'
+import { parseFormula } from '../../../main/xlsx/package'
+import { rewriteCalls, wordsInCalls, type Call } from './function-calls'
 
 const words = (text: string): string[] => text.trim().split(/\s+/)
 
@@ -117,22 +117,9 @@ export function isMany(text: string): boolean {
       return !end || isWhole || (start.row === end.row && start.column === end.column) ? [] : from
     }),
   )
-  const open: boolean[] = []
-  let word = { from: 0, to: -1 }
-  for (const { from, to, kind } of formulaWords(text)) {
-    const isReachable = open.every(Boolean)
-    if (kind === 'mark') {
-      const mark = text[from]!
-      if (mark === '{' && isReachable) return true
-      if (mark === '(' || mark === '{') {
-        const name = word.to === from ? text.slice(word.from, from).toUpperCase() : ''
-        if (name === 'SEQUENCE' && isReachable) return true
-        open.push(name === '' || TRANSPARENT.has(name))
-      } else if (mark !== ',') open.pop()
-      continue
-    }
-    if (isReachable && ranges.has(from)) return true
-    word = { from, to }
+  for (const { from, to, around } of wordsInCalls(text)) {
+    if (!around.every(name => name === '' || TRANSPARENT.has(name))) continue
+    if (text[from] === '{' || ranges.has(from) || text.slice(from, to + 1).toUpperCase() === 'SEQUENCE(') return true
   }
   return false
 }

@@ -62,6 +62,21 @@ export function rewriteCalls(formula: string, names: string | ReadonlySet<string
   return groups.map(textOf).join('') + formula.slice(copiedTo)
 }
 
+/**
+ * The words of a formula, each with the calls around it, from the outermost on: by the names of their functions in capital letters, and
+ * "" for parentheses and braces of their own.
+ */
+export function* wordsInCalls(formula: string): Generator<{ from: number; to: number; around: readonly string[] }> {
+  const around: string[] = []
+  let word = { from: 0, to: -1 }
+  for (const { from, to, kind } of formulaWords(formula)) {
+    yield { from, to, around }
+    if (kind !== 'mark') word = { from, to }
+    else if ('({'.includes(formula[from]!)) around.push(word.to === from ? formula.slice(word.from, from).toUpperCase() : '')
+    else if (formula[from] !== ',') around.pop()
+  }
+}
+
 function textOf({ open, given, text }: Group): string {
   return open + [...given, text].join(',')
 }

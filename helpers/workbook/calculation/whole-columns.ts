@@ -2,9 +2,9 @@
 // Below the last one that is filled all are alike, so two of them stand for the rest.
 
 import { LAST_ROW } from '../../../main/xlsx/contract'
-import { columnToLetters, formulaWords, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
+import { columnToLetters, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
 import { ONE_EACH } from './each-value'
-import { rewriteCalls } from './function-calls'
+import { rewriteCalls, wordsInCalls } from './function-calls'
 import { readReference } from './given'
 
 export interface UsedRows {
@@ -111,16 +111,8 @@ function withRows(text: string, first: number, last: number): string {
 function columnsInStep(text: string): ParsedFormula['references'] {
   const references = new Map(parseFormula(text).references.map(reference => [reference.from, reference]))
   const columns: ParsedFormula['references'][number][] = []
-  const around: string[] = []
-  let word = { from: 0, to: -1 }
-  for (const { from, to, kind } of formulaWords(text)) {
+  for (const { from, around } of wordsInCalls(text)) {
     const reference = references.get(from)
-    if (kind === 'mark') {
-      if ('({'.includes(text[from]!)) around.push(word.to === from ? text.slice(word.from, from).toUpperCase() : '')
-      else if (text[from] !== ',') around.pop()
-      continue
-    }
-    word = { from, to }
     if (reference?.corners.length === 2 && !around.some(name => ONE_FOR_ALL.has(name))) {
       const [start, end] = reference.corners
       const isWhole = start!.row === undefined && end!.row === undefined

@@ -1,7 +1,7 @@
 // The small parts of a package as trees. Programs choose their own prefixes, and the strict form of the format has other namespaces,
 // so names are read without prefix.
 
-import { attrsOf, childrenOf, nameOf, xmlParser, type XNode } from '../../../main/office-graphics/xml'
+import { attrsOf, childrenOf, localName, nameOf, xmlParser, type XNode } from '../../../main/office-graphics/xml'
 
 export interface Element {
   name: string
@@ -112,8 +112,4 @@ function elementOf(node: XNode): Element {
 function chosenContent(alternatives: XNode): readonly Element[] {
   const [choice] = childrenOf(alternatives).filter(node => nameOf(node) !== undefined)
   return choice ? elementOf(choice).children : NOTHING
-}
-
-function localName(name: string): string {
-  return name.slice(name.indexOf(':') + 1)
 }

@@ -2,7 +2,7 @@
 
 import { hexRgb, meanRgb, rgbHex } from '../../../main/office-graphics/colors'
 import { DEFAULT_SHORT_DATE } from '../../../main/xlsx/package'
-import type { BorderEdge, CellStyle } from '../../../main/xlsx/contract'
+import { PLAIN_STYLE, type BorderEdge, type CellStyle } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, isOn, numberOf, valueOf, type Element } from '../package'
 import { builtInFormat } from '../../../main/xlsx/number-format'
 import { colorOf, resolveColor, type Palette, type ResolvedColor } from './colors'
@@ -29,16 +29,6 @@ export interface FormatLocale {
   shortDateFormat?: string
 }
 
-const PLAIN: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-}
-
 /** How much of a cell the foreground colour of a pattern covers. Lines and grids come next to these. */
 const COVERAGE = new Map(Object.entries({ darkGray: 0.75, mediumGray: 0.5, lightGray: 0.25, gray125: 0.125, gray0625: 0.0625 }))
 
@@ -58,7 +48,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
   const borders = children(child(part, 'borders'), 'border').map(border => readBorder(border, palette))
   const cellFormats = children(child(part, 'cellXfs'), 'xf')
   const styles = cellFormats.map(format => ({
-    ...PLAIN,
+    ...PLAIN_STYLE,
     ...fonts[indexOf(format.attributes['fontId']) ?? -1],
     ...fills[indexOf(format.attributes['fillId']) ?? -1],
     ...borders[indexOf(format.attributes['borderId']) ?? -1],
@@ -76,7 +66,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
   const normalFont = indexOf(cellFormats[0]?.attributes['fontId']) ?? 0
   const normalFontName = valueOf(fontElements[normalFont], 'name')
   return {
-    styles: styles.length > 0 ? styles : [PLAIN],
+    styles: styles.length > 0 ? styles : [PLAIN_STYLE],
     dxfStyles,
     palette,
     tableStyles: readTableStyles(part, partStyles),
@@ -87,7 +77,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
 function readDxf(format: Element, palette: Palette): CellStyle {
   const code = child(format, 'numFmt')?.attributes['formatCode']
   return {
-    ...PLAIN,
+    ...PLAIN_STYLE,
     ...readFont(child(format, 'font'), palette),
     ...readFill(child(format, 'fill'), palette, true),
     ...readBorder(child(format, 'border'), palette),

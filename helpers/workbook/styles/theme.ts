@@ -1,6 +1,6 @@
 // A workbook's theme: its twelve colours and its two fonts.
 
-import { schemeSlotOf, type ThemeColorSlot, type ThemeColors } from '../../../main/office-graphics/colors'
+import { ACCENT_SLOTS, schemeSlotOf, type ThemeColorSlot, type ThemeColors } from '../../../main/office-graphics/colors'
 import { child, type Element } from '../package'
 
 export interface Theme {
@@ -13,20 +13,7 @@ export interface Theme {
 }
 
 /** Cells name theme colours by number, light before dark. */
-export const THEME_ORDER: readonly ThemeColorSlot[] = [
-  'lt1',
-  'dk1',
-  'lt2',
-  'dk2',
-  'accent1',
-  'accent2',
-  'accent3',
-  'accent4',
-  'accent5',
-  'accent6',
-  'hlink',
-  'folHlink',
-]
+export const THEME_ORDER: readonly ThemeColorSlot[] = ['lt1', 'dk1', 'lt2', 'dk2', ...ACCENT_SLOTS, 'hlink', 'folHlink']
 
 /** For workbooks without a theme. */
 const OFFICE_COLORS: ThemeColors = {

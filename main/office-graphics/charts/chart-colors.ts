@@ -1,10 +1,9 @@
 // Colours of a chart: the solid fills that its parts name, and the palette for everything without one.
 
-import { hexRgb, lumRgb, rgbHex, schemeSlotOf, shadeRgb, tintRgb, type Rgb, type ThemeColors } from '../colors'
+import { ACCENT_SLOTS, hexRgb, lumRgb, rgbHex, schemeSlotOf, shadeRgb, tintRgb, type Rgb, type ThemeColors } from '../colors'
 import { attrsOf, childrenOf, findChild, integerOf, nameOf, type XNode } from '../xml'
 
 const GRAYSCALE_PALETTE = ['595959', 'D9D9D9', 'A6A6A6', '404040', 'BFBFBF', '8C8C8C']
-const ACCENTS = ['accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const
 
 /** The fill directly in shape properties; the first of its colours that can be told counts. */
 export function solidFillHex(shapeProperties: XNode | undefined, theme: ThemeColors | undefined): string | undefined {
@@ -20,8 +19,8 @@ export function solidFillHex(shapeProperties: XNode | undefined, theme: ThemeCol
 export function chartPalette(style: number | undefined, theme: ThemeColors | undefined): string[] | undefined {
   const position = style === undefined ? 2 : ((style - 1) % 8) + 1
   if (position === 1) return GRAYSCALE_PALETTE
-  const accents = ACCENTS.map(slot => hexRgb(theme?.[slot])).filter(rgb => rgb !== undefined)
-  if (accents.length < ACCENTS.length) return undefined
+  const accents = ACCENT_SLOTS.map(slot => hexRgb(theme?.[slot])).filter(rgb => rgb !== undefined)
+  if (accents.length < ACCENT_SLOTS.length) return undefined
   if (position === 2) return accents.map(rgbHex)
   const base = accents[position - 3]!
   return [base, tintRgb(base, 0.6), shadeRgb(base, 0.75), tintRgb(base, 0.3), shadeRgb(base, 0.5), tintRgb(base, 0.8)].map(rgbHex)

@@ -2,5 +2,5 @@ export { CHART_NAMESPACES, axisIdsXml, axisXml, chartSettings, chartTitleXml, nu
 export { PositionRoom, numberOf } from './cached-points'
 export type { ChartModel } from './chart-model'
 export { parseChartPartXml } from './read-chart'
-export { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, columnLetters } from './write-chart'
+export { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, buildChartPartXml, columnLetters } from './write-chart'
 export { buildChartWorkbook, buildChartWorkbookXlsxBase64 } from './write-workbook'

@@ -5,6 +5,7 @@ import { escapeXmlAttr } from '../xml'
 import { CHART_NAMESPACES, axisIdsXml, axisXml, chartSettings, chartTitleXml, numberDataXml, textDataXml } from './chart-markup'
 import type { ChartModel, ChartSeries } from './chart-model'
 
+export const CHART_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
 export const CHART_WORKBOOK_REL_TYPE = `${R_NS}/package`
 
 const CATEGORY_AXIS = 111111111

@@ -15,4 +15,4 @@ export {
   type Rgb,
 } from './color-math'
 export { presetColorHex } from './preset-colors'
-export { schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'
+export { ACCENT_SLOTS, THEME_SLOTS, schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

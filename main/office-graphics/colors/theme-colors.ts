@@ -1,18 +1,9 @@
 // The colours that a document's theme gives: shapes, charts and text name their slots.
 
-export type ThemeColorSlot =
-  | 'dk1'
-  | 'lt1'
-  | 'dk2'
-  | 'lt2'
-  | 'accent1'
-  | 'accent2'
-  | 'accent3'
-  | 'accent4'
-  | 'accent5'
-  | 'accent6'
-  | 'hlink'
-  | 'folHlink'
+export const ACCENT_SLOTS = ['accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const
+/** In the order of a theme's part. */
+export const THEME_SLOTS = ['dk1', 'lt1', 'dk2', 'lt2', ...ACCENT_SLOTS, 'hlink', 'folHlink'] as const
+export type ThemeColorSlot = (typeof THEME_SLOTS)[number]
 
 /** Six hexadecimal digits for each slot that the theme fills. */
 export type ThemeColors = Partial<Record<ThemeColorSlot, string>>
@@ -23,9 +14,7 @@ const SCHEME_SLOTS = new Map<string, ThemeColorSlot>([
   ['bg1', 'lt1'],
   ['tx2', 'dk2'],
   ['bg2', 'lt2'],
-  ...(['dk1', 'lt1', 'dk2', 'lt2', 'accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6', 'hlink', 'folHlink'] as const).map(
-    slot => [slot, slot] as const,
-  ),
+  ...THEME_SLOTS.map(slot => [slot, slot] as const),
 ])
 
 /** Nothing for names that stand for no colour of the theme, such as the placeholder of a style. */

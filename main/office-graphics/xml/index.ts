@@ -9,6 +9,7 @@ export {
   findChildren,
   flagOf,
   integerOf,
+  localName,
   nameOf,
   serializeXNode,
   textOf,

@@ -22,6 +22,11 @@ export function nameOf(node: XNode): string | undefined {
   return undefined
 }
 
+/** Without the prefix, which every program chooses for itself. */
+export function localName(name: string): string {
+  return name.slice(name.indexOf(':') + 1)
+}
+
 export function childrenOf(node: XNode): XNode[] {
   const name = nameOf(node)
   const children = name === undefined ? undefined : node[name]

@@ -1,7 +1,7 @@
 // New colours and fonts for a whole presentation. What slides say in colours of the theme follows by itself; plain colours are moved
 // to the new palette: greys by their lightness, all others by their hue.
 
-import { fromHsl, hexRgb, rgbHex, toHsl, type Hsl, type ThemeColorSlot } from '../../office-graphics/colors'
+import { ACCENT_SLOTS, THEME_SLOTS, fromHsl, hexRgb, rgbHex, toHsl, type Hsl, type ThemeColorSlot } from '../../office-graphics/colors'
 import { editChild, editFirst, element, setAttrs } from '../../office-graphics/markup'
 import type { OpenedDeck } from '../model'
 import { hex6 } from './shapes/colors'
@@ -14,21 +14,7 @@ export interface ThemeSpec {
   minorFont?: string
 }
 
-const SCHEME_KEYS = [
-  'dk1',
-  'lt1',
-  'dk2',
-  'lt2',
-  'accent1',
-  'accent2',
-  'accent3',
-  'accent4',
-  'accent5',
-  'accent6',
-  'hlink',
-  'folHlink',
-] as const satisfies readonly ThemeColorSlot[]
-const SCHEME_ORDER = [...SCHEME_KEYS.map(key => `a:${key}`), 'a:extLst']
+const SCHEME_ORDER = [...THEME_SLOTS.map(key => `a:${key}`), 'a:extLst']
 
 const THEME_PART = /^ppt\/theme\/theme\d+\.xml$/
 const SRGB = /(<a:srgbClr val=")([0-9a-fA-F]{6})(?=")/g
@@ -75,7 +61,7 @@ export function remapDeckColors({ deck, archive }: OpenedDeck, spec: ThemeSpec):
 
 function patchThemeXml(xml: string, { name, colors, majorFont, minorFont }: ThemeSpec): string {
   const recolored = editFirst(xml, 'a:clrScheme', scheme =>
-    SCHEME_KEYS.reduce(
+    THEME_SLOTS.reduce(
       (edited, key) => {
         const color = colors[key]
         const slot = color && element(`a:${key}`, {}, element('a:srgbClr', { val: hex6(color) }))
@@ -98,7 +84,7 @@ function buildColorMap(uses: readonly string[], { colors }: ThemeSpec): Map<stri
   const counts = new Map<string, number>()
   for (const color of uses) counts.set(color, (counts.get(color) ?? 0) + 1)
   const byUse = [...counts.entries()].toSorted(([a, countA], [b, countB]) => countB - countA || (a < b ? -1 : 1)).map(([color]) => color)
-  const accents = SCHEME_KEYS.filter(key => key.startsWith('accent')).flatMap(key => (colors[key] ? hslOf(colors[key]) : []))
+  const accents = ACCENT_SLOTS.flatMap(key => (colors[key] ? hslOf(colors[key]) : []))
   const hues: number[] = []
   const targetOf = (color: string): string => {
     const { hue, saturation, lightness } = hslOf(color)

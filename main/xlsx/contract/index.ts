@@ -12,6 +12,7 @@ export {
 export { type CellScalar, type CellArea, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
 export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
+  PLAIN_STYLE,
   type BorderEdge,
   type CellStyle,
   type ColumnSpan,

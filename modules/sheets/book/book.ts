@@ -1,6 +1,6 @@
 // What the open workbook holds now: what the user has changed, over what the file has, with the results of formulas as last calculated.
 
-import type { CellArea, CellScalar, CellStyle, RichRun } from '../../../main/xlsx/contract'
+import { PLAIN_STYLE, type CellArea, type CellScalar, type CellStyle, type RichRun } from '../../../main/xlsx/contract'
 import { valueAt, type ValueSpan } from '../../../main/xlsx/package'
 import { BLANK_SHEET, type FileSheet } from '../model/feature'
 import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
@@ -9,7 +9,7 @@ import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
-import { PLAIN_STYLE, withStyleEdit } from './styles'
+import { withStyleEdit } from './styles'
 import { ThemedStyles } from './theme'
 import { UsedAreas } from './used-area'
 

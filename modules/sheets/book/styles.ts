@@ -2,16 +2,6 @@
 
 import type { BorderEdge, CellStyle, StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
 
-export const PLAIN_STYLE: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-}
-
 const known = new WeakMap<WorkbookStyleEdit, WeakMap<CellStyle, CellStyle>>()
 
 /** The same objects give the same answer, so thousands of cells share it. */
@@ -110,6 +100,11 @@ export function isDateFormat(code: string | undefined): boolean {
 /** Of the day, or a duration. */
 export function isTimeFormat(code: string): boolean {
   return /[hs]/i.test(lettersOf(code)) && !isDateFormat(code)
+}
+
+/** Any part of a date or a time. */
+export function showsTime(code: string): boolean {
+  return /[dmyhs]/i.test(lettersOf(code))
 }
 
 function lettersOf(code: string): string {

@@ -3,6 +3,7 @@
 import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
+import { showsTime } from '../book/styles'
 import type { Sheet } from '../model/workbook'
 
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
@@ -22,8 +23,7 @@ export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings
 
 /** Numbers as in formulas, dates and the like as they are shown. */
 export function plainText({ value, style }: Cell, settings: FormatSettings): string {
-  const isPlainNumber =
-    typeof value === 'number' && !/[dmyhs]/i.test(style.numberFormat?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '') ?? '')
+  const isPlainNumber = typeof value === 'number' && !showsTime(style.numberFormat ?? '')
   return isPlainNumber
     ? String(value).replace('.', settings.separators?.decimal ?? '.')
     : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)

@@ -1,5 +1,6 @@
 // Colours and fonts that suit each other, for the whole deck.
 
+import { THEME_SLOTS } from '../../../main/office-graphics/colors'
 import type { SlidesKey } from '../strings'
 
 export interface DeckTheme {
@@ -8,8 +9,6 @@ export interface DeckTheme {
   majorFont: string
   minorFont: string
 }
-
-const SLOTS = ['dk1', 'lt1', 'dk2', 'lt2', 'accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6', 'hlink', 'folHlink']
 
 /** By their names in the language of the page; files get the English ones. */
 export const THEMES: ReadonlyMap<SlidesKey, DeckTheme> = new Map<SlidesKey, DeckTheme>([
@@ -41,5 +40,5 @@ export function themeWith(colours: readonly string[]): SlidesKey | undefined {
 
 function theme(name: string, majorFont: string, minorFont: string, colours: string): DeckTheme {
   const values = colours.split(' ')
-  return { name, majorFont, minorFont, colors: Object.fromEntries(SLOTS.map((slot, index) => [slot, `#${values[index]}`])) }
+  return { name, majorFont, minorFont, colors: Object.fromEntries(THEME_SLOTS.map((slot, index) => [slot, `#${values[index]}`])) }
 }

@@ -1,6 +1,7 @@
 // Objects of EMF+: each is defined once and then named by a number. Everything begins with a version, which is of no interest.
 
 import type { Bytes } from '../bytes'
+import { DASHES } from '../gdi/objects'
 import { rectangle, type Path } from '../path'
 import { readBrush, type PlusBrush } from './brushes'
 import { boxAt } from './fields'
@@ -77,7 +78,6 @@ export function readObject(type: number, bytes: Bytes): PlusObject | undefined {
 
 const CAPS: readonly CanvasLineCap[] = ['butt', 'square', 'round']
 const JOINS: readonly CanvasLineJoin[] = ['miter', 'bevel', 'round', 'miter']
-const DASHES: readonly (readonly number[])[] = [[], [3, 1], [1, 1], [3, 1, 1, 1], [3, 1, 1, 1, 1, 1]]
 const OWN_DASHES = 5
 
 /** Fields follow each other in the order of their flags. */

@@ -43,7 +43,7 @@ export interface Font {
 export type GdiObject = Pen | Brush | Font
 
 /** Lengths of dashes and gaps, by the number of the style. */
-const DASHES: readonly (readonly number[])[] = [[], [3, 1], [1, 1], [3, 1, 1, 1], [3, 1, 1, 1, 1, 1]]
+export const DASHES: readonly (readonly number[])[] = [[], [3, 1], [1, 1], [3, 1, 1, 1], [3, 1, 1, 1, 1, 1]]
 const NO_PEN = 5
 const CAPS: readonly CanvasLineCap[] = ['round', 'square', 'butt']
 const JOINS: readonly CanvasLineJoin[] = ['round', 'bevel', 'miter']

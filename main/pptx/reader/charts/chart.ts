@@ -1,6 +1,7 @@
 // A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
 
 import { PositionRoom } from '../../../office-graphics/charts'
+import { ACCENT_SLOTS } from '../../../office-graphics/colors'
 import { present } from '../../../../common'
 import { childrenOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartBorder, Fill, LegendLayout, SlideChartKind, SlideChartModel, Theme } from '../../model'
@@ -84,9 +85,8 @@ export function parseChartXml(xml: string, theme: Theme | undefined, resolveFill
 }
 
 export function themePalette(theme: Theme | undefined): string[] | undefined {
-  const { accent1, accent2, accent3, accent4, accent5, accent6 } = theme?.colors ?? {}
-  const accents = [accent1, accent2, accent3, accent4, accent5, accent6].filter(color => color !== undefined)
-  return accents.length === 6 ? accents : undefined
+  const accents = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot] ?? [])
+  return accents.length === ACCENT_SLOTS.length ? accents : undefined
 }
 
 function cartesianPlots(plotArea: XNode): Plot[] {

@@ -1,22 +1,10 @@
 // What a slide's "bg1", "tx1" and their like stand for.
 
+import { ACCENT_SLOTS } from '../../../office-graphics/colors'
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import type { ColorMap, ColorMapName } from '../../model'
 
-const CLR_MAP_NAMES: readonly ColorMapName[] = [
-  'bg1',
-  'tx1',
-  'bg2',
-  'tx2',
-  'accent1',
-  'accent2',
-  'accent3',
-  'accent4',
-  'accent5',
-  'accent6',
-  'hlink',
-  'folHlink',
-]
+const CLR_MAP_NAMES: readonly ColorMapName[] = ['bg1', 'tx1', 'bg2', 'tx2', ...ACCENT_SLOTS, 'hlink', 'folHlink']
 
 /** The slide's own map, else the layout's, replaces that of the master whole. */
 export function parseClrMap(masterXml?: string | null, layoutXml?: string | null, slideXml?: string | null): ColorMap | undefined {

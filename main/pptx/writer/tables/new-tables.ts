@@ -45,7 +45,7 @@ export interface TableCellSpec {
 }
 
 const TABLE_URI = 'http://schemas.openxmlformats.org/drawingml/2006/table'
-const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
+export const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
 
 /** Empty cells of equal size. Nothing without a slide. */
 export function addTable(opened: OpenedDeck, slideIndex: number, options: AddTableOptions): { slide: Slide; elementId: string } | null {

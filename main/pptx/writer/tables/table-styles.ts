@@ -6,7 +6,7 @@ import { TABLE_FLAGS, type Slide, type TableFlags } from '../../model'
 import { setElementXml } from '../durable-ids'
 import { hex6, solidFill } from '../shapes/colors'
 import { FILL_TAGS } from '../shapes/shape-parts'
-import { edgeXml } from './new-tables'
+import { EDGES, edgeXml } from './new-tables'
 
 export interface TableStyleEdit extends Partial<TableFlags> {
   /** In the place of what the table says; a table from right to left stays one. */
@@ -27,7 +27,6 @@ export interface TableStyleEdit extends Partial<TableFlags> {
 
 const TABLE_ORDER = ['a:tblPr', 'a:tblGrid', 'a:tr']
 export const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
-const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
 const DIAGONALS = ['a:lnTlToBr', 'a:lnBlToTr']
 const CELL_LOOK_ORDER = [...EDGES, ...DIAGONALS, 'a:cell3D', ...FILL_TAGS, 'a:headers', 'a:extLst']
 

@@ -1,18 +1,18 @@
 // Palettes for charts, made of the accent colours of a presentation's theme.
 
+import { ACCENT_SLOTS } from '../../../office-graphics/colors'
 import type { Theme } from '../../../pptx/model'
 import type { ChartPalette } from '../channels'
 
 const FALLBACK_ACCENTS = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47']
 const LEAST_ACCENTS = 3
-const ACCENTS = ['accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const
 /** Towards black, and towards white. */
 const DARKER = 0.25
 const LIGHTER = [0.25, 0.45, 0.65]
 
 /** The first one leaves a chart the colours of its theme. */
 export function chartPalettes(theme: Theme | undefined): ChartPalette[] {
-  const known = ACCENTS.flatMap(slot => theme?.colors[slot] ?? [])
+  const known = ACCENT_SLOTS.flatMap(slot => theme?.colors[slot] ?? [])
   const accents = known.length >= LEAST_ACCENTS ? known : FALLBACK_ACCENTS
   return [
     { key: 'default', colors: [] },

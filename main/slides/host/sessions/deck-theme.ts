@@ -1,9 +1,10 @@
 // The theme that a deck shows first, of which its pages offer the colours.
 
+import { ACCENT_SLOTS } from '../../../office-graphics/colors'
 import type { OpenedDeck, Theme } from '../../../pptx/model'
 import { parseTheme } from '../../../pptx/reader'
 
-const COLOURS = ['lt1', 'dk1', 'lt2', 'dk2', 'accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const
+const COLOURS = ['lt1', 'dk1', 'lt2', 'dk2', ...ACCENT_SLOTS] as const
 
 /** That of the first slide. */
 export function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {

@@ -1,18 +1,19 @@
 // New charts, pictures and shapes.
 
 import { fromBase64 } from '../../../office-graphics/base64'
+import { CHART_CONTENT_TYPE } from '../../../office-graphics/charts'
 import { appendChildren, element, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { A_NS, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
+import { localName } from '../../../office-graphics/xml'
 import type { DrawingAnchor, NewChart, NewImage, WorkbookVisualAdd } from '../../contract'
 import { buildChartXml } from '../charts'
-import { localName, markerXml, nextShapeId } from './anchors'
+import { markerXml, nextShapeId } from './anchors'
 import { DrawingError } from './errors'
 import { chartFrameXml, pictureXml, shapeXml } from './objects'
 import { ensureSheetDrawing } from './sheet-drawing'
 
 type VisualAddition = Omit<WorkbookVisualAdd, 'sheetId'> & { worksheetPath: string }
 
-const CHART_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
 const EXTENSIONS = { 'image/png': 'png', 'image/jpeg': 'jpeg', 'image/gif': 'gif' }
 
 export async function applyVisualAdditions(editor: PackageEditor, additions: readonly VisualAddition[]): Promise<void> {

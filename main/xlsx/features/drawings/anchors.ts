@@ -1,6 +1,7 @@
 // Anchors: each object of a drawing with the cells that it covers.
 
 import { element, type ElementEntry } from '../../../office-graphics/markup'
+import { localName } from '../../../office-graphics/xml'
 import type { DrawingAnchor } from '../../contract'
 
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
@@ -26,8 +27,4 @@ export function markerXml(prefix: string, corner: Corner, anchor: DrawingAnchor)
 export function nextShapeId(drawingXml: string): number {
   const ids = Array.from(drawingXml.matchAll(/<(?:[\w.-]+:)?cNvPr\s[^<>]*\bid="(\d{1,9})"/g), ([, id]) => Number(id))
   return ids.reduce((max, id) => Math.max(max, id), 1) + 1
-}
-
-export function localName(name: string): string {
-  return name.slice(name.indexOf(':') + 1)
 }

@@ -19,9 +19,9 @@ import {
   type Follow,
   type PackageEditor,
 } from '../../../office-graphics/package'
-import { applySplices, type Splice } from '../../../office-graphics/xml'
+import { applySplices, localName, type Splice } from '../../../office-graphics/xml'
 import type { DrawingAnchor, WorkbookVisualEdit } from '../../contract'
-import { anchorsOf, localName, markerXml } from './anchors'
+import { anchorsOf, markerXml } from './anchors'
 import { DrawingError } from './errors'
 import { removeEmptyDrawing } from './sheet-drawing'
 

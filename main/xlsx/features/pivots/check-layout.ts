@@ -1,7 +1,7 @@
 // What a new pivot table must hold to. A page that breaks it has made a mistake, and readers would call the file damaged.
 
 import type { WorkbookPivotAdd } from '../../contract'
-import { PivotFormulaError, parsePivotFormula } from './formula'
+import { PivotFormulaError, keyOf, parsePivotFormula } from './formula'
 import { readLayout, type PivotAxis, type PivotRecord } from './layout'
 
 /** Refuses new pivot tables. The text reaches the user, and nothing of the save is written. */
@@ -77,8 +77,4 @@ function isComplete(filter: Filter): boolean {
 
 function isIndexOf(list: readonly unknown[]): (index: number) => boolean {
   return index => index >= 0 && index < list.length
-}
-
-function keyOf(name: string): string {
-  return name.trim().toLowerCase()
 }

@@ -110,6 +110,7 @@ function tokenize(text: string): Token[] {
   return tokens
 }
 
-function keyOf(name: string): string {
+/** Names of fields that differ in nothing else than their letter case are one. */
+export function keyOf(name: string): string {
   return name.trim().toLowerCase()
 }

@@ -1,7 +1,7 @@
 export { applyPivotAdditions } from './add-pivots'
 export { PivotAddError } from './check-layout'
 export { PivotFormulaError, formatPivotFormula, parsePivotFormula, type PivotFormula } from './formula'
-export { groupLabel, memberLabel, type SourceValue } from './grouping'
+export { MONTH_LABELS, groupLabel, memberLabel, type SourceValue } from './grouping'
 export { parsePivotDefinition } from './read-definition'
 export { setPivotRefreshOnLoad } from './refresh'
 export { valueCaptions } from './table-part'

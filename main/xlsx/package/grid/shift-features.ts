@@ -1,7 +1,7 @@
 // Everything of a worksheet beside its cells that names cells: filters, links, protected ranges, validations, conditional formats,
 // and the extensions that hold their younger kinds and the sparklines.
 
-import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText, applySplices, localName, type Splice } from '../../../office-graphics/xml'
 import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1Area } from '../references/a1'
 import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
@@ -80,7 +80,7 @@ interface Work {
 /** Null when the element goes. */
 function shiftElement(element: MarkupElement, work: Work, depth: number): Splice[] | null {
   const { xml, finder, context, shifts, ruleCells } = work
-  const name = localName(element)
+  const name = localName(element.name)
   const shifted = (formula: string): string =>
     ruleCells === undefined ? shiftFormulaText(formula, context) : shiftRuleFormula(formula, ruleCells, context)
   const text = (part: MarkupElement): string => decodeXmlEntities(xml.slice(part.contentFrom, part.contentTo))
@@ -90,7 +90,7 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   const children = depth < MAX_DEPTH ? Array.from(finder.children(element.contentFrom, element.contentTo)) : []
   const tag = xml.slice(element.from, element.contentFrom)
   const attribute = RANGES[name]
-  const listed = children.find(child => localName(child) === 'sqref')
+  const listed = children.find(child => localName(child.name) === 'sqref')
   const cells = (attribute && rawAttr(tag, attribute)) ?? (listed && text(listed))
   const moved = shifts && cells !== undefined ? moveRefRanges(cells, shifts) : undefined
   // Looked at first: what the formulas of such an element name no longer matters.
@@ -140,8 +140,4 @@ function replaceText(element: MarkupElement, old: string, text: string): Splice[
 
 function without(element: MarkupElement): Splice {
   return { from: element.from, to: element.to, insert: '' }
-}
-
-function localName({ name }: MarkupElement): string {
-  return name.slice(name.indexOf(':') + 1)
 }

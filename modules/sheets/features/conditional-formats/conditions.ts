@@ -12,7 +12,7 @@ export interface Facts {
   thresholds: readonly (number | undefined)[]
 }
 
-const TEXT_RULES = new Set(['containsText', 'notContainsText', 'beginsWith', 'endsWith'])
+export const TEXT_RULES: ReadonlySet<string> = new Set(['containsText', 'notContainsText', 'beginsWith', 'endsWith'])
 
 /** Undefined when only the calculation can tell. */
 export function holds(rule: FormatRule, value: CellScalar, facts: Facts | undefined): boolean | undefined {

@@ -1,10 +1,10 @@
 // A rule in the form in which the page sends it to be saved.
 
+import { TEXT_RULES } from './conditions'
 import type { FormatRule, HighlightLook } from './format-rule'
 
 type SavedRule = Record<string, unknown>
 
-const TEXT_RULES = ['containsText', 'notContainsText', 'beginsWith', 'endsWith']
 const STATE_RULES = ['containsBlanks', 'notContainsBlanks', 'containsErrors', 'notContainsErrors']
 
 export function toPageRule(rule: FormatRule): SavedRule {
@@ -22,7 +22,7 @@ export function toPageRule(rule: FormatRule): SavedRule {
 
 function highlight({ ruleType, text, rank, percent, bottom }: FormatRule, operator: string | undefined, formulas: string[]): SavedRule {
   if (ruleType === 'cellIs') return { subType: 'number', operator, value: formulas.map(formula => `=${formula}`) }
-  if (TEXT_RULES.includes(ruleType)) return { subType: 'text', operator: ruleType, value: text }
+  if (TEXT_RULES.has(ruleType)) return { subType: 'text', operator: ruleType, value: text }
   if (STATE_RULES.includes(ruleType)) return { subType: 'text', operator: ruleType }
   if (ruleType === 'top10') return { subType: 'rank', value: rank, isPercent: percent, isBottom: bottom }
   if (ruleType === 'aboveAverage') return { subType: 'average', operator: operator ?? (bottom ? 'lessThan' : 'greaterThan') }

@@ -1,7 +1,7 @@
 // The members of a field: the different labels of its values, in the order in which people read them.
 
 import type { CellScalar, PivotGrouping } from '../../../../main/xlsx/contract'
-import { groupLabel, memberLabel, type SourceValue } from '../../../../main/xlsx/features/pivots'
+import { MONTH_LABELS, groupLabel, memberLabel, type SourceValue } from '../../../../main/xlsx/features/pivots'
 import type { AxisField } from './design'
 
 export interface SourceData {
@@ -17,8 +17,6 @@ export interface Members {
   /** What a cell shows for a label: numbers and truth values stay what they are. */
   shown: readonly CellScalar[]
 }
-
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 export function membersOf({ rows, date1904 }: SourceData, { field, grouping }: Pick<AxisField, 'field' | 'grouping'>): Members {
   const found = new Map<string, CellScalar>()
@@ -47,7 +45,7 @@ function orderOf(grouping: PivotGrouping | undefined, values: ReadonlyMap<string
   const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
   const rank = (label: string): number => {
     if (grouping?.kind === 'range') return parseFloat(label)
-    if (grouping?.kind === 'date') return grouping.dateUnit === 'month' ? MONTHS.indexOf(label) : Number.NaN
+    if (grouping?.kind === 'date') return grouping.dateUnit === 'month' ? MONTH_LABELS.indexOf(label) : Number.NaN
     const value = values.get(label)
     return typeof value === 'number' ? value : Number.NaN
   }

@@ -1,5 +1,6 @@
 // How tables and pivot tables colour their cells. What a cell has of its own counts more.
 
+import { present } from '../../../../common'
 import type { BorderEdge, CellArea, CellStyle, WorksheetPivotTable, WorksheetTable } from '../../../../main/xlsx/contract'
 import { builtInLook, parseA1Area } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
@@ -13,7 +14,7 @@ export function tableLooks(book: Book, sheet: Sheet): CellLooks {
   return {
     at(row, column) {
       const table = tables.find(({ range }) => contains(range, { row, column }))
-      return table && { isUnderlay: true, style: withoutGaps(tableStyle(table, row, column)) }
+      return table && { isUnderlay: true, style: present(tableStyle(table, row, column)) }
     },
   }
 }
@@ -26,7 +27,7 @@ export function pivotLooks(book: Book, sheet: Sheet): CellLooks {
   return {
     at(row, column) {
       const found = placed.find(({ area }) => contains(area, { row, column }))
-      return found && { isUnderlay: true, style: withoutGaps(pivotStyle(found.pivot, found.area, row)) }
+      return found && { isUnderlay: true, style: present(pivotStyle(found.pivot, found.area, row)) }
     },
   }
 }
@@ -90,8 +91,4 @@ function pivotStyle(pivot: WorksheetPivotTable, area: CellArea, row: number): Lo
 
 function edgeOf(style: string | undefined, color: string | undefined): BorderEdge | undefined {
   return style && color ? { style, color } : undefined
-}
-
-function withoutGaps(look: Look): Partial<CellStyle> {
-  return Object.fromEntries(Object.entries(look).filter(([, value]) => value !== undefined))
 }

@@ -1,5 +1,6 @@
 // A chart as a save request tells it: as a whole when it is new, else what is no longer as in the file.
 
+import { present } from '../../../../../common'
 import type { ChartInfo, ChartSeries, NewChart, WorkbookChartEdit } from '../../../../../main/xlsx/contract'
 import { CHANGEABLE, isRound, kindOf } from './chart-kind'
 
@@ -13,12 +14,12 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
   const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, axisTitles, grouping, gridlines, valueAxis } = chart
   const { gapWidthPct, holeSizePct, showsHidden } = chart
   const chartType = kindOf(chart) ?? 'column'
-  return withoutGaps({
+  return present({
     chartType,
     title: title.slice(0, LONGEST_NAME),
     series: chart.series.map((series, at) => {
       const { pointColors, explosionPct, pointExplosions } = series
-      return withoutGaps({
+      return present({
         ...dataOf(series),
         color: isRound(chartType) ? undefined : (series.color ?? accents[at % accents.length]),
         pointColors: isRound(chartType)
@@ -37,7 +38,7 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
     dataLabels: dataLabels === 'category-value-percent' ? 'category-percent' : dataLabels,
     dataLabelPosition,
     dataLabelFormat,
-    axisTitles: withoutGaps({ category: axisTitles?.category || undefined, value: axisTitles?.value || undefined }),
+    axisTitles: present({ category: axisTitles?.category || undefined, value: axisTitles?.value || undefined }),
     grouping,
     gridlines,
     valueAxis,
@@ -51,7 +52,7 @@ export function newChart(chart: ChartInfo, accents: readonly string[]): NewChart
 export function chartChanges(was: ChartInfo, now: ChartInfo): Changes | undefined {
   if (was === now) return undefined
   const kind = CHANGEABLE.find(one => one === kindOf(now))
-  const changes = withoutGaps<Changes>({
+  const changes = present<Changes>({
     chartType: kind === kindOf(was) ? undefined : kind,
     ...changedSettings(was, now),
     ...changedSeries(was.series, now.series),
@@ -60,7 +61,7 @@ export function chartChanges(was: ChartInfo, now: ChartInfo): Changes | undefine
   return Object.keys(changes).length > 0 ? changes : undefined
 }
 
-function changedSettings(was: ChartInfo, now: ChartInfo): Gapped<Changes> {
+function changedSettings(was: ChartInfo, now: ChartInfo): Partial<Changes> {
   const changed = <Name extends keyof ChartInfo>(name: Name): ChartInfo[Name] | undefined =>
     was[name] === now[name] ? undefined : now[name]
   const labels = changed('dataLabels')
@@ -84,7 +85,7 @@ function changedSettings(was: ChartInfo, now: ChartInfo): Gapped<Changes> {
   }
 }
 
-function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[]): Gapped<Changes> {
+function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[]): Partial<Changes> {
   const colors = now.flatMap(({ color }, at): [number, string][] => (color && color !== was[at]?.color ? [[at, color]] : []))
   const points = now.flatMap(({ pointColors = [] }, at): [number, Record<string, string>][] => {
     const own = pointColors.filter(point => was[at]?.pointColors?.find(({ index }) => index === point.index)?.color !== point.color)
@@ -92,7 +93,7 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
   })
   const pointColors = points.length > 0 ? byPosition(points) : undefined
   if (was.length !== now.length) {
-    return { seriesSet: now.map(series => withoutGaps({ ...dataOf(series), color: series.color })), pointColors }
+    return { seriesSet: now.map(series => present({ ...dataOf(series), color: series.color })), pointColors }
   }
   const series = now.flatMap((one, index) => {
     const old = was[index]!
@@ -112,7 +113,7 @@ function changedSeries(was: readonly ChartSeries[], now: readonly ChartSeries[])
 }
 
 /** Of the first series, the only one that most pies have. */
-function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefined): Gapped<Changes> {
+function changedSlices(was: ChartSeries | undefined, now: ChartSeries | undefined): Partial<Changes> {
   if (!now || !was) return {}
   const pctOf = ({ pointExplosions = [] }: ChartSeries, at: number): number => pointExplosions.find(({ index }) => index === at)?.pct ?? 0
   const places = new Set([...(was.pointExplosions ?? []), ...(now.pointExplosions ?? [])].map(({ index }) => index))
@@ -151,10 +152,4 @@ function changedParts<Name extends string, Value>(
 
 function byPosition<Value>(entries: readonly (readonly [number, Value])[]): Record<string, Value> {
   return Object.fromEntries(entries)
-}
-
-type Gapped<Whole> = { [Name in keyof Whole]?: Whole[Name] | undefined }
-
-function withoutGaps<Whole extends object>(record: Gapped<Whole>): Whole {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Whole
 }
