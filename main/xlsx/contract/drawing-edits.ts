@@ -146,8 +146,10 @@ export const workbookVisualAddSchema = z
   })
 export type WorkbookVisualAdd = z.infer<typeof workbookVisualAddSchema>
 
-const rowItems = z.array(name).max(10_000)
-const columnItems = z.array(name).max(1000)
+/** A member is the text of a cell. */
+const member = z.string().max(32_767)
+const rowItems = z.array(member).max(10_000)
+const columnItems = z.array(member).max(1000)
 
 /** The members' indexes, one a level; a "default" line is a subtotal and names its leading levels only. */
 const layoutLineSchema = z.strictObject({ t: z.enum(['data', 'default']), members: z.array(index).min(1).max(8) })

@@ -1,7 +1,7 @@
 // Edits of the grid: cells, fills, rows and columns, and the set of sheets.
 
 import { z } from 'zod'
-import { LAST_COLUMN, LAST_ROW } from './limits'
+import { LAST_COLUMN, LAST_ROW, LONGEST_FORMULA } from './limits'
 import { cellAreaSchema, cellScalarSchema, columnIndex, hexColorSchema, nonEmptyText, richRunSchema, rowIndex } from './values'
 
 export const BORDER_STYLES = [
@@ -64,7 +64,7 @@ export const workbookCellEditSchema = z
     /** Of a formula: its computed value. */
     value: cellScalarSchema,
     /** Names the sheets as they are called after this save. */
-    formula: z.string().min(1).max(8192).optional(),
+    formula: z.string().min(1).max(LONGEST_FORMULA).optional(),
     style: workbookStyleEditSchema.optional(),
     /** The runs of `value`. */
     rich: z.array(richRunSchema).max(1000).optional(),

@@ -1,7 +1,7 @@
 // Edits of the sheets' features. States give a sheet's complete new set; page setups and links change what they name.
 
 import { z } from 'zod'
-import { LAST_COLUMN, LAST_ROW } from './limits'
+import { LAST_COLUMN, LAST_ROW, LONGEST_COLUMN_NAME } from './limits'
 import { cellAreaSchema, columnIndex, index, nonEmptyText, rowIndex } from './values'
 
 /**
@@ -123,7 +123,10 @@ export const workbookTableAddSchema = z.strictObject({
   sheetId: nonEmptyText,
   area: cellAreaSchema,
   name: z.string().min(1).max(255),
-  columnNames: z.array(z.string().max(255)).min(1).max(1000),
+  columnNames: z
+    .array(z.string().max(LONGEST_COLUMN_NAME))
+    .min(1)
+    .max(LAST_COLUMN + 1),
   style: z
     .string()
     .regex(/^TableStyle(Light|Medium|Dark)[1-9]\d?$/)

@@ -4,6 +4,10 @@
 export const LAST_ROW = 1_048_575
 export const LAST_COLUMN = 16_383
 
+/** What the file format takes, in letters. */
+export const LONGEST_FORMULA = 8192
+export const LONGEST_COLUMN_NAME = 255
+
 /** The most cells of one range read, and the longest list in its result. */
 export const MAX_RANGE_CELLS = 100_000
 

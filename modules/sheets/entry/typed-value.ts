@@ -1,7 +1,7 @@
 // What a user types as what a cell holds: numbers, dates, times and the like in the writing of his language.
 
 import { DAYS_TO_1904, getUiLang, htmlLang, serialOfDay } from '../../../common'
-import type { CellScalar } from '../../../main/xlsx/contract'
+import { LONGEST_FORMULA, type CellScalar } from '../../../main/xlsx/contract'
 import { formatValue, type Separators } from '../../../main/xlsx/number-format'
 import { englishWriting } from '../formula/local-writing'
 
@@ -35,7 +35,11 @@ export function readTyped(text: string, rules: TypingRules): TypedValue {
   const trimmed = text.trim()
   if (trimmed === '') return { value: text === '' ? null : text }
   if (text.startsWith("'")) return { value: text.slice(1) }
-  if (/^=./s.test(trimmed)) return { value: null, formula: englishWriting(trimmed, rules.separators.decimal).slice(1) }
+  if (/^=./s.test(trimmed)) {
+    const formula = englishWriting(trimmed, rules.separators.decimal).slice(1)
+    // No file could hold it.
+    return formula.length > LONGEST_FORMULA ? { value: text } : { value: null, formula }
+  }
   const word = /^\p{L}+$/u.test(trimmed) ? englishWriting(`=${trimmed}`, rules.separators.decimal).toUpperCase() : ''
   if (word === '=TRUE' || word === '=FALSE') return { value: word === '=TRUE' }
   if (ERRORS.includes(trimmed.toUpperCase())) return { value: trimmed.toUpperCase() }

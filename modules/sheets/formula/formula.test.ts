@@ -137,6 +137,8 @@ test('typed values are read in the writing of the language', () => {
     expect([typed.value, typed.numberFormat], text).toEqual([value, numberFormat])
   }
   expect(readTyped('=A1+1', english)).toEqual({ value: null, formula: 'A1+1' })
+  const tooLong = `=${'A1+'.repeat(3_000)}1`
+  expect(readTyped(tooLong, english)).toEqual({ value: tooLong })
 })
 
 test('the result of a formula looks like what it is made of', () => {

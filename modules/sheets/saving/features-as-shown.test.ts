@@ -103,6 +103,33 @@ test('a pivot table groups by truth values, and one that is left out stays out',
   expect((await readDesign(saved, pivot!.record))?.design.rows).toEqual(rows)
 })
 
+test('texts that are too long for the name of a column make tables and pivot tables all the same', async () => {
+  const long = 'x'.repeat(300)
+  const text = (place: string, words: string): string => `<c r="${place}" t="str"><v>${words}</v></c>`
+  const rows = [2, 3, 4].map(
+    row => `<row r="${row}">${text(`A${row}`, long + row)}${text(`B${row}`, 'b')}<c r="C${row}"><v>${row}</v></c></row>`,
+  )
+  const head = `<row r="1">${text('A1', long)}${text('B1', long)}${text('C1', 'Fee')}</row>`
+  const path = desk.file('long.xlsx', await buildXlsx({ sheets: { Data: head + rows.join('') } }))
+  const editor = await openSheetsEditor(desk, path)
+  const area = { startRow: 0, startColumn: 0, endRow: 3, endColumn: 2 }
+  await addTable(editor, { area, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  const table = await readSource(editor, editor.sheet.id, area, 'Column')
+  const design = { ...firstDesign(table)!, rows: [{ field: 0 }] }
+  addPivot(
+    editor,
+    { design, source: sourceOf(editor.book, { sheetId: editor.sheet.id, area }), table, sheetName: 'Pivot', name: 'Sums' },
+    WORDS,
+  )
+  await saveSheetsEditor(editor)
+  const { book } = await openSheetsEditor(desk, path)
+  const [data, pivot] = book.workbook.sheets as [Sheet, Sheet]
+  const start = `${long.slice(0, 247)}…`
+  expect(book.feature(data, 'tables')[0]!.columns).toEqual([start, `${start} 2`, 'Fee'])
+  expect(await csvText(book, data)).toMatch(new RegExp(`^${start},${start} 2,Fee\n`))
+  expect(await csvText(book, pivot)).toContain(`${long}2,`)
+})
+
 test('formulas can name the columns of a table that was just made', async () => {
   const editor = await openSheetsEditor(desk, desk.file('sums.xlsx', await startBook()))
   const sheetId = editor.sheet.id

@@ -32,8 +32,10 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
     entry.focus()
   }
   const duplicate = (sheet: Sheet): void => copySheet(editor, sheet, number => t('copyName', { name: sheet.name.slice(0, 25), number }))
-  const rename = (id: string, name: string): void => {
+  const rename = (id: string, entered: string): void => {
     setRenamed(undefined)
+    // Copied text may hold letters that nobody sees and no file takes.
+    const name = entered.replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, '')
     const { workbook } = editor.snapshot
     const fault = sheetNameFault(workbook, name, id)
     if (fault) showMessage(t(FAULTS[fault]))

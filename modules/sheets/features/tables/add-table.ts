@@ -1,6 +1,6 @@
 // New tables. A save names their columns after the header cells, so these get a text of their own each first.
 
-import type { CellArea } from '../../../../main/xlsx/contract'
+import { LONGEST_COLUMN_NAME, type CellArea } from '../../../../main/xlsx/contract'
 import { isValidName } from '../../../../main/xlsx/features/names'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { builtInLook } from '../../../../main/xlsx/package'
@@ -80,11 +80,16 @@ async function headers(
     const place = { row: area.startRow, column: area.startColumn + at }
     const { value = null, style } = cells.get(place.column) ?? {}
     const shown = formatValue(value, style?.numberFormat, format).trim()
-    const name = freeName(shown || `${word} ${at + 1}`, taken)
+    const name = freeName(shortened(shown) || `${word} ${at + 1}`, taken)
     if (value !== name) edits.push({ ...place, content: { value: name } })
     return name
   })
   return { columns, edits }
+}
+
+/** The header cell says what the column is called, so it gets shorter as well. There is room for a number behind it. */
+function shortened(name: string): string {
+  return name.length > LONGEST_COLUMN_NAME ? `${name.slice(0, LONGEST_COLUMN_NAME - 8)}…` : name
 }
 
 function namesInUse({ book }: SheetsEditor): Set<string> {
