@@ -1,5 +1,6 @@
 // Everything that writes files of the user, each as one row.
 
+import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -34,6 +35,7 @@ export interface Writer {
 
 /** Nothing tells when a text is kept. */
 const KEPT_AFTER_MS = 300
+const MANY_ROWS = 9_000
 
 const [OLD, NEW] = ['as it was', 'as it is now']
 
@@ -158,6 +160,15 @@ export const WRITERS: readonly Writer[] = [
     async begin(desk) {
       const { save } = await openTable(desk, 'fees.xlsx')
       return () => save(NEW)
+    },
+    find: findTables,
+  },
+  {
+    // They come ahead of the save.
+    name: 'a workbook with many changes',
+    async begin(desk) {
+      const { saveMany } = await openTable(desk, 'fees.xlsx')
+      return () => saveMany(NEW)
     },
     find: findTables,
   },
@@ -478,15 +489,23 @@ async function openTable(desk: Desk, name: string) {
   const cell = `<c r="A1" t="inlineStr"><is><t>${OLD}</t></is></c>`
   writeFileSync(path, name.endsWith('.csv') ? `${OLD}\n` : await buildXlsx({ sheets: { Fees: `<row r="1">${cell}</row>` } }))
   const page = await desk.open('sheets', path)
-  const { openWorkbook, save, writeRecoveryCopy } = SHEETS.requests
+  const { openWorkbook, save, writeRecoveryCopy, beginSaveEdits, addSaveEdits } = SHEETS.requests
   const file = (await desk.runtime.ask(page, openWorkbook)) as WorkbookFile
   const request = (value: string) => {
     const edits = [{ sheetId: file.sheets[0]!.id, row: 0, column: 0, writeValue: true, value }]
     return saveOf(file, { edits, ...(file.csvPath && { csvContent: value }) })
   }
+  const { sessionId, sheets } = file
   return {
     keep: (value: string) => desk.runtime.ask(page, writeRecoveryCopy, request(value)),
     save: async (value: string) => Boolean(await desk.runtime.ask(page, save, request(value))),
+    saveMany: async (value: string) => {
+      const transfer = { sessionId, transferId: randomUUID() }
+      const valueRows = Array.from({ length: MANY_ROWS }, (_, row) => ({ sheetId: sheets[0]!.id, row, column: 0, values: [value, row] }))
+      await desk.runtime.ask(page, beginSaveEdits, { ...transfer, total: MANY_ROWS })
+      await desk.runtime.ask(page, addSaveEdits, { ...transfer, seq: 0 }, Buffer.from(JSON.stringify({ valueRows })))
+      return Boolean(await desk.runtime.ask(page, save, saveOf(file, { editsTransferId: transfer.transferId })))
+    },
   }
 }
 
