@@ -59,6 +59,7 @@ export {
   editTableColumns,
   generateParagraphXml,
   generateTableModelXml,
+  pictureXml,
   readStyling,
   saveDocx,
   rejectDeletions,

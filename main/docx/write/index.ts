@@ -25,7 +25,7 @@ export {
 } from './table/edit-table'
 export { buildAnchoredTextboxParagraphXml } from './drawing/text-box'
 export { editDrawing } from './drawing/edit-drawing'
-export { type SaveImage } from './drawing/picture'
+export { pictureXml, type SaveImage } from './drawing/picture'
 export { type LevelEdit, type ListLevel } from './list-levels'
 export { type NumberingEdits } from './numbering'
 export { type DocxSaveOptions, type FinalBlock, type HeaderReference, type SectionEdit } from './save/options'

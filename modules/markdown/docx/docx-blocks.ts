@@ -2,21 +2,17 @@
 
 import MarkdownItParser, { type MarkdownIt, type Token } from 'markdown-it'
 import {
-  generateTableModelXml,
   type DocRun,
   type DocxSaveOptions,
   type FinalBlock,
   type ListReference,
   type ParagraphBlock,
   type ParagraphFormat,
-  type SaveImage,
-  type TableCellModel,
 } from '../../../main/docx'
 import { headingNamer } from '../rendering/heading-names'
-import { CODE_FORMAT, TASK_BOXES, attributeOf, formulaRun, inlineRuns, noteId, type Inline, type Places } from './inline-runs'
-
-/** By their sources; those that cannot be read are missing. */
-export type Pictures = ReadonlyMap<string, SaveImage>
+import { CODE_FORMAT, TASK_BOXES, attributeOf, formulaRun, inlineRuns, noteId, type Format, type Inline, type Places } from './inline-runs'
+import { fitted, type Pictures } from './pictures'
+import { cellOfTag, cellsOf, tableModel, withCoveredCells, type Cell } from './tables'
 
 export interface ConvertedText {
   blocks: FinalBlock[]
@@ -24,7 +20,6 @@ export interface ConvertedText {
 }
 
 type Restart = NonNullable<NonNullable<DocxSaveOptions['numbering']>['restartNums']>[number]
-type NoteRecord = NonNullable<DocxSaveOptions['footnotes']>[number]
 
 /** The lists that every new document has. */
 const BULLETS = { numId: '1' }
@@ -40,14 +35,9 @@ const QUOTE_TWIPS = 480
 const GREY = 'BFBFBF'
 /** Nobody sees the difference. */
 const RULES = [GREY, 'BFBFC0']
-const LINE = { style: 'single', szEighths: 4, color: GREY }
-/** Between the margins of a page. */
-const TEXT_WIDTH_TWIPS = 9026
-/** A longer text is broken into lines before it takes more room from other columns. */
-const WIDEST_COLUMN_CHARS = 50
-/** The room around a text. */
-const CELL_MARGIN_CHARS = 3
-const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
+/** Of those in tables. */
+const FIRST_PICTURE_ID = 20_000
+const MOST_CELL_PICTURES = 1000
 
 /** Every picture of the text, so that they can be read before it is converted. */
 export function picturesOf(markdown: MarkdownIt, text: string): string[] {
@@ -64,12 +54,12 @@ export function convertText(markdown: MarkdownIt, text: string, pictures: Pictur
   const places = headingsIn(tokens)
   const writer = new BlockWriter(markdown, pictures, places)
   writer.write(notesAt < 0 ? tokens : tokens.slice(0, notesAt))
-  const footnotes = notesAt < 0 ? [] : notesIn(tokens.slice(notesAt))
+  const stories = notesAt < 0 ? {} : notesIn(tokens.slice(notesAt), writer)
   return {
     blocks: writer.blocks,
     options: {
       ...(writer.restarts.length > 0 && { numbering: { restartNums: writer.restarts } }),
-      ...(footnotes.length > 0 && { footnotes }),
+      ...(notesAt >= 0 && { stories }),
     },
   }
 }
@@ -109,6 +99,7 @@ class BlockWriter {
   readonly #headingName = headingNamer()
   /** Word draws one line for neighbours that look the same. */
   #rules = 0
+  #isInNote = false
 
   constructor(markdown: MarkdownIt, pictures: Pictures, places: Places) {
     this.#markdown = markdown
@@ -138,10 +129,22 @@ class BlockWriter {
       else if (type === 'html_block') this.#html(content)
       else if (type === 'table_open') {
         const end = tokens.findIndex((other, at) => at > index && other.type === 'table_close')
-        this.#table(tokens.slice(index, end))
+        this.#table(cellsOf(tokens.slice(index, end), this.#places))
         index = end
       }
     }
+  }
+
+  note(tokens: readonly Token[]): FinalBlock[] {
+    const start = this.blocks.length
+    this.#isInNote = true
+    this.write(tokens)
+    this.#isInNote = false
+    const blocks = this.blocks.splice(start)
+    const [first] = blocks
+    // Behind the number.
+    if (first?.kind === 'generated') first.block.runs.unshift({ text: ' ' })
+    return blocks
   }
 
   #bookmark(name: string): Pick<ParagraphBlock, 'bookmarks'> {
@@ -176,22 +179,33 @@ class BlockWriter {
         const image = this.#pictures.get(part.picture)
         if (image) {
           flush()
-          this.blocks.push({ kind: 'image', image })
+          this.blocks.push({ kind: 'image', image: fitted(image, part.widthPx) })
         } else if (part.text) runs.push({ text: part.text, italic: true })
       }
     }
     flush()
   }
 
-  /** Of the structure of HTML only headings, lists and the ends of paragraphs count. */
+  /** Of the structure of HTML only headings, lists, tables and the ends of paragraphs count. */
   #html(content: string): void {
     let fields: Partial<ParagraphBlock> = {}
     const outerLists = this.#lists.length
+    const rows: Cell[][] = []
     for (const part of content.replace(UNSEEN_HTML, '').split(BLOCK_TAG)) {
       const [, slash, name = ''] = BLOCK_TAG.test(part) ? (/^<(\/?)(\w+)/.exec(part) ?? []) : []
       const tag = name.toLowerCase()
       const isList = tag === 'ul' || tag === 'ol'
-      if (!tag) this.#inline(htmlRuns(this.#markdown, part, this.#places), fields)
+      const cell = rows.at(-1)?.at(-1)
+      if (tag === 'tr') {
+        if (!slash) rows.push([])
+      } else if (tag === 'td' || tag === 'th') {
+        if (!slash) rows.at(-1)?.push(cellOfTag(part, tag))
+      } else if (tag === 'table') {
+        if (slash) this.#table(rows.splice(0))
+      } else if (cell) {
+        if (!tag) cell.inline.push(...htmlRuns(this.#markdown, part, this.#places, cell.isHeader ? { bold: true } : {}))
+        else if (slash) cell.inline.push({ text: '\n' })
+      } else if (!tag) this.#inline(htmlRuns(this.#markdown, part, this.#places), fields)
       else if (slash) {
         fields = {}
         if (isList && this.#lists.length > outerLists) this.#lists.pop()
@@ -203,6 +217,8 @@ class BlockWriter {
         this.#lists.at(-1)!.isNewItem = true
       }
     }
+    // An empty line in a table ends what is read as HTML.
+    this.#table(rows)
     this.#lists.length = outerLists
   }
 
@@ -225,12 +241,13 @@ class BlockWriter {
       originalXml: '',
       type: isItem && !isTask ? 'listItem' : 'paragraph',
       ...(isItem && (isTask ? { styleId: 'ListParagraph' } : { list: list.reference })),
-      runs: isTask ? taskRuns(runs) : runs,
+      runs: this.#isInNote ? runsOfNote(runs) : isTask ? taskRuns(runs) : runs,
       ...fields,
       format: {
         ...(hasOwnIndent && { indentLeft: textAt }),
         ...(isTask && { tabStops: [{ pos: textAt, val: 'left' as const }] }),
         ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),
+        ...(this.#isInNote && { spaceAfter: 0 }),
         ...(this.#quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
         ...format,
       },
@@ -238,21 +255,17 @@ class BlockWriter {
     this.blocks.push({ kind: 'generated', block })
   }
 
-  #table(tokens: readonly Token[]): void {
-    const rows: TableCellModel[][] = []
-    tokens.forEach((token, index) => {
-      if (token.type === 'tr_open') rows.push([])
-      else if (token.type === 'th_open' || token.type === 'td_open')
-        rows.at(-1)!.push(cellOf(token, tokens[index + 1]!.children!, this.#places))
-    })
-    const xml = generateTableModelXml({
-      rows,
-      borders: TABLE_BORDERS,
-      colWidthsTwips: widthsOf(rows),
-      repeatHeaderRows: rows.map((_, index) => index === 0),
-    })
-    // Without a paragraph between them two tables are one.
-    this.blocks.push({ kind: 'xml', xml: `${xml}<w:p/>` })
+  #table(given: readonly Cell[][]): void {
+    const rows = withCoveredCells(given.filter(row => row.length > 0))
+    if (rows.length === 0) return
+    if (!this.#isInNote) {
+      const table = tableModel(rows, this.#pictures, FIRST_PICTURE_ID + this.blocks.length * MOST_CELL_PICTURES)
+      // Without a paragraph between them two tables are one.
+      this.blocks.push({ kind: 'table', table }, { kind: 'xml', xml: '<w:p/>' })
+    } else {
+      // Many programs show no tables in notes.
+      for (const row of rows) this.#inline(row.flatMap(({ inline }, index) => [...(index > 0 ? [{ text: '\t' }] : []), ...inline]))
+    }
   }
 }
 
@@ -261,51 +274,24 @@ function taskRuns([box, first, ...others]: readonly DocRun[]): DocRun[] {
   return [{ ...box!, text: `${box!.text}\t` }, ...(first ? [{ ...first, text: first.text.trimStart() }] : []), ...others]
 }
 
-function cellOf(token: Token, children: readonly Token[], places: Places): TableCellModel {
-  const isHeader = token.type === 'th_open'
-  const runs = inlineRuns(children, places, isHeader ? { bold: true } : {}).map(part =>
-    'picture' in part ? { text: part.text, italic: true as const } : part,
-  )
-  const align = /text-align:(left|center|right)/.exec(String(token.attrGet('style')))?.[1] as 'left' | 'center' | 'right' | undefined
-  return { paras: [], richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }], ...(isHeader && { fill: 'F2F2F2' }) }
-}
-
-/** Numbers and names need less room than what is said of them. */
-function widthsOf(rows: readonly (readonly TableCellModel[])[]): number[] {
-  const columns: number[] = []
-  for (const row of rows) {
-    for (const [index, { richParas = [] }] of row.entries()) {
-      const chars = richParas.flatMap(({ runs }) => runs).reduce((sum, { text }) => sum + text.length, 0)
-      columns[index] = Math.max(columns[index] ?? 0, CELL_MARGIN_CHARS + Math.min(WIDEST_COLUMN_CHARS, chars))
-    }
-  }
-  const all = columns.reduce((sum, chars) => sum + chars, 0)
-  return columns.map(chars => (TEXT_WIDTH_TWIPS * chars) / all)
-}
-
 /** One for each reference to it. */
-function notesIn(tokens: readonly Token[]): NoteRecord[] {
-  const notes: NoteRecord[] = []
-  let richParas: NonNullable<NoteRecord['richParas']> = []
-  for (const token of tokens) {
-    if (token.type === 'footnote_open') richParas = []
-    else if (token.type === 'inline') richParas.push(inlineRuns(token.children!, NOWHERE).map(noteRun))
-    else if (token.type === 'footnote_anchor') {
-      const text = richParas.map(runs => runs.map(run => run.text).join('')).join('\n')
-      notes.push({ id: noteId(token), text, richParas })
-    }
-  }
+function notesIn(tokens: readonly Token[], writer: BlockWriter): NonNullable<DocxSaveOptions['stories']> {
+  const notes: Record<`footnote:${string}`, FinalBlock[]> = {}
+  let start = 0
+  tokens.forEach((token, index) => {
+    if (token.type === 'footnote_open') start = index
+    else if (token.type === 'footnote_anchor') notes[`footnote:${noteId(token)}`] = writer.note(tokens.slice(start, index))
+  })
   return notes
 }
 
-function noteRun(part: Inline): NonNullable<NoteRecord['richParas']>[number][number] {
-  if ('picture' in part) return { text: part.text }
-  const { text, bold, italic, underline, strike, font, fontAscii } = part
-  return { text, bold, italic, underline, strike, font, fontAscii }
+/** They have no notes of their own. */
+function runsOfNote(runs: readonly DocRun[]): DocRun[] {
+  return runs.filter(({ noteRef }) => !noteRef).map(run => ({ sizeHalfPoints: 20, ...run }))
 }
 
 /** Tags within a text are read like those of a paragraph, and other markup in it is no Markdown. */
-function htmlRuns(markdown: MarkdownIt, html: string, places: Places): Inline[] {
+function htmlRuns(markdown: MarkdownIt, html: string, places: Places, base?: Format): Inline[] {
   const parts = html.replace(UNSEEN_HTML, '').split(/(<[^>]*>)/)
   const tokens = parts.flatMap(part => {
     if (!part) return []
@@ -314,5 +300,5 @@ function htmlRuns(markdown: MarkdownIt, html: string, places: Places): Inline[] 
     token.content = isTag ? part : markdown.utils.unescapeAll(part.replaceAll('\\', '\\\\').replace(/\s+/g, ' '))
     return [token]
   })
-  return inlineRuns(tokens, places)
+  return inlineRuns(tokens, places, base)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildBlankDocx, parseDocx, saveDocx, type DocBlock, type SaveImage } from '../../../main/docx'
+import { buildBlankDocx, parseDocx, saveDocx, type DocBlock, type DocRun, type SaveImage, type TableCellModel } from '../../../main/docx'
 import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { convertText, picturesOf } from './docx-blocks'
 
@@ -19,7 +19,7 @@ async function converted(text: string) {
 /** Texts with what they are: "# " a heading, "- " and "1. " items by their depth, "**" bold, "[…]" a link. */
 function outline(block: DocBlock): string {
   if (block.type === 'image') return 'picture'
-  if (block.type === 'table') return (block.table?.rows ?? []).map(row => row.map(cell => cell.paras.join('/')).join(' | ')).join('\n')
+  if (block.type === 'table') return (block.table?.rows ?? []).map(row => row.map(wordsOfCell).join(' | ')).join('\n')
   if (!('runs' in block)) return block.type
   const mark = block.list && `${'  '.repeat(block.list.ilvl)}${block.list.kind === 'bullet' ? '-' : '1.'} `
   const runs = block.runs.map(({ text, bold, link, math, noteRef }) => {
@@ -30,12 +30,22 @@ function outline(block: DocBlock): string {
   return (mark ?? '#'.repeat(block.level ?? 0)) + runs.join('')
 }
 
+function wordsOfCell({ richParas = [] }: TableCellModel): string {
+  const wordsOf = ({ text, link, image: shown }: DocRun): string => (shown ? 'picture' : link ? `[${text}]` : text)
+  return richParas.map(({ runs }) => runs.map(wordsOf).join('')).join('/')
+}
+
 test('a text keeps its structure in Word', async () => {
   for (const [text, expected] of [
     ['# A\n\ntext **b** [c](https://x.example) [d](other.md)', ['#A', 'text **b** [c] d']],
     ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '☒\td']],
     ['a ![x](a.png) b ![y](gone.png)', ['a ', 'picture', ' b y']],
     ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
+    ['| A | B |\n|---|---|\n| 1 ![](a.png) | [c](https://x.example) |', ['A | B\n1 picture | [c]', '']],
+    [
+      '<table><tr><th>A</th><td rowspan="2"><p>b</p><p>c</p></td></tr>\n<tr><td>d</td></tr><tr><td colspan="2">e</td></tr></table>',
+      ['A | b\nc\nd | \ne', ''],
+    ],
     ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],
     ['```\na\n  b\n```', ['a\n  b']],
     ['<h2 id="x">A</h2>\n<ul><li>b<ol><li>c</li></ol></li>\n<li><a href="#x">d</a></li></ul>\n\ne', ['##A', '- b', '  1. c', '- [d]', 'e']],
@@ -54,10 +64,10 @@ test('columns of a table are as wide as what stands in them, and the table as th
   expect(clause! / number!).toBeGreaterThan(4)
 })
 
-test('notes go to the foot of the page, and each numbered list counts anew', async () => {
-  const { footnotes } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The *first* note.')
-  expect(footnotes.map(({ text }) => text.trim())).toEqual(['The first note.', 'The first note.', 'd'])
-  expect(footnotes[1]!.richParas?.[0]?.[1]).toEqual({ text: 'first', italic: true })
+test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
+  const { stories } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)')
+  const first = [' The [first] note.', '- f ', 'picture']
+  expect(Array.from(stories.values(), blocks => blocks.map(outline))).toEqual([first, first, [' d'], [' e']])
   const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')
   expect(new Set(blocks.flatMap(block => ('list' in block && block.list ? [block.list.numId] : []))).size).toBe(2)
 })

@@ -4,6 +4,7 @@ import { buildBlankDocx, parseDocx, saveDocx, type SaveImage } from '../../../ma
 import { toBase64 } from '../../../main/office-graphics/base64'
 import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { convertText, picturesOf } from './docx-blocks'
+import { fitted } from './pictures'
 
 export type DocxRequest = { kind: 'pictures'; text: string } | { kind: 'convert'; text: string; pictures: Map<string, PictureBytes> }
 
@@ -11,9 +12,6 @@ export interface PictureBytes {
   bytes: Uint8Array<ArrayBuffer>
   mime: string
 }
-
-/** Between the margins of a page, in the browser's pixels. */
-const TEXT_WIDTH_PX = 601
 
 const markdown = createMarkdown()
 
@@ -35,6 +33,5 @@ async function convert(text: string, files: ReadonlyMap<string, PictureBytes>): 
 async function saveImage({ bytes, mime }: PictureBytes): Promise<SaveImage | undefined> {
   const bitmap = await createImageBitmap(new Blob([bytes], { type: mime })).catch(() => undefined)
   if (!bitmap) return undefined
-  const scale = Math.min(1, TEXT_WIDTH_PX / bitmap.width)
-  return { mime, base64: toBase64(bytes), widthPx: bitmap.width * scale, heightPx: bitmap.height * scale }
+  return fitted({ mime, base64: toBase64(bytes), widthPx: bitmap.width, heightPx: bitmap.height })
 }

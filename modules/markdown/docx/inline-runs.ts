@@ -6,9 +6,16 @@ import type { DocRun } from '../../../main/docx'
 import { mathMLToOmml } from '../../../main/office-graphics/math'
 import { decoded } from '../decoded'
 
-export type Inline = DocRun | { picture: string; text: string }
+export interface PictureHere {
+  picture: string
+  text: string
+  /** Where the text wants another than the picture's own. */
+  widthPx?: number
+}
 
-type Format = Pick<
+export type Inline = DocRun | PictureHere
+
+export type Format = Pick<
   DocRun,
   'bold' | 'italic' | 'strike' | 'underline' | 'vertAlign' | 'highlight' | 'font' | 'fontAscii' | 'shading' | 'link'
 >
@@ -74,8 +81,10 @@ export function inlineRuns(tokens: readonly Token[], places: Places, base: Forma
     const tag = name.toLowerCase()
     if (slash) end(tag)
     else if (tag === 'br') runs.push({ text: '\n' })
-    else if (tag === 'img') runs.push({ picture: attributeOf(html, 'src'), text: attributeOf(html, 'alt') })
-    else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☒' : '☐' })
+    else if (tag === 'img') {
+      const [width] = /^\d+(?=(?:px)?$)/.exec(attributeOf(html, 'width')) ?? []
+      runs.push({ picture: attributeOf(html, 'src'), text: attributeOf(html, 'alt'), ...(Number(width) > 0 && { widthPx: Number(width) }) })
+    } else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☒' : '☐' })
     else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href'), places) : FORMATS[tag])
   }
 }

@@ -29,6 +29,12 @@ export interface SaveImage {
 const CHART_EXTENT = { cx: 5_486_400, cy: 3_200_400 }
 
 export function pictureParagraphXml(image: SaveImage, relId: string, drawingId: number): string {
+  const xml = `<w:p>${paragraphPropertiesXml(image)}<w:r>${pictureXml(image, relId, drawingId)}</w:r></w:p>`
+  return image.wrap ? applyImageWrap(xml, image.wrap, image.posOffsetEmu, image.zOrder) : xml
+}
+
+/** A `w:drawing` that stands in a line. */
+export function pictureXml(image: SaveImage, relId: string, drawingId: number): string {
   const extent = extentOf(image.widthPx, image.heightPx)
   const rotation = ((Math.round(image.rotDeg ?? 0) % 360) + 360) % 360
   const identity = { id: drawingId, name: `Picture ${drawingId}` }
@@ -49,9 +55,7 @@ export function pictureParagraphXml(image: SaveImage, relId: string, drawingId: 
       ),
   )
   const effects = element('wp:effectExtent', effectExtent(extent, rotation))
-  const inline = inlineXml(extent, effects, identity, PIC_NS, picture)
-  const xml = `<w:p>${paragraphPropertiesXml(image)}<w:r><w:drawing>${inline}</w:drawing></w:r></w:p>`
-  return image.wrap ? applyImageWrap(xml, image.wrap, image.posOffsetEmu, image.zOrder) : xml
+  return `<w:drawing>${inlineXml(extent, effects, identity, PIC_NS, picture)}</w:drawing>`
 }
 
 export function chartParagraphXml(extentPx: { w: number; h: number } | undefined, relId: string, drawingId: number): string {

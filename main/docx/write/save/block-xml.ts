@@ -1,8 +1,10 @@
 // One block of a save as the XML of the part that it goes into: the body, a header, a footer or a note.
 
-import type { ParagraphBlock, ParsedDocx } from '../../model'
+import type { DocRun, ParagraphBlock, ParsedDocx, TableModel } from '../../model'
 import { retargetImageBlip } from '../drawing/picture'
 import { generateParagraphXml } from '../paragraph/paragraph'
+import type { HyperlinkAllocator } from '../paragraph/runs'
+import { generateTableModelXml } from '../table/table'
 import { DocxSaveError } from './errors'
 import type { FinalBlock } from './options'
 import { settledRuns, type RunOwner } from './settled-runs'
@@ -25,6 +27,8 @@ export async function blockXml(
       return paragraphXml(document, block.block, owner)
     case 'xml':
       return block.replaceImage ? retargetImageBlip(block.xml, await media.embedImageMedia(block.replaceImage, owner.owner)) : block.xml
+    case 'table':
+      return tableXml(block.table, owner)
     case 'image':
       return media.embedImage(block.image, owner.owner)
     case 'chart':
@@ -35,13 +39,29 @@ export async function blockXml(
 
 async function paragraphXml(document: ParsedDocx, block: ParagraphBlock, owner: RunOwner): Promise<string> {
   const runs = await settledRuns(block.runs, owner)
+  const { headingStyleIds, listParagraphStyleId } = document
+  const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel: await linksOf(runs, owner) }
+  const { openXml = '', closeXml = '' } = block.sdtShell ?? {}
+  return openXml + generateParagraphXml({ ...block, runs }, context) + closeXml
+}
+
+async function tableXml(table: TableModel, owner: RunOwner): Promise<string> {
+  const rows = structuredClone(table.rows)
+  const paragraphs = rows.flat().flatMap(({ richParas = [] }) => richParas)
+  for (const paragraph of paragraphs) paragraph.runs = await settledRuns(paragraph.runs, owner)
+  const links = await linksOf(
+    paragraphs.flatMap(({ runs }) => runs),
+    owner,
+  )
+  return generateTableModelXml({ ...table, rows }, links)
+}
+
+/** Relationships to the outside addresses that have none yet. */
+async function linksOf(runs: readonly DocRun[], { edit, owner }: RunOwner): Promise<HyperlinkAllocator> {
   const links = new Map<string, string>()
   for (const { link } of runs) {
     if (!link?.href || link.rId || link.href.startsWith('#') || links.has(link.href)) continue
-    links.set(link.href, await owner.edit.relateFrom(owner.owner, 'hyperlink', link.href, true))
+    links.set(link.href, await edit.relateFrom(owner, 'hyperlink', link.href, true))
   }
-  const { headingStyleIds, listParagraphStyleId } = document
-  const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel: (href: string) => links.get(href) }
-  const { openXml = '', closeXml = '' } = block.sdtShell ?? {}
-  return openXml + generateParagraphXml({ ...block, runs }, context) + closeXml
+  return href => links.get(href)
 }

@@ -12,6 +12,7 @@ import type {
   StoryKey,
   ThemeColors,
   ThemeFonts,
+  TableModel,
 } from '../../model'
 import type { SaveImage } from '../drawing/picture'
 import type { HfEdit, HfKind } from '../headers/header-part'
@@ -30,6 +31,8 @@ export type FinalBlock = {
   | { kind: 'generated'; block: ParagraphBlock }
   /** One or more elements of the body; `replaceImage` takes the place of the first picture in them. */
   | { kind: 'xml'; xml: string; docxIndex?: number; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
+  /** With the pictures and outside addresses in its cells. */
+  | { kind: 'table'; table: TableModel }
   | { kind: 'chart'; chart: ChartModel; extentPx?: { w: number; h: number } }
   | { kind: 'image'; image: SaveImage }
 )

@@ -7,7 +7,7 @@ import { cellMarkRevision, withParagraphMarkRevision } from '../../parts/paragra
 import { sum } from '../../read/tables/column-grid'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { listReferenceXml, shadingXml } from '../paragraph/paragraph-format'
-import { runsXml } from '../paragraph/runs'
+import { runsXml, type HyperlinkAllocator } from '../paragraph/runs'
 import { SIDES, TEXT_WIDTH, borderLineXml, lengthXml, tablePropertiesXml } from './table-properties'
 
 export const TCPR_ORDER = [
@@ -35,10 +35,10 @@ export const TCPR_ORDER = [
 export const TRPR_ORDER = ['w:cantSplit', 'w:tblHeader', 'w:trHeight', 'w:ins', 'w:del', 'w:trPrChange']
 
 /** Row and cell properties that the file had are kept where the model says nothing else. */
-export function generateTableModelXml(table: TableModel): string {
+export function generateTableModelXml(table: TableModel, allocateHyperlinkRel?: HyperlinkAllocator): string {
   const widths = columnWidths(table)
   const grid = widths.map(width => element('w:gridCol', { 'w:w': width })).join('')
-  const rows = table.rows.map((_, index) => rowXml(table, index, widths))
+  const rows = table.rows.map((_, index) => rowXml(table, index, widths, allocateHyperlinkRel))
   return `<w:tbl>${tablePropertiesXml(table, sum(widths))}${element('w:tblGrid', {}, grid)}${rows.join('')}</w:tbl>`
 }
 
@@ -51,14 +51,14 @@ function columnWidths({ rows, colWidthsTwips, colWidthsPct }: TableModel): numbe
   return shares.map(share => Math.max(1, Math.round((share / total) * TEXT_WIDTH)))
 }
 
-function rowXml(table: TableModel, index: number, widths: readonly number[]): string {
+function rowXml(table: TableModel, index: number, widths: readonly number[], allocateHyperlinkRel?: HyperlinkAllocator): string {
   const skipped = { before: [] as number[], after: [] as number[] }
   const cells: string[] = []
   let column = 0
   for (const cell of table.rows[index]!) {
     const spanned = widths.slice(column, (column += spanOf(cell)))
     if (cell.gridGap) skipped[cells.length === 0 ? 'before' : 'after'].push(...spanned)
-    else cells.push(tableCellXml(cell, sum(spanned)))
+    else cells.push(tableCellXml(cell, sum(spanned), allocateHyperlinkRel))
   }
   const kept = table.rawTrPrs?.[index]
   const trPr = kept?.endsWith('</w:trPr>') ? kept : gridGapsXml(skipped.before, skipped.after)
@@ -81,13 +81,16 @@ function rowPropertiesXml(table: TableModel, index: number, trPr: string): strin
   return readRoot(xml)?.children.length === 0 ? '' : xml
 }
 
-function tableCellXml(cell: TableCellModel, widthTwips: number): string {
+function tableCellXml(cell: TableCellModel, widthTwips: number, allocateHyperlinkRel?: HyperlinkAllocator): string {
   const paragraphs = cellParagraphs(cell)
   const anchors = (cell.nestedTables ?? []).map((_, index) => cell.nestedTableAnchors?.[index] ?? paragraphs.length)
   const tablesAt = (isHere: (anchor: number) => boolean): string =>
-    (cell.nestedTables ?? []).map((table, index) => (isHere(anchors[index]!) ? generateTableModelXml(table) : '')).join('')
+    (cell.nestedTables ?? [])
+      .map((table, index) => (isHere(anchors[index]!) ? generateTableModelXml(table, allocateHyperlinkRel) : ''))
+      .join('')
   const content = paragraphs.map(
-    (paragraph, index) => tablesAt(anchor => anchor === index) + cellParagraphXml(paragraph, index === paragraphs.length - 1),
+    (paragraph, index) =>
+      tablesAt(anchor => anchor === index) + cellParagraphXml(paragraph, index === paragraphs.length - 1, allocateHyperlinkRel),
   )
   const lastTables = tablesAt(anchor => anchor >= paragraphs.length)
   // A cell always ends with a paragraph.
@@ -142,10 +145,10 @@ function cellParagraphs({ richParas, paras, align, bold, color }: TableCellModel
   return (paras.length > 0 ? paras : ['']).map(text => ({ align, runs: text ? [{ text, bold, color }] : [] }))
 }
 
-function cellParagraphXml(paragraph: CellParagraph, isLast: boolean): string {
+function cellParagraphXml(paragraph: CellParagraph, isLast: boolean, allocateHyperlinkRel?: HyperlinkAllocator): string {
   const { list, blockRevision, markRevision = blockRevision, runs } = paragraph
   const pPr = mergePPrFormat(element('w:pPr', {}, list && listReferenceXml(list.numId, list.ilvl)), paragraph)
-  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(markRevision, isLast))}${runsXml(runs)}</w:p>`
+  return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(markRevision, isLast))}${runsXml(runs, allocateHyperlinkRel)}</w:p>`
 }
 
 function spanOf(cell: Pick<TableCellModel, 'colSpan'>): number {

@@ -1,0 +1,17 @@
+// The pictures of a text, as the new document shows them.
+
+import type { SaveImage } from '../../../main/docx'
+
+/** By their sources; those that cannot be read are missing. */
+export type Pictures = ReadonlyMap<string, SaveImage>
+
+export const TWIPS_PER_PX = 15
+/** Between the margins of a page. */
+export const TEXT_WIDTH_TWIPS = 9026
+export const TEXT_WIDTH_PX = TEXT_WIDTH_TWIPS / TWIPS_PER_PX
+
+/** As wide as the text wants it, where there is room for that. */
+export function fitted(image: SaveImage, widthPx = image.widthPx, roomPx = TEXT_WIDTH_PX): SaveImage {
+  const scale = Math.min(widthPx, roomPx) / image.widthPx
+  return { ...image, widthPx: image.widthPx * scale, heightPx: image.heightPx * scale }
+}

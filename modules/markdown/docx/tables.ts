@@ -1,0 +1,137 @@
+// The cells of a table, written in Markdown or in HTML, and the table of a Word document that they make.
+
+import type { Token } from 'markdown-it'
+import { pictureXml, type DocRun, type TableCellModel, type TableModel } from '../../../main/docx'
+import { attributeOf, inlineRuns, type Inline, type PictureHere, type Places } from './inline-runs'
+import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, fitted, type Pictures } from './pictures'
+
+export interface Cell {
+  inline: Inline[]
+  isHeader: boolean
+  align?: 'left' | 'center' | 'right'
+  columns?: number
+  /** How far it reaches down, with its own row. */
+  rows?: number
+  /** The cell above reaches down to here. */
+  isCovered?: boolean
+}
+
+const LINE = { style: 'single', szEighths: 4, color: 'BFBFBF' }
+const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
+/** Of the format. */
+const MOST_COLUMNS = 63
+/** A longer text is broken into lines before it takes more room from other columns. */
+const WIDEST_COLUMN_CHARS = 50
+/** The room around a text. */
+const CELL_MARGIN_CHARS = 3
+/** On average. */
+const LETTER_PX = 7
+
+/** By rows. */
+export function cellsOf(tokens: readonly Token[], places: Places): Cell[][] {
+  const rows: Cell[][] = []
+  tokens.forEach((token, index) => {
+    const isHeader = token.type === 'th_open'
+    if (token.type === 'tr_open') rows.push([])
+    if (!isHeader && token.type !== 'td_open') return
+    const inline = inlineRuns(tokens[index + 1]!.children!, places, isHeader ? { bold: true } : {})
+    const [, align] = /text-align:(left|center|right)/.exec(String(token.attrGet('style'))) ?? []
+    rows.at(-1)!.push({ inline, isHeader, ...(align && { align: align as Cell['align'] }) })
+  })
+  return rows
+}
+
+export function cellOfTag(tag: string, name: 'td' | 'th'): Cell {
+  const count = (attribute: string): number => Math.min(MOST_COLUMNS, Math.max(1, Number.parseInt(attributeOf(tag, attribute)) || 1))
+  return { inline: [], isHeader: name === 'th', columns: count('colspan'), rows: count('rowspan') }
+}
+
+/** In Word a cell that reaches down has another one below it in each of its rows. */
+export function withCoveredCells(rows: readonly Cell[][]): Cell[][] {
+  let above = new Map<number, Cell>()
+  return rows.map(row => {
+    const cells = [...row]
+    const reaching = new Map<number, Cell>()
+    for (let index = 0, column = 0; index < cells.length || above.has(column); index++) {
+      const upper = above.get(column)
+      if (upper) cells.splice(index, 0, { ...upper, inline: [], rows: upper.rows! - 1, isCovered: true })
+      const cell = cells[index]!
+      if ((cell.rows ?? 1) > 1) reaching.set(column, cell)
+      column += cell.columns ?? 1
+    }
+    above = reaching
+    return cells
+  })
+}
+
+/** The ids of its pictures begin with the given one. */
+export function tableModel(rows: readonly Cell[][], pictures: Pictures, firstId: number): TableModel {
+  const widths = widthsOf(rows, pictures)
+  let id = firstId
+  const cellModel = ({ inline, isHeader, align, columns = 1, rows: height = 1, isCovered }: Cell, widthTwips: number): TableCellModel => {
+    const roomPx = widthTwips / TWIPS_PER_PX - CELL_MARGIN_CHARS * LETTER_PX
+    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, pictures, roomPx, id++) : part))
+    return {
+      paras: [],
+      richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }],
+      ...(isHeader && { fill: 'F2F2F2' }),
+      ...(columns > 1 && { colSpan: columns }),
+      ...(isCovered ? { vMerge: 'continue' } : height > 1 && { vMerge: 'restart' }),
+    }
+  }
+  return {
+    rows: rows.map(row => {
+      let column = 0
+      return row.map(cell => {
+        const spanned = widths.slice(column, (column += cell.columns ?? 1))
+        return cellModel(
+          cell,
+          spanned.reduce((sum, width) => sum + width),
+        )
+      })
+    }),
+    borders: BORDERS,
+    colWidthsTwips: widths,
+    repeatHeaderRows: rows.map((_, index) => index === 0),
+    // The lower half of a picture would be cut off at the end of a page.
+    rawTrPrs: rows.map(row => (row.some(hasPicture) ? '<w:trPr><w:cantSplit/></w:trPr>' : null)),
+  }
+}
+
+/** As if it came from another part of the document, so that its file is put into the package. */
+function pictureRun({ picture, text, widthPx }: PictureHere, pictures: Pictures, roomPx: number, id: number): DocRun {
+  const image = pictures.get(picture)
+  if (!image) return { text, italic: true }
+  const xml = pictureXml(fitted(image, widthPx, roomPx), '', id)
+  return { text: '', image: { dataUrl: `data:${image.mime};base64,${image.base64}`, xml, story: 'header:' } }
+}
+
+function hasPicture({ inline }: Cell): boolean {
+  return inline.some(part => 'picture' in part)
+}
+
+function withoutBlankEnds(inline: readonly Inline[]): readonly Inline[] {
+  const isSeen = (part: Inline): boolean => 'picture' in part || part.text.trim() !== '' || Boolean(part.math ?? part.noteRef)
+  const first = inline.findIndex(isSeen)
+  return first < 0 ? [] : inline.slice(first, inline.findLastIndex(isSeen) + 1)
+}
+
+/** Numbers and names need less room than what is said of them. */
+function widthsOf(rows: readonly (readonly Cell[])[], pictures: Pictures): number[] {
+  const chars: number[] = []
+  for (const row of rows) {
+    let column = 0
+    for (const { inline, columns = 1 } of row) {
+      const needed = columns > 1 ? 0 : inline.reduce((sum, part) => sum + lettersOf(part, pictures), 0)
+      for (const end = column + columns; column < end; column++)
+        chars[column] = Math.max(chars[column] ?? 0, CELL_MARGIN_CHARS + Math.min(WIDEST_COLUMN_CHARS, needed))
+    }
+  }
+  const all = chars.reduce((sum, count) => sum + count, 0)
+  return chars.map(count => (TEXT_WIDTH_TWIPS * count) / all)
+}
+
+function lettersOf(part: Inline, pictures: Pictures): number {
+  const image = 'picture' in part && pictures.get(part.picture)
+  return image ? (part.widthPx ?? image.widthPx) / LETTER_PX : part.text.length
+}
