@@ -1,10 +1,11 @@
 // A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept.
 
 import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf } from '../package'
-import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
+import { readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook } from '../workbook'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import { Constants } from './constants'
@@ -116,8 +117,42 @@ export class Calculation {
     return calculation
   }
 
-  /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
   async recalculate({ edits, reads, onlyCalculated }: Omit<SidecarRequests['recalc_cells'], 'path'>): Promise<SidecarRecalcResult> {
+    await this.#takeInputs(edits)
+    const cells: SidecarRecalcResult['cells'] = []
+    let isKept = false
+    for (const { sheet: name, range } of reads) {
+      const sheet = this.#sheetIndex(name)
+      const rows = await this.#cellsInFile(sheet, range)
+      for (let row = range.startRow; row <= range.endRow; row++) {
+        const inFile = rows.get(row)
+        for (let column = range.startColumn; column <= range.endColumn; column++) {
+          const stored = inFile?.get(column)
+          const key = keyOf(sheet, row, column)
+          const typed = this.#inputs.get(key)
+          const code = (stored?.styleIndex === undefined ? undefined : this.#numberFormat(stored.styleIndex)) ?? typed?.format
+          if (!typed && stored && this.#isConstant(stored, key)) {
+            if (!onlyCalculated) cells.push({ sheet: name, row, column, ...this.#show(stored.value, code), isFormula: false })
+            continue
+          }
+          const isStored = !typed && this.#results.isKept(sheet, row, column)
+          const content = !typed && stored?.formula !== undefined ? `=${stored.formula}` : this.#engine.contentOf(sheet, row, column)
+          if (content === '') continue
+          isKept ||= isStored
+          const isFormula = isStored || content.startsWith('=')
+          const value = this.#engine.valueOf(sheet, row, column)
+          const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
+          cells.push({ sheet: name, row, column, ...shown, isFormula })
+        }
+      }
+    }
+    const keptResults = this.#isNew ? this.#keptResults() : []
+    this.#isNew = false
+    return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
+  }
+
+  /** Each request has all inputs that lie over the workbook: those of the last one that are gone are taken back. */
+  async #takeInputs(edits: SidecarRequests['recalc_cells']['edits']): Promise<void> {
     const inputs = new Map<string, TypedInput>()
     for (const { sheet: name, row, column, input } of edits) {
       const sheet = this.#sheetIndex(name)
@@ -143,37 +178,6 @@ export class Calculation {
         this.#engine.evaluate()
       }
     }
-
-    const cells: SidecarRecalcResult['cells'] = []
-    let isKept = false
-    for (const { sheet: name, range } of reads) {
-      const sheet = this.#sheetIndex(name)
-      const rows = await this.#cellsInFile(sheet, range)
-      for (let row = range.startRow; row <= range.endRow; row++) {
-        const inFile = rows.get(row)
-        for (let column = range.startColumn; column <= range.endColumn; column++) {
-          const stored = inFile?.get(column)
-          const key = keyOf(sheet, row, column)
-          const typed = inputs.get(key)
-          const code = (stored?.styleIndex === undefined ? undefined : this.#numberFormat(stored.styleIndex)) ?? typed?.format
-          if (!typed && stored && this.#isConstant(stored, key)) {
-            if (!onlyCalculated) cells.push({ sheet: name, row, column, ...this.#show(stored.value, code), isFormula: false })
-            continue
-          }
-          const isStored = !typed && this.#results.isKept(sheet, row, column)
-          const content = !typed && stored?.formula !== undefined ? `=${stored.formula}` : this.#engine.contentOf(sheet, row, column)
-          if (content === '') continue
-          isKept ||= isStored
-          const isFormula = isStored || content.startsWith('=')
-          const value = this.#engine.valueOf(sheet, row, column)
-          const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
-          cells.push({ sheet: name, row, column, ...shown, isFormula })
-        }
-      }
-    }
-    const keptResults = this.#isNew ? this.#keptResults() : []
-    this.#isNew = false
-    return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
   }
 
   #keptResults(): KeptResult[] {
@@ -370,7 +374,7 @@ export class Calculation {
 
   /** An input into the middle of an array formula: its other cells keep their results. */
   #breakArray(sheet: number, row: number, column: number): void {
-    const around = this.#arrays.find(cell => cell.sheet === sheet && overlap(cell.array!.area, cellAt(row, column)))
+    const around = this.#arrays.find(cell => cell.sheet === sheet && overlaps(cell.array!.area, cellAt(row, column)))
     if (around && !this.#results.isKept(sheet, around.row, around.column)) this.#results.keep(around)
   }
 }

@@ -21,10 +21,6 @@ export function readArea(reference: string | undefined): CellArea | undefined {
   return area.startRow < 0 || area.endRow > LAST_ROW || area.endColumn > LAST_COLUMN ? undefined : area
 }
 
-export function overlap(a: CellArea, b: CellArea): boolean {
-  return a.startRow <= b.endRow && b.startRow <= a.endRow && a.startColumn <= b.endColumn && b.startColumn <= a.endColumn
-}
-
 function rowOf(digits: string | undefined, otherwise: number): number {
   return digits === undefined ? otherwise : Number(digits) - 1
 }

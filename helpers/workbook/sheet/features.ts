@@ -1,5 +1,6 @@
 // What belongs to a worksheet beside its cells: merged areas, links, rules, protection and print settings.
 
+import { overlaps } from '../../../main/xlsx/package'
 import {
   MAX_RANGE_CELLS,
   type CellArea,
@@ -9,7 +10,7 @@ import {
 } from '../../../main/xlsx/contract'
 import { allText, child, children, descendants, flagAttribute, indexOf, numberAttribute, type Element, type Relationship } from '../package'
 import type { Palette } from '../styles'
-import { overlap, readArea, readAreas } from './areas'
+import { readArea, readAreas } from './areas'
 import { readConditionalRules } from './conditional-formats'
 
 type OfWholeSheet = Pick<
@@ -50,9 +51,9 @@ export function readFeatures(frame: Element | undefined, relationships: readonly
 
 /** What touches the range; links cell by cell. */
 export function featuresIn({ merges, links, rules, validations }: SheetFeatures, range: CellArea): OfRange {
-  const touches = ({ ranges }: { ranges: CellArea[] }): boolean => ranges.some(area => overlap(area, range))
+  const touches = ({ ranges }: { ranges: CellArea[] }): boolean => ranges.some(area => overlaps(area, range))
   return {
-    merges: merges.filter(area => overlap(area, range)).slice(0, MAX_RANGE_CELLS),
+    merges: merges.filter(area => overlaps(area, range)).slice(0, MAX_RANGE_CELLS),
     hyperlinks: linkedCells(links, range),
     conditionalRules: rules.filter(touches).slice(0, MAX_RANGE_CELLS),
     dataValidations: validations.filter(touches).slice(0, MAX_RANGE_CELLS),

@@ -1,4 +1,4 @@
-export { overlap, readArea } from './areas'
+export { readArea } from './areas'
 export { readCells, type CellContext } from './cells'
 export { hasHiddenRules } from './conditional-formats'
 export { hasPassword, readFeatures, type SheetFeatures } from './features'

@@ -9,6 +9,7 @@ import { toA1Address } from '../../../main/xlsx/package'
 import { formulaNow, type Place } from '../model/steps'
 import { saveRequest } from '../model/save-request'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
+import { isSameArea } from '../selection/selection'
 import type { Book } from './book'
 
 export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
@@ -90,8 +91,8 @@ export class Calculation {
 
   /** The workbook has changed, or other cells are shown. */
   update(shown: readonly SheetArea[] = this.#shown): void {
-    const isSame = shown.length === this.#shown.length && shown.every((one, at) => isSameArea(one, this.#shown[at]!))
-    if (!isSame) this.#shown = shown
+    const areSame = shown.length === this.#shown.length && shown.every((one, at) => isSame(one, this.#shown[at]!))
+    if (!areSame) this.#shown = shown
     this.#isStopped = false
     void this.#run()
   }
@@ -398,8 +399,8 @@ function valueOf({ number, formatted, isFormula }: WorkbookRecalcResult['cells']
   return isFormula && (formatted === 'TRUE' || formatted === 'FALSE') ? formatted === 'TRUE' : formatted
 }
 
-function isSameArea(one: SheetArea, other: SheetArea): boolean {
-  return one.sheetId === other.sheetId && Object.entries(one.area).every(([edge, place]) => other.area[edge as keyof CellArea] === place)
+function isSame(one: SheetArea, other: SheetArea): boolean {
+  return one.sheetId === other.sheetId && isSameArea(one.area, other.area)
 }
 
 /** Cells at the end of the sheet in which nobody has anything, and the areas that hold them: a request reads few of these. */

@@ -1,6 +1,7 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
@@ -16,7 +17,6 @@ import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } 
 import { sheetLines } from '../grid/sheet-lines'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
-import { overlaps } from './guard'
 import { moveCells } from './move-cells'
 import { readHtmlTable } from './pasted-table'
 

@@ -1,6 +1,7 @@
 // What the selected cells hold: cleared, merged, and filled from their neighbours.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
@@ -8,7 +9,6 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
 import { isOneCell, lastRange } from '../selection/selection'
-import { overlaps } from './guard'
 import { cellsIn, selectedAreas } from './selected-cells'
 
 export async function clearContents(editor: SheetsEditor): Promise<void> {

@@ -1,6 +1,7 @@
 // Rows grow with what is written into them, and columns with numbers and truth values, which are never shown in part, and with headers
 // that get a button.
 
+import { overlaps } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filtersOf } from '../features/filters/filters-now'
 import { cellText, wholeWidth } from '../grid/cell-text'
@@ -11,7 +12,6 @@ import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains } from '../selection/selection'
-import { overlaps } from './guard'
 
 /** More changed cells at once take too long to measure. */
 const MOST_CELLS = 5_000

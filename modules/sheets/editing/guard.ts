@@ -1,7 +1,7 @@
 // What must not be changed: locked cells of a protected sheet, and what a pivot table has computed.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { parseA1Area } from '../../../main/xlsx/package'
+import { overlaps, parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { cellCount, contains } from '../selection/selection'
 
@@ -36,10 +36,4 @@ function isOpen({ book, sheet }: SheetsEditor, area: CellArea, editable: readonl
     }
   }
   return true
-}
-
-export function overlaps(one: CellArea, other: CellArea): boolean {
-  return (
-    one.startRow <= other.endRow && other.startRow <= one.endRow && one.startColumn <= other.endColumn && other.startColumn <= one.endColumn
-  )
 }

@@ -1,6 +1,7 @@
 // Cells taken to another place, also on another sheet: dragged, or cut and pasted. Formulas go on naming what they named.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import type { SheetArea } from '../book/calculation'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
@@ -13,7 +14,6 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, isWholeRows } from '../selection/selection'
 import { copiedContent } from './fill'
-import { overlaps } from './guard'
 import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
 
 export interface MoveHow {

@@ -1,6 +1,7 @@
 // The cells of one pane: lines, colours, texts and borders.
 
 import type { BorderEdge, CellArea, CellStyle } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import type { Cell } from '../book/book'
 import { localWriting } from '../formula/local-writing'
 import { cellText } from './cell-text'
@@ -29,7 +30,7 @@ export function paintCells(scene: Scene, pane: Pane): void {
   context.clip()
   context.fillStyle = palette.surface
   context.fillRect(clip.x, clip.y, clip.width, clip.height)
-  const merged = book.feature(sheet, 'merges').filter(area => touches(area, cells))
+  const merged = book.feature(sheet, 'merges').filter(area => overlaps(area, cells))
   const covered = coveredCells(merged, cells)
   const rows = shownPlaces(cells.startRow, cells.endRow, place => layout.rowBox(place).height)
   const columns = shownPlaces(cells.startColumn, cells.endColumn, place => layout.columnBox(place).width)
@@ -52,12 +53,6 @@ export function paintCells(scene: Scene, pane: Pane): void {
   for (const { box, cell } of shown) paintBorders(context, box, cell.style, palette)
   for (const area of merged) paintMerged(scene, area)
   context.restore()
-}
-
-export function touches(one: CellArea, other: CellArea): boolean {
-  return (
-    one.startRow <= other.endRow && other.startRow <= one.endRow && one.startColumn <= other.endColumn && other.startColumn <= one.endColumn
-  )
 }
 
 function shownPlaces(from: number, to: number, sizeOf: (place: number) => number): number[] {

@@ -1,9 +1,9 @@
 // What lies over the cells: the selection, and frames around cells that a formula, a chart or the clipboard names.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { overlaps } from '../../../main/xlsx/package'
 import { cellArea, isSameArea, lastRange, type Selection } from '../selection/selection'
 import type { Box, Pane } from './layout'
-import { touches } from './paint-cells'
 import { withAlpha } from './palette'
 import type { Scene } from './scene'
 
@@ -26,17 +26,17 @@ export function paintSelection(scene: Scene, pane: Pane, { active, ranges }: Sel
   const activeArea = cellArea(active, book.feature(sheet, 'merges'))
   inPane(scene, pane, () => {
     for (const range of ranges) {
-      if (!touches(range, pane.cells)) continue
+      if (!overlaps(range, pane.cells)) continue
       const box = layout.boxOf(range)
       if (!isSameArea(range, activeArea)) {
         context.fillStyle = palette.tint
-        fillAround(context, box, touches(activeArea, range) ? layout.boxOf(activeArea) : undefined)
+        fillAround(context, box, overlaps(activeArea, range) ? layout.boxOf(activeArea) : undefined)
         frame(context, box, palette.accent, 1)
       }
     }
-    if (touches(activeArea, pane.cells)) frame(context, layout.boxOf(activeArea), palette.accent, 2)
+    if (overlaps(activeArea, pane.cells)) frame(context, layout.boxOf(activeArea), palette.accent, 2)
     const last = lastRange({ active, ranges })
-    if (!hasFillHandle || ranges.length > 1 || !touches(last, pane.cells)) return
+    if (!hasFillHandle || ranges.length > 1 || !overlaps(last, pane.cells)) return
     const { x, y } = fillHandleAt(scene, last)
     context.fillStyle = palette.surface
     context.fillRect(x - HANDLE_PX / 2 - 1, y - HANDLE_PX / 2 - 1, HANDLE_PX + 2, HANDLE_PX + 2)
@@ -55,7 +55,7 @@ export function paintFrames(scene: Scene, pane: Pane, frames: readonly Frame[]):
   const { context, layout, palette } = scene
   inPane(scene, pane, () => {
     for (const { area, color, isDashed, hasHandles, isFilled } of frames) {
-      if (!touches(area, pane.cells)) continue
+      if (!overlaps(area, pane.cells)) continue
       const box = layout.boxOf(area)
       const ink = color === undefined ? palette.accent : palette.references[color % palette.references.length]!
       if (isFilled) {

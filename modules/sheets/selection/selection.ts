@@ -1,7 +1,7 @@
 // What is selected on a sheet.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
-import { columnToLetters, toA1Address } from '../../../main/xlsx/package'
+import { areaAround, columnToLetters, overlaps, toA1Address } from '../../../main/xlsx/package'
 import type { Place } from '../model/steps'
 
 export interface Selection {
@@ -72,18 +72,7 @@ export function areaText(area: CellArea): string {
 
 /** Grown so that no merged cell is cut. */
 export function withMergedCells(area: CellArea, merged: readonly CellArea[]): CellArea {
-  const grown = merged.reduce(
-    (now, one) =>
-      one.startRow <= now.endRow && now.startRow <= one.endRow && one.startColumn <= now.endColumn && now.startColumn <= one.endColumn
-        ? {
-            startRow: Math.min(now.startRow, one.startRow),
-            endRow: Math.max(now.endRow, one.endRow),
-            startColumn: Math.min(now.startColumn, one.startColumn),
-            endColumn: Math.max(now.endColumn, one.endColumn),
-          }
-        : now,
-    area,
-  )
+  const grown = merged.reduce((now, one) => (overlaps(one, now) ? areaAround([now, one]) : now), area)
   return isSameArea(grown, area) ? area : withMergedCells(grown, merged)
 }
 

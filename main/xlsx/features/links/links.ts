@@ -9,7 +9,7 @@ import {
   removeRelationships,
 } from '../../../office-graphics/package'
 import type { CellArea, WorkbookHyperlinkEdit } from '../../contract'
-import { editWorksheetChild, parseA1Area, toA1Address, toSqref } from '../../package'
+import { editWorksheetChild, parseA1Area, partsOutside, toA1Address, toSqref } from '../../package'
 
 /** `relsXml` is null where the sheet has no relationships, and in the answer where none are needed. */
 export function applyHyperlinkEdits(
@@ -56,23 +56,8 @@ function withoutCells(link: string, targets: ReadonlyMap<string, unknown>, edite
   const area = parseA1Area(ref)
   if (targets.has(ref)) return []
   if (!area || !ref.includes(':')) return [link]
-  const left = edited.reduce<CellArea[]>((areas, cells) => areas.flatMap(part => subtract(part, cells)), [area])
+  const left = edited.reduce<CellArea[]>((areas, cells) => areas.flatMap(part => partsOutside(part, cells)), [area])
   return left.map(part => setAttrs(link, { ref: toSqref([part]) }))
-}
-
-function subtract(area: CellArea, cells: CellArea): CellArea[] {
-  const startRow = Math.max(area.startRow, cells.startRow)
-  const endRow = Math.min(area.endRow, cells.endRow)
-  const startColumn = Math.max(area.startColumn, cells.startColumn)
-  const endColumn = Math.min(area.endColumn, cells.endColumn)
-  if (startRow > endRow || startColumn > endColumn) return [area]
-  const around = [
-    { ...area, endRow: startRow - 1 },
-    { ...area, startRow, endRow, endColumn: startColumn - 1 },
-    { ...area, startRow, endRow, startColumn: endColumn + 1 },
-    { ...area, startRow: endRow + 1 },
-  ]
-  return around.filter(part => part.startRow <= part.endRow && part.startColumn <= part.endColumn)
 }
 
 /** Other links may lead to the same address by one relationship. */

@@ -13,7 +13,7 @@ import {
 } from '../../../office-graphics/markup'
 import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
 import type { CellArea, WorkbookDefinedNamesState, WorkbookTableAdd } from '../../contract'
-import { DefinedNameError, WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, parseA1Area, toRef } from '../../package'
+import { DefinedNameError, WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, overlaps, parseA1Area, toRef } from '../../package'
 import { isValidName } from '../names'
 import { TableAddError } from './errors'
 import { settleHeaderRow } from './header-row'
@@ -82,33 +82,28 @@ async function refuseOverlaps(editor: PackageEditor, { worksheetPath, area, name
     const path = resolveRelTarget(worksheetPath, target)
     if (relationshipKind(type) !== 'table' || !editor.has(path)) continue
     const ref = firstTagAttr(await editor.readText(path), 'table', 'ref')
-    if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps an existing table (${ref}).`)
+    if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps an existing table (${ref}).`)
   }
   const worksheet = await editor.readText(worksheetPath)
   for (const { name: child, from, contentFrom, to } of readRoot(worksheet)?.children ?? []) {
     if (child === 'autoFilter') {
       const ref = readAttr(worksheet.slice(from, contentFrom), 'ref')
-      if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps the sheet auto-filter (${ref}) — clear it first.`)
+      if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps the sheet auto-filter (${ref}) — clear it first.`)
     }
     if (child !== 'mergeCells') continue
     const merges = worksheet.slice(from, to)
     for (const merge of findElements(merges, 'mergeCell')) {
       const ref = readAttr(merges.slice(merge.from, merge.contentFrom), 'ref')
-      if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps merged cells (${ref}) — unmerge them first.`)
+      if (overlapsRef(area, ref)) throw new TableAddError(`Table "${name}" overlaps merged cells (${ref}) — unmerge them first.`)
     }
   }
 }
 
-function overlaps(area: CellArea, ref: string | undefined): boolean {
+function overlapsRef(area: CellArea, ref: string | undefined): boolean {
   if (ref === undefined) return false
   const other = parseA1Area(ref)
   if (!other) throw new TableAddError(`Unsupported range reference "${ref}" in the workbook.`)
-  return (
-    area.startRow <= other.endRow &&
-    area.endRow >= other.startRow &&
-    area.startColumn <= other.endColumn &&
-    area.endColumn >= other.startColumn
-  )
+  return overlaps(area, other)
 }
 
 /** Blanks around a name do not tell it from another. */

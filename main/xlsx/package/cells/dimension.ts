@@ -4,6 +4,7 @@ import { applySplices } from '../../../office-graphics/xml'
 import type { CellArea } from '../../contract'
 import { ElementFinder, attributeText, putChild, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { WORKSHEET_ORDER } from '../markup/schema-orders'
+import { areaAround } from '../references/areas'
 import { parseA1Area, toA1Address, toRef } from '../references/a1'
 import { usedArea } from './positions'
 
@@ -16,21 +17,12 @@ export function updateDimension(xml: string, changed: CellArea): string {
   const head = xml.slice(0, xml.indexOf('<sheetData'))
   const element = new ElementFinder(head).next('dimension')
   const old = element && parseA1Area(rawAttr(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
-  if (old && toRef(union(old, changed)) === toRef(old)) return xml
+  if (old && toRef(areaAround([old, changed])) === toRef(old)) return xml
   const root = readRoot(xml)
   const used = root && usedArea(xml)
   if (!root || !used) return xml
-  const area = old ? union(old, used) : { ...used, startRow: 0, startColumn: 0 }
+  const area = old ? areaAround([old, used]) : { ...used, startRow: 0, startColumn: 0 }
   const isCell = area.startRow === area.endRow && area.startColumn === area.endColumn
   const ref = isCell ? toA1Address(area.startRow, area.startColumn) : toRef(area)
   return applySplices(xml, [putChild(xml, root, WORKSHEET_ORDER, 'dimension', `<dimension${attributeText('ref', ref)}/>`)])
-}
-
-function union(a: CellArea, b: CellArea): CellArea {
-  return {
-    startRow: Math.min(a.startRow, b.startRow),
-    startColumn: Math.min(a.startColumn, b.startColumn),
-    endRow: Math.max(a.endRow, b.endRow),
-    endColumn: Math.max(a.endColumn, b.endColumn),
-  }
 }

@@ -2,8 +2,10 @@
 
 import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { ElementFinder, indexAttr, rawAttr } from '../../../office-graphics/markup'
+import type { CellArea } from '../../contract'
 import { changeTags } from '../markup/change-tags'
 import { parseA1Area, toRef } from '../references/a1'
+import { overlaps } from '../references/areas'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
 import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
@@ -70,13 +72,8 @@ function moveRanges(xml: string, shifts: SheetShifts): string {
   return RANGED.reduce((part, name) => changeTags(part, name, tag => withMovedRef(tag, shifts)), xml)
 }
 
-function refuseMergeOver(table: Table, range: { startRow: number; endRow: number; startColumn: number; endColumn: number }): void {
-  const overlaps =
-    range.startRow <= table.endRow &&
-    range.endRow >= table.startRow &&
-    range.startColumn <= table.endColumn &&
-    range.endColumn >= table.startColumn
-  if (overlaps) throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`)
+function refuseMergeOver(table: Table, range: CellArea): void {
+  if (overlaps(range, table)) throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`)
 }
 
 function assertTableRowShiftSupported(table: Table, shift: Shift): void {

@@ -3,6 +3,7 @@
 
 import type { CellArea } from '../../contract'
 import { parseA1Area } from './a1'
+import { areaAround } from './areas'
 import { moveRefRanges, shiftFormulaText, translateSharedFormula, type ShiftContext } from './formula-references'
 import { StructuralShiftError, movePosition, type Shift } from './shifts'
 
@@ -12,8 +13,8 @@ import { StructuralShiftError, movePosition, type Shift } from './shifts'
  */
 export function shiftRuleFormula(formula: string, cells: string, context: ShiftContext): string {
   const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
-  const before = areaAround(cells)
-  const after = shifts && areaAround(moveRefRanges(cells, shifts) ?? '')
+  const before = areaOf(cells)
+  const after = shifts && areaOf(moveRefRanges(cells, shifts) ?? '')
   if (!shifts || !before || !after) return shiftFormulaText(formula, context)
   const toldBy = (row: Place, column: Place): string => {
     const there = translateSharedFormula(formula, row.old - before.startRow, column.old - before.startColumn) ?? formula
@@ -42,14 +43,7 @@ function placeThatStays(from: number, step: 1 | -1, shifts: readonly Shift[]): P
   }
 }
 
-/** The smallest area that holds all ranges. */
-function areaAround(ranges: string): CellArea | undefined {
+function areaOf(ranges: string): CellArea | undefined {
   const areas = ranges.split(' ').flatMap(range => parseA1Area(range) ?? [])
-  if (areas.length === 0) return undefined
-  return {
-    startRow: Math.min(...areas.map(area => area.startRow)),
-    startColumn: Math.min(...areas.map(area => area.startColumn)),
-    endRow: Math.max(...areas.map(area => area.endRow)),
-    endColumn: Math.max(...areas.map(area => area.endColumn)),
-  }
+  return areas.length > 0 ? areaAround(areas) : undefined
 }

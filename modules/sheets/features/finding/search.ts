@@ -2,6 +2,7 @@
 
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../../main/xlsx/contract'
+import { areaAround } from '../../../../main/xlsx/package'
 import { Store, type FindQuery, type FoundMatches, type Observed } from '../../../shared'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
@@ -213,7 +214,7 @@ export class CellSearch implements Observed<SearchState> {
     const scope = sheet.id === this.#scopeSheet && !this.#query!.inAllSheets ? this.#scope : [WHOLE_SHEET]
     const isHidden = filteredOut(book, sheet)
     const rules = this.#rules()
-    for await (const { row, cells } of readRows(book, sheet, around(scope))) {
+    for await (const { row, cells } of readRows(book, sheet, areaAround(scope))) {
       if (isHidden?.(row)) continue
       for (const { column, cell } of cells) {
         if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern, rules)) yield { row, column, cell }
@@ -239,15 +240,6 @@ export class CellSearch implements Observed<SearchState> {
 
 function keyOf({ sheetId, row, column }: Match): string {
   return `${row},${column},${sheetId}`
-}
-
-function around(areas: readonly CellArea[]): CellArea {
-  return {
-    startRow: Math.min(...areas.map(({ startRow }) => startRow)),
-    startColumn: Math.min(...areas.map(({ startColumn }) => startColumn)),
-    endRow: Math.max(...areas.map(({ endRow }) => endRow)),
-    endColumn: Math.max(...areas.map(({ endColumn }) => endColumn)),
-  }
 }
 
 function patternOf({ text, matchCase, wholeWords }: CellQuery): RegExp {
