@@ -269,7 +269,7 @@ export function documentLook(
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
       // What floats beside the text counts from its column.
       '--indent': look.indentLeft !== hanging && points(look.indentLeft - hanging),
-      float: format.frameXAlign !== 'center' && format.frameXAlign,
+      float: format.dropCap ? 'left' : format.frameXAlign !== 'center' && format.frameXAlign,
       'break-before': look.pageBreakBefore && 'column',
       'break-after': look.keepNext && 'avoid',
       'break-inside': look.keepLines && 'avoid',

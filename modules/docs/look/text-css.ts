@@ -5,7 +5,8 @@ import { colour, points, round, type Css } from './css'
 import { fontStack } from '../../shared'
 
 /** What is said by runs and by styles alike. */
-export type TextFormat = Omit<StyleDisplay, 'align'> & Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'cs'>
+export type TextFormat = Omit<StyleDisplay, 'align'> &
+  Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'cs' | 'charScalePct' | 'em' | 'rawRPr'>
 
 /** The colours that documents know by name. */
 export const HIGHLIGHTS: Record<string, string> = {
@@ -36,11 +37,25 @@ const LATIN = 'serif'
 const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
+/** Marks beside the letters, by the names that documents have for them. */
+const EMPHASIS: Record<string, string> = { dot: 'dot', comma: 'sesame', circle: 'open circle', underDot: 'dot' }
+
+/** How wide letters are on average, in sizes of their font. */
+const LETTER_WIDTH = 0.48
+/** Closer together they cannot be read. */
+const LEAST_SCALE = 85
+
+/** What the engine does not read, but a reader must see. */
+const STRUCK_TWICE = /<w:dstrike(?:\/>| w:val="(?:1|true|on)")/
+const MOVED_UP = /<w:position w:val="(-?\d+)"/
+
 /** `ratioOf` tells how high a line of the text's font is, in sizes of the font; nothing where the format names none. */
 export function textDeclarations(format: TextFormat, ratioOf: (format: TextFormat) => number | undefined): Css {
-  const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, charSpacingTwips } = format
+  const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, em, rawRPr = '' } = format
   const ratio = ratioOf(format)
-  const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
+  const isStruckTwice = STRUCK_TWICE.test(rawRPr)
+  const lines = [underline && 'underline', (strike || isStruckTwice) && 'line-through', isStruckTwice && 'double'].filter(Boolean).join(' ')
+  const halfPointsUp = Number(MOVED_UP.exec(rawRPr)?.[1] ?? 0)
   const isComplex = format.cs === true || format.rtl === true
   const size = sizeHalfPoints
     ? `${round((sizeHalfPoints / 2) * (vertAlign ? RAISED_SIZE : 1))}pt`
@@ -53,10 +68,12 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     'text-decoration': lines || undefined,
     color: colour(format.color),
     'background-color': (format.highlight && HIGHLIGHTS[format.highlight]) || colour(format.shading),
-    'letter-spacing': charSpacingTwips ? points(charSpacingTwips) : undefined,
+    'letter-spacing': letterSpacing(format),
     'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,
     'font-variant-caps': caps === 'small' ? 'small-caps' : caps === 'none' ? 'normal' : undefined,
-    'vertical-align': vertAlign && RAISED[vertAlign],
+    'vertical-align': vertAlign ? RAISED[vertAlign] : halfPointsUp !== 0 && `${halfPointsUp / 2}pt`,
+    'text-emphasis': em && EMPHASIS[em],
+    'text-emphasis-position': em === 'underDot' && 'under right',
     '--ratio': ratio,
     'line-height': vertAlign ? 0 : ratio && LINE_HEIGHT,
     display: format.vanish ? 'none' : undefined,
@@ -68,6 +85,13 @@ function familyCss({ fontAscii, font, csFont }: TextFormat): Css {
   const family = fontStack([fontAscii, font, csFont])
   if (fontAscii === undefined) return { 'font-family': family && `var(--latin, ${LATIN}), ${family}` }
   return { '--latin': fontStack([fontAscii]), 'font-family': family }
+}
+
+/** Letters cannot be made narrower or wider, but take as much of the line as if they were. */
+function letterSpacing({ charSpacingTwips = 0, charScalePct = 100 }: TextFormat): string | undefined {
+  const spacing = charSpacingTwips === 0 ? undefined : points(charSpacingTwips)
+  if (charScalePct === 100) return spacing
+  return `calc(${spacing ?? '0pt'} + ${((Math.max(charScalePct, LEAST_SCALE) / 100 - 1) * LETTER_WIDTH).toFixed(3)}em)`
 }
 
 function weight(bold: boolean | undefined): string | undefined {
