@@ -35,6 +35,8 @@ const QUOTE_TWIPS = 480
 const GREY = 'BFBFBF'
 /** Nobody sees the difference. */
 const RULES = [GREY, 'BFBFC0']
+const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
+const BEGINS_FROM_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
 /** Of those in tables. */
 const FIRST_PICTURE_ID = 20_000
 const MOST_CELL_PICTURES = 1000
@@ -226,7 +228,8 @@ class BlockWriter {
     this.#paragraph([{ text: text.replace(/\n$/, ''), sizeHalfPoints: 19, ...CODE_FORMAT }], {}, { shadingFill: 'F2F2F2' })
   }
 
-  #paragraph(runs: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
+  #paragraph(given: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
+    const runs = given.map(run => (FROM_RIGHT.test(run.text) ? { ...run, rtl: true } : run))
     const list = this.#lists.at(-1)
     const isItem = list?.isNewItem === true && fields.type === undefined
     // The box of a task stands where others have their bullets.
@@ -244,6 +247,7 @@ class BlockWriter {
       runs: this.#isInNote ? runsOfNote(runs) : isTask ? taskRuns(runs) : runs,
       ...fields,
       format: {
+        ...(BEGINS_FROM_RIGHT.test(runs.map(({ text }) => text).join('')) && { bidi: true }),
         ...(hasOwnIndent && { indentLeft: textAt }),
         ...(isTask && { tabStops: [{ pos: textAt, val: 'left' as const }] }),
         ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),

@@ -64,6 +64,16 @@ test('columns of a table are as wide as what stands in them, and the table as th
   expect(clause! / number!).toBeGreaterThan(4)
 })
 
+test('paragraphs run in the direction of their script', async () => {
+  const { blocks } = await converted('שלום world\n\n- 1. مرحبا\n\nhello שלום')
+  const paragraphs = blocks.flatMap(block => (!block.hidden && 'runs' in block ? [block] : []))
+  expect(paragraphs.map(({ format, runs }) => [format?.bidi, runs[0]!.rtl])).toEqual([
+    [true, true],
+    [true, true],
+    [undefined, true],
+  ])
+})
+
 test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
   const { stories } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)')
   const first = [' The [first] note.', '- f ', 'picture']
