@@ -1,6 +1,6 @@
 // A blank document whose file was made before it had a name takes one from its first words.
 
-import type { View } from '../../../runtime/types'
+import type { Page } from '../../../runtime/types'
 import { nameUntitled, type Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import { DOCUMENT } from './channels'
@@ -15,27 +15,33 @@ interface NewDocuments {
   untitled: Set<string>
 }
 
-interface NamedView {
-  page: View
+interface NamedDocument {
   path?: string
   /** The user has let the document go. */
   isClosed?: boolean
 }
 
-/** False when it keeps the name that it has. */
-export async function nameNewDocument(documents: NewDocuments, view: NamedView, words: string): Promise<boolean> {
+/** `pages` show it. False when it keeps the name that it has. */
+export async function nameNewDocument(
+  documents: NewDocuments,
+  document: NamedDocument,
+  pages: Iterable<Page>,
+  words: string,
+): Promise<boolean> {
   const { shell, recovery, saves, untitled } = documents
-  const { path: oldPath, page } = view
+  const { path: oldPath } = document
   if (oldPath === undefined || !untitled.has(oldPath)) return false
   return saves.take(oldPath, async () => {
     // A save that was under way, or the user, may have named it.
-    const newPath = view.path === oldPath && !view.isClosed ? await rename(oldPath, words) : undefined
+    const newPath = document.path === oldPath && !document.isClosed ? await rename(oldPath, words) : undefined
     if (newPath === undefined) return false
     untitled.delete(oldPath)
-    view.path = newPath
+    document.path = newPath
     await recovery.move(oldPath, newPath)
-    page.push(DOCUMENT.events.renamed, { oldPath, newPath })
-    shell.documentRenamed(page, oldPath, newPath)
+    for (const page of pages) {
+      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+      shell.documentRenamed(page, oldPath, newPath)
+    }
     return true
   })
 }

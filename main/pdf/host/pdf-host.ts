@@ -92,7 +92,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
     keepUnsaved: checked([text], (view, changes) => keepUnsaved(context, view, changes)),
     nameUntitled: checked([text], async (view, words) => {
-      const isNamed = await nameNewDocument(context, view, words)
+      const isNamed = await nameNewDocument(context, view, [view.page], words)
       // It goes by the name.
       if (isNamed) view.isEarlierKept = false
       return isNamed

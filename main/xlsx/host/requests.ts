@@ -81,7 +81,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
       view.transfers.discard(transferId, sessionId),
     ),
     writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
-    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, words)),
+    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, [view.page], words)),
 
     exportPdf: checked([exportPdfRequest], (_, request) => exportPdf(context, request)),
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),

@@ -1,9 +1,7 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
 import { basename, extname } from 'node:path'
-import { nameUntitled } from '../../../files'
-import { askToOverwrite, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
-import { DOCUMENT } from '../../../hosts/shared/channels'
+import { askToOverwrite, nameNewDocument, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import { savePptx } from '../../../pptx'
 import type { TextBody } from '../../../pptx/model'
 import { tm } from '../../../shell'
@@ -99,27 +97,10 @@ async function write(
   return true
 }
 
-/** Blank decks from the home screen have a file before they have a name. The deck is saved, so what fails here is only logged. */
-async function nameAfterFirstWords({ shell, recovery, saves, untitled }: SlidesContext, session: DeckSession): Promise<void> {
-  const oldPath = session.path!
-  const words = untitled.has(oldPath) ? firstWords(session) : ''
-  if (words === '') return
-  await saves.take(oldPath, async () => {
-    const newPath = session.path === oldPath ? await nameUntitled(oldPath, words).catch(logFailedName) : undefined
-    if (newPath === undefined) return
-    untitled.delete(oldPath)
-    session.path = newPath
-    session.announce()
-    await recovery.move(oldPath, newPath)
-    for (const page of session.pages) {
-      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
-      shell.documentRenamed(page, oldPath, newPath)
-    }
-  })
-}
-
-function logFailedName(error: unknown): undefined {
-  console.warn('[slides] a new presentation could not be named:', error)
+/** Blank decks from the home screen have a file before they have a name. */
+async function nameAfterFirstWords(context: SlidesContext, session: DeckSession): Promise<void> {
+  if (!context.untitled.has(session.path!)) return
+  if (await nameNewDocument(context, session, session.pages, firstWords(session))) session.announce()
 }
 
 function firstWords({ opened }: DeckSession): string {
