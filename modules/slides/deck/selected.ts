@@ -13,13 +13,13 @@ export async function editSelected(editor: DeckEditor, op: EditOp, step?: string
   await editor.edit(ops, step, 'per_op')
 }
 
-/** What `make` answers for each element, as it is once all earlier edits are there. Nothing when the slide has been left by then. */
+/** What `make` answers for each element, as it is once all earlier edits are there. */
 export function changeSelected(
   editor: DeckEditor,
   make: (found: FoundNode, shown: ShownSlide) => EditOp | EditOp[],
   step?: string,
 ): Promise<EditResult> {
-  return editor.editShown(shown => (shown === editor.shown ? editor.selection.flatMap(found => make(found, shown)) : []), step)
+  return editSelection(editor, shown => editor.selection.flatMap(found => make(found, shown)), step)
 }
 
 /** The same text or look for each element that can take it. */
@@ -34,13 +34,8 @@ export function moveSelected(
   place: (found: FoundNode, shown: ShownSlide) => Omit<Placed, 'found'>,
   step?: string,
 ): Promise<EditResult> {
-  const opsFor = (shown: ShownSlide): EditOp[] =>
-    placingOps(
-      editor,
-      shown,
-      editor.selection.map(found => ({ found, ...place(found, shown) })),
-    )
-  return editor.editShown(shown => (shown === editor.shown ? opsFor(shown) : []), step)
+  const placed = (shown: ShownSlide): Placed[] => editor.selection.map(found => ({ found, ...place(found, shown) }))
+  return editSelection(editor, shown => placingOps(editor, shown, placed(shown)), step)
 }
 
 /** Children of groups stay. */
@@ -52,4 +47,9 @@ export async function deleteSelected(editor: DeckEditor): Promise<void> {
   // Others may have been selected meanwhile.
   const gone = deleted.map(({ node }) => nameOf(node))
   editor.select(editor.snapshot.selected.filter(name => !gone.includes(name)))
+}
+
+/** What is selected once all earlier edits are there. Nothing when the slide has been left by then. */
+function editSelection(editor: DeckEditor, make: (shown: ShownSlide) => EditOp[], step: string | undefined): Promise<EditResult> {
+  return editor.editShown(shown => (shown === editor.shown ? make(shown) : []), step)
 }
