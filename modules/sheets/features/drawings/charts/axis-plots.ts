@@ -1,14 +1,13 @@
-// Columns, bars, lines, areas and points between two axes.
+// Columns, bars, lines and areas between two axes.
 
 import type { ChartAxisInfo, ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
 import type { Box } from '../../../grid/layout'
 import { withAlpha } from '../../../grid/palette'
+import { MAX_POINTS, dot, everyWithRoom, lineBetween, lineWidth, strokePoints } from './marks'
 import { categoryText, colorOf, inset, shares, shownNumber, widthOf, write, type Pen } from './pen'
 import { valueScale, type Scale } from './scale'
 
 const DEFAULT_GAP_PCT = 150
-/** More marks than anybody can tell apart. */
-const MAX_POINTS = 4_000
 
 interface Plot {
   pen: Pen
@@ -74,47 +73,6 @@ export function paintAxisChart(pen: Pen, chart: ChartInfo, outer: Box): void {
   for (const index of chart.series.keys()) if (types[index] === 'line') paintLine(plot, index)
 }
 
-export function paintScatter(pen: Pen, chart: ChartInfo, outer: Box): void {
-  const { context, zoom } = pen
-  const points = chart.series.map(series =>
-    series.values.slice(0, MAX_POINTS).map((y, at): [number, number] => {
-      const x = Number(series.categories[at])
-      return [Number.isFinite(x) && series.categories[at] !== '' ? x : at + 1, y]
-    }),
-  )
-  const across = valueScale(
-    points.flatMap(row => row.map(([x]) => x)),
-    chart.xAxis ?? {},
-  )
-  const up = valueScale(
-    points.flatMap(row => row.map(([, y]) => y)),
-    { ...chart.yAxis, ...chart.valueAxis },
-  )
-  const marks = up.marks.map(mark => shownNumber(mark, chart.yAxis?.numFmt, pen))
-  const box = inset(outer, 6 * zoom, 12 * zoom, 24 * zoom, Math.max(...marks.map(mark => widthOf(pen, mark))) + 10 * zoom)
-  const place = ([x, y]: [number, number]): [number, number] => [box.x + across.at(x) * box.width, box.y + box.height * (1 - up.at(y))]
-  context.strokeStyle = pen.line
-  context.lineWidth = 1
-  for (const [at, mark] of up.marks.entries()) {
-    const y = Math.round(place([across.min, mark])[1]) + 0.5
-    lineBetween(context, box.x, y, box.x + box.width, y)
-    write(pen, marks[at]!, box.x - 6 * zoom, y, { align: 'end', size: 11 })
-  }
-  const acrossMarks = across.marks.map(mark => shownNumber(mark, chart.xAxis?.numFmt, pen))
-  const every = everyWithRoom(pen, acrossMarks, box.width)
-  for (const [at, mark] of across.marks.entries()) {
-    if (at % every !== 0) continue
-    write(pen, acrossMarks[at]!, place([mark, up.min])[0], box.y + box.height + 12 * zoom, { align: 'center', size: 11 })
-  }
-  for (const [index, series] of chart.series.entries()) {
-    const placed = points[index]!.map(place)
-    const color = colorOf(series, index, pen)
-    const hasLine = series.lineColor !== 'none' && (series.lineColor !== undefined || /line|smooth/i.test(chart.scatterStyle ?? ''))
-    if (hasLine) strokePoints(context, placed, color, lineWidth(series, zoom), series.smooth ?? false)
-    if (series.marker !== 'none') for (const point of placed) dot(context, point, color, 3.5 * zoom)
-  }
-}
-
 function typeOf({ chartTypes }: ChartInfo, { plot = 0 }: ChartSeries): 'bar' | 'line' | 'area' {
   const type = chartTypes[plot]
   return type === 'area' ? 'area' : type === 'line' || type === 'stock' ? 'line' : 'bar'
@@ -147,12 +105,6 @@ function paintMarks({ pen, chart, box, isSideways }: Plot, scale: Scale, marks: 
       if (!isHidden) write(pen, marks[at]!, box.x - 6 * zoom, y, { align: 'end', size: 11 })
     }
   }
-}
-
-/** Numbers under an axis that would run into each other are written at every second mark, or at fewer. */
-function everyWithRoom(pen: Pen, marks: readonly string[], width: number): number {
-  const widest = Math.max(...marks.map(mark => widthOf(pen, mark, 11))) + 6 * pen.zoom
-  return Math.max(1, Math.ceil((widest * (marks.length - 1)) / width))
 }
 
 function paintCategories({ pen, box, count, isSideways }: Plot, categories: readonly string[]): void {
@@ -285,43 +237,6 @@ function stacked(rows: readonly (readonly number[])[]): [number, number][][] {
       return [from, from + value]
     }),
   )
-}
-
-function strokePoints(
-  context: CanvasRenderingContext2D,
-  points: readonly [number, number][],
-  color: string,
-  width: number,
-  isSmooth: boolean,
-): void {
-  context.strokeStyle = color
-  context.lineWidth = width
-  context.lineJoin = 'round'
-  context.beginPath()
-  for (const [at, [x, y]] of points.entries()) {
-    const before = points[at - 1]
-    if (!isSmooth || !before) context.lineTo(x, y)
-    else context.bezierCurveTo((before[0] + x) / 2, before[1], (before[0] + x) / 2, y, x, y)
-  }
-  context.stroke()
-}
-
-function dot(context: CanvasRenderingContext2D, [x, y]: [number, number], color: string, radius: number): void {
-  context.fillStyle = color
-  context.beginPath()
-  context.arc(x, y, radius, 0, 2 * Math.PI)
-  context.fill()
-}
-
-function lineBetween(context: CanvasRenderingContext2D, x1: number, y1: number, x2: number, y2: number): void {
-  context.beginPath()
-  context.moveTo(x1, y1)
-  context.lineTo(x2, y2)
-  context.stroke()
-}
-
-function lineWidth({ lineWidth: px = 2.25 }: ChartSeries, zoom: number): number {
-  return Math.max(1, px * zoom)
 }
 
 function clamp(share: number): number {

@@ -4,9 +4,10 @@ import { createI18n, getUiLang } from '../../../../../common'
 import type { ChartInfo } from '../../../../../main/xlsx/contract'
 import type { Box } from '../../../grid/layout'
 import { SHEETS_STRINGS } from '../../../strings'
-import { paintAxisChart, paintScatter } from './axis-plots'
+import { paintAxisChart } from './axis-plots'
 import { colorOf, inset, widthOf, write, type Pen } from './pen'
 import { paintPie, paintRadar } from './round-plots'
+import { paintScatter } from './scatter-plot'
 
 const translate = createI18n(SHEETS_STRINGS)
 const ROUND = ['pie', 'doughnut', 'ofPie', 'pie3D']
