@@ -67,7 +67,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
           return true
         }
         const whole = withFirstLook(slice, view.state, isOwn)
-        const place = slice.content.childCount === 1 ? withoutLastEnd(view.state) : undefined
+        const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
         if (isOwn || whole !== slice || place) {
           view.dispatch((place ?? view.state.tr).replaceSelection(whole).scrollIntoView().setMeta('paste', true))
           return true
@@ -103,6 +103,11 @@ function pasteTarget({ shown, lists }: CopyParts, state: EditorState): PasteTarg
 function wholeOf({ content }: Slice): Slice | undefined {
   const blocks = content.content.slice(0, content.lastChild?.content.size === 0 ? -1 : undefined)
   return blocks.length > 0 && blocks.every(block => block.isTextblock) ? new Slice(Fragment.from(blocks), 0, 0) : undefined
+}
+
+/** The paragraph behind the selection is not to go on with the last words. */
+function endsInText({ content: { childCount, lastChild } }: Slice): boolean {
+  return childCount === 1 || (lastChild?.isTextblock === true && lastChild.content.size > 0)
 }
 
 /** What the page only shows, such as a chart, lives on parts of the file that only its own header or text can name. Its words can go. */

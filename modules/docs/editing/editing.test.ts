@@ -271,6 +271,21 @@ const clipboard = (): Plugin =>
     isRecording: () => false,
   })
 
+test('paragraphs that are pasted over a whole clause leave the next one alone', () => {
+  const plugin = clipboard()
+  const event = { clipboardData: { getData: () => '', files: [] } } as unknown as ClipboardEvent
+  const paste =
+    (text: string): Command =>
+    (now, dispatch) =>
+      plugin.props.handlePaste!.call(
+        plugin,
+        { state: now, dispatch } as unknown as EditorView,
+        event,
+        new Slice(state(text).doc.content, 1, 1),
+      )!
+  for (const text of ['x', 'x\ny']) expect(shownText(after(state('a\n|b\n|c'), paste(text)))).toBe(`a\n${text}|\nc`)
+})
+
 test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {
   const source = state('a\n|b [-old-][+new+]|\nc')
   for (const [type, pasted] of [
