@@ -1,3 +1,3 @@
 export { coverCrop } from './cover-crop'
 export { withoutOrientation } from './jpeg-orientation'
-export { dataUrlSize, pictureSize, type PictureSize } from './picture-size'
+export { dataUrlSize, pictureSize } from './picture-size'

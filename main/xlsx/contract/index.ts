@@ -11,10 +11,10 @@ export {
   DATA_LABEL_POSITIONS,
   ADDABLE_SHAPE_TYPES,
 } from './limits'
+export { PLAIN_STYLE } from './plain-style'
 export { type CellScalar, type CellArea, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
 export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
-  PLAIN_STYLE,
   type BorderEdge,
   type CellStyle,
   type ColumnSpan,

@@ -49,16 +49,6 @@ const cellStyleSchema = z.strictObject({
 })
 export type CellStyle = z.infer<typeof cellStyleSchema>
 
-export const PLAIN_STYLE: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-}
-
 const columnSpanSchema = z.strictObject({
   startColumn: index,
   endColumn: index,

@@ -1,10 +1,9 @@
 // The sheet on its canvas, and the scrolled box over it.
 
-import type { CellArea } from '../../../main/xlsx/contract'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import type { Sheet } from '../model/workbook'
-import { Layout, type Box } from './layout'
+import { Layout } from './layout'
 import type { Lines } from './lines'
 import { paintCells } from './paint-cells'
 import { paintFrozenEdges, paintHeadings } from './paint-headings'
@@ -166,20 +165,6 @@ export class Grid {
   scrollBy(x: number, y: number): void {
     const { scrollX, scrollY } = this.layout.options
     this.scrollTo(Math.max(0, scrollX + x), Math.max(0, scrollY + y))
-  }
-
-  /** On the page, for what opens beside a cell. */
-  screenBox(area: CellArea): DOMRect {
-    const { left, top } = this.root.getBoundingClientRect()
-    const { x, y, width, height } = this.layout.boxOf(area)
-    return new DOMRect(left + x, top + y, width, height)
-  }
-
-  /** The part of an area that can be seen. */
-  visibleBox(area: CellArea): Box | undefined {
-    const box = this.layout.boxOf(area)
-    const { width, height } = this.layout.options
-    return box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0 ? box : undefined
   }
 
   close(): void {
