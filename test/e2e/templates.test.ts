@@ -36,8 +36,14 @@ test('a document becomes a template, which is edited and begins every new docume
   await home.getByRole('button', { name: 'Our lease.docx', exact: true }).first().waitFor()
 
   await program.press('Control+n')
-  await inText(await program.page('docs', 3), 'The tenant pays the rent. In advance.').waitFor()
+  const blank = await program.page('docs', 3)
+  await inText(blank, 'The tenant pays the rent. In advance.').waitFor()
   await home.getByRole('button', { name: 'Untitled Document', exact: true }).first().waitFor()
+
+  await program.choose('File', 'New from Template…')
+  await blank.getByRole('button', { name: /^Our lease/ }).click()
+  await inText(await program.page('docs', 4), 'The tenant pays the rent. In advance.').waitFor()
+  await program.save()
   const recent = await first.evaluate(() => globalThis.desktopApi.recentFiles())
-  expect(recent.map(path => path.split('/').at(-1))).toEqual(['The tenant pays the rent.docx'])
+  expect(recent.map(path => path.split('/').at(-1))).toEqual(['Our lease.docx', 'The tenant pays the rent.docx'])
 })

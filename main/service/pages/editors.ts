@@ -1,5 +1,6 @@
 // Answers the editors: the user's templates for Word documents, and what the assistant does with the service.
 
+import { parse } from 'node:path'
 import { getUiLang, recordOf, textOf } from '../../../common'
 import {
   documentId,
@@ -56,9 +57,9 @@ export function answerTemplateRequests(desk: ServiceDesk): void {
     }),
     openFromFileTemplate: shaped(NOT_FOUND, [fileTemplateId], async (page, id) => {
       const source = templates.fileTemplatePath(id)
-      const title = source && templates.storedTemplateFileName(source)
-      if (!source || !title) return NOT_FOUND
-      const view = await shell.openNewDocument({ title, source })
+      const name = source && templates.storedTemplateFileName(source)
+      if (!source || !name) return NOT_FOUND
+      const view = await shell.openNewDocument({ title: parse(name).name, source })
       const project = desk.projectOf(page)
       if (view && project) service.tabProjects.bindTabToProject(view, project)
       return { ok: true, value: true } as const
