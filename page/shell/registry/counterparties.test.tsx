@@ -153,6 +153,26 @@ test('a dossier is followed while it is checked; when nobody tells any more, the
   expect(unwatch).toHaveBeenCalledTimes(2)
 })
 
+test('checks whose answer was lost are not paid for again', async () => {
+  const before = subjectOf('Alfa')
+  await show(before)
+  const lost = { ok: false, code: 'offline', message: null } as const
+  kestroRegistry.run = vi.fn(async () => lost)
+  fireEvent.click(await row('Alfa'))
+  const refresh = async (): Promise<void> => void fireEvent.click(await screen.findByRole('button', { name: 'Refresh' }))
+  await refresh()
+  await screen.findByText('No connection to Tarvon.')
+  for (const [now, runs] of [
+    [before, 2],
+    [{ ...before, checking: true }, 2],
+  ] as const) {
+    kestroRegistry.get = async () => found(now)
+    await refresh()
+    await waitFor(() => expect(kestroRegistry.run).toHaveBeenCalledTimes(runs))
+  }
+  await waitFor(() => expect(screen.queryByText('No connection to Tarvon.')).toBeNull())
+})
+
 test('a finding is called false only with a reason, which stays typed when the service refuses it', async () => {
   const flag: RegistryFlag = {
     uuid: 'f1',

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import type { RegistryPdfOutcome } from '../../../../main/service/records/registry'
 import { useI18n } from '../../strings'
 import { Button, Dialog, Dropdown } from '../../../ui'
-import { useProjectList } from '../../cloud'
+import { ListUnreachable, useProjectList } from '../../cloud'
 import { Bars } from '../../patterns'
 import { outcomeOf } from '../../requests'
 
@@ -13,7 +13,7 @@ export type AttachOutcome = 'attached' | 'failed' | 'later'
 
 export function AttachDialog({ report, onClose }: { report: SavedReport; onClose: (outcome: AttachOutcome) => void }) {
   const { t } = useI18n()
-  const { page, isLoading } = useProjectList()
+  const { page, isLoading, isUnreachable, load } = useProjectList()
   const [chosen, setChosen] = useState('')
   const [isSending, setSending] = useState(false)
   const isOwn = ({ uuid }: { uuid: string }): boolean => uuid === report.project?.uuid
@@ -43,6 +43,7 @@ export function AttachDialog({ report, onClose }: { report: SavedReport; onClose
       <div className="attach-report">
         <p>{t('ktRgAttachBody')}</p>
         {!page && isLoading && <Bars lines={1} />}
+        {isUnreachable && <ListUnreachable onRetry={load} />}
         {projects.length > 0 && (
           <div>
             <span aria-hidden>{t('ktRgAttachProject')}</span>

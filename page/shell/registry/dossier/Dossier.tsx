@@ -1,7 +1,7 @@
 // All that is known of one subject, and what the user can do about it: check again, read the report, save it into a project, decide
 // about flags.
 
-import { useCallback, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import type { RegistryLimits } from '../../../../main/service/records/limits'
 import type { RegistryFlag, RegistrySubject } from '../../../../main/service/records/registry'
 import type { RegistryRunInput } from '../../../../main/service/registry/channels'
@@ -57,9 +57,18 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
   const [dialog, setDialog] = useState<OpenDialog>()
   const closeDialog = (): void => setDialog(undefined)
 
+  /** The answer to the last run did not come: the checks may have begun, and are not paid for again. */
+  const isRunLost = useRef(false)
   const run = (task: string, input: RegistryRunInput): Promise<void> =>
     act(task, async () => {
+      if (isRunLost.current) {
+        const now = await answerOf(kestroRegistry.get(id))
+        if (!now.ok) return refuse(now)
+        isRunLost.current = false
+        if (now.value.checking || now.value.checkedAt !== subject?.checkedAt) return take(now.value)
+      }
       const answer = await answerOf(kestroRegistry.run(id, input))
+      isRunLost.current = !answer.ok && answer.code === 'offline'
       if (!answer.ok) return refuse(answer)
       onLimits(answer.value.limits)
       take(answer.value.subject)
@@ -78,7 +87,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     act('pdf', async () => {
       setProblem(undefined)
       const outcome = await outcomeOf(kestroRegistry.savePdf(id))
-      if (outcome.status === 'saved') setDialog({ kind: 'attach', report: outcome })
+      if (outcome.status === 'saved') attach(outcome)
       if (outcome.status === 'error') setProblem(problemOf(outcome))
     })
   const viewPdf = (): Promise<void> =>
@@ -105,10 +114,12 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
     showToast({ tone: 'success', text: t('ktRgDeleted') })
     onDeleted()
   }
-  const endAttaching = (outcome: AttachOutcome): void => {
+  const attach = (report: SavedReport): void => setDialog({ kind: 'attach', report })
+  const endAttaching = (report: SavedReport, outcome: AttachOutcome): void => {
     closeDialog()
     const { tone, key } = AFTER_ATTACHING[outcome]
-    showToast({ tone, text: t(key) })
+    const retry = { label: t('ktRetry'), run: () => attach(report) }
+    showToast({ tone, text: t(key), ...(outcome === 'failed' && { action: retry }) })
   }
 
   const back = <BackButton onBack={onBack}>{t('ktRgBack')}</BackButton>
@@ -172,7 +183,7 @@ export function Dossier({ id, name, initial, isCheckLeft, onLimits, onBack, onDe
       />
       <SectionsCard subject={subject} />
       {dialog?.kind === 'delete' && <DeleteSubjectDialog name={subject.name} onCancel={closeDialog} onDelete={() => void remove()} />}
-      {dialog?.kind === 'attach' && <AttachDialog report={dialog.report} onClose={endAttaching} />}
+      {dialog?.kind === 'attach' && <AttachDialog report={dialog.report} onClose={outcome => endAttaching(dialog.report, outcome)} />}
       {dialog?.kind === 'false-positive' && (
         <FalsePositiveDialog
           subjectId={id}
