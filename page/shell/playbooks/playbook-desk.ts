@@ -10,7 +10,9 @@ import type {
   PlaybookSummary,
 } from '../../../main/service/records/playbooks'
 import { answerOf } from '../requests'
-import { basedOn, blankDraft, draftChanged, draftFrom, draftIssue, inputOf, type DraftIssue, type PlaybookDraft } from './draft'
+import { basedOn, blankDraft, draftChanged, draftFrom, draftIssue, type DraftIssue, type PlaybookDraft } from './draft'
+import { keepEdit, keptEdit } from './kept-edit'
+import { savePlaybook } from './saving'
 import { errorKey } from './vocabulary'
 
 const REVIEWS = 20
@@ -37,6 +39,8 @@ export interface Edit {
   /** As the edit began, or as it was last saved. It also tells one edit from the next. */
   baseline: PlaybookDraft
   isSaving: boolean
+  /** What was sent without an answer. */
+  unanswered: readonly PlaybookDraft[]
 }
 
 const LIST = { openingId: undefined, playbook: undefined, edit: undefined, comparison: undefined, caughtUpWith: undefined }
@@ -45,18 +49,25 @@ let last: { account: string; desk: PlaybookDesk } | undefined
 
 /** Nothing of one account is left for the next, but signing out keeps a draft for whoever wrote it. */
 export function deskOf(account: string): PlaybookDesk {
-  if (last?.account !== account) last = { account, desk: new PlaybookDesk() }
+  if (last?.account !== account) last = { account, desk: new PlaybookDesk(account) }
   return last.desk
 }
 
 export class PlaybookDesk {
   /** The screen is drawn once before it enters: then its list is on its way. */
   #state: DeskState = { reviews: [], isBusy: true }
+  readonly #account: string
   readonly #listeners = new Set<() => void>()
   /** Raised whenever the user goes somewhere: what he asked for before does not lead him away. */
   #place = 0
   #request = 0
   #reload = 0
+
+  constructor(account: string) {
+    this.#account = account
+    const kept = keptEdit(account)
+    if (kept) this.#state = { ...this.#state, edit: { ...kept, isSaving: false } }
+  }
 
   readonly read = (): DeskState => this.#state
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -125,14 +136,19 @@ export class PlaybookDesk {
   async save(): Promise<void> {
     const { edit } = this.#state
     if (!edit || edit.isSaving) return
-    const { draft, baseline } = edit
+    const { draft, baseline, unanswered } = edit
     const issue = draftIssue(draft)
     if (issue) return this.#change({ issue })
-    this.#change({ edit: { ...edit, isSaving: true } })
-    const input = inputOf(draft)
-    const answer = await this.#ask(answerOf(draft.id === null ? kestroPlaybook.save(input) : kestroPlaybook.update(draft.id, input)))
+    // Until the answer comes, which may be after the next start of the program.
+    this.#change({ edit: { ...edit, isSaving: true, unanswered: [...unanswered.filter(sent => sent !== draft), draft] } })
+    const answer = await this.#ask(savePlaybook(draft, unanswered))
     const now = this.#state.edit
-    if (now?.baseline === baseline) this.#change(answer.ok ? afterSave(now, draft, answer.value) : { edit: { ...now, isSaving: false } })
+    if (now?.baseline === baseline)
+      this.#change(
+        answer.ok
+          ? afterSave(now, draft, answer.value)
+          : { edit: { ...now, isSaving: false, ...(answer.code !== 'offline' && { unanswered }) } },
+      )
     if (answer.ok) void this.reload()
     else this.#tellFailure(answer)
   }
@@ -167,7 +183,7 @@ export class PlaybookDesk {
   }
 
   #edit(draft: PlaybookDraft): void {
-    this.#go({ openingId: undefined, edit: { draft, baseline: draft, isSaving: false } })
+    this.#go({ openingId: undefined, edit: { draft, baseline: draft, isSaving: false, unanswered: [] } })
   }
 
   /** What was wrong there does not matter here. */
@@ -191,6 +207,10 @@ export class PlaybookDesk {
 
   #change(changes: Partial<DeskState>): void {
     this.#state = { ...this.#state, ...changes }
+    const { edit } = changes
+    // An answer may come when somebody else has signed in.
+    if ('edit' in changes && last?.desk === this)
+      keepEdit(this.#account, edit && draftChanged(edit.draft, edit.baseline) ? edit : undefined)
     for (const listener of this.#listeners) listener()
   }
 }
@@ -199,5 +219,5 @@ export class PlaybookDesk {
 function afterSave({ draft }: Edit, sent: PlaybookDraft, playbook: Playbook): Partial<DeskState> {
   if (draft === sent) return { ...LIST, playbook }
   const stored = { id: playbook.id, version: playbook.version, sourcePlaybookId: null }
-  return { playbook, edit: { draft: { ...draft, ...stored }, baseline: { ...sent, ...stored }, isSaving: false } }
+  return { playbook, edit: { draft: { ...draft, ...stored }, baseline: { ...sent, ...stored }, isSaving: false, unanswered: [] } }
 }

@@ -141,6 +141,45 @@ test('a changed draft waits for the user’s return, until it is saved or somebo
   await screen.findByText('Supply terms')
 })
 
+test('a save whose answer was lost is found again, and not made twice', async () => {
+  const lost = { ok: false, code: 'offline', message: null } as const
+  let stored: Playbook = SUPPLY
+  const save = vi.fn(async (input: PlaybookInput) => {
+    stored = { ...SUPPLY, ...input, id: 9, version: 1 }
+    return lost
+  })
+  const update = vi.fn(async (_id: number, input: PlaybookInput) => {
+    stored = { ...stored, ...input, version: stored.version + 1 }
+    return lost
+  })
+  Object.assign(kestroPlaybook, { save, update, get: async () => good(stored), list: async () => good([summaryOf(stored)]) })
+  show()
+  await fillNew('Lease')
+  for (const request of [save, update]) {
+    await press('Save')
+    await screen.findByText('The service did not answer. Check the connection.')
+    await press('Save')
+    await screen.findByRole('heading', { name: stored.title })
+    expect(request).toHaveBeenCalledOnce()
+    await press('Edit')
+    type('Name', 'Lease of a shop')
+  }
+})
+
+test('a changed draft is there after a restart, for whoever wrote it', async () => {
+  const restarted = async (user: string) => {
+    vi.resetModules()
+    const { deskOf } = await import('./playbook-desk')
+    return deskOf(user)
+  }
+  const desk = await restarted('7')
+  desk.startNew()
+  desk.change({ title: 'Lease' })
+  expect((await restarted('7')).read().edit?.draft.title).toBe('Lease')
+  expect((await restarted('8')).read().edit).toBeUndefined()
+  expect((await restarted('7')).read().edit).toBeUndefined()
+})
+
 test('what the service would cut or refuse is named, and not sent', async () => {
   const save = vi.fn(async () => good(SUPPLY))
   kestroPlaybook.save = save
