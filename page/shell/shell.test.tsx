@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlaybookSummary } from '../../main/service/records/playbooks'
-import type { RecentPage } from '../../main/shell/channels'
+import type { RecentPage, RecentQuery } from '../../main/shell/channels'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
@@ -130,6 +130,26 @@ test('the next files come although the list was loaded again while they were on 
   answerLate()
   for (const report of watched) report()
   await waitFor(() => expect(names()).toHaveLength(80))
+})
+
+test('a long list that is loaded again does not lose the user’s place', async () => {
+  await openShell(120)
+  const { recents } = ruVadaze
+  // The main process answers so many at once.
+  const ask = vi.fn((query?: RecentQuery) => recents({ ...query, limit: Math.min(50, query?.limit ?? 50) }))
+  ruVadaze.recents = ask
+  fireEvent.click(screen.getByRole('button', { name: 'Modified' }))
+  fireEvent.click(await screen.findByRole('menuitemradio', { name: 'Oldest' }))
+  await waitFor(() => expect(names()).toHaveLength(120))
+  const lengths = new Set<number>()
+  const observer = new MutationObserver(() => lengths.add(names().length))
+  observer.observe(document.body, { childList: true, subtree: true })
+  ask.mockClear()
+  fireEvent.focus(window)
+  await waitFor(() => expect(ask).toHaveBeenCalledTimes(3))
+  await new Promise(resolve => setTimeout(resolve))
+  observer.disconnect()
+  expect([...lengths.add(names().length)]).toEqual([120])
 })
 
 test('an answer that a later choice has overtaken is dropped', async () => {

@@ -45,7 +45,7 @@ export function useFileList(list: ListId, filter: TypeId, order: FileOrder, vers
     const isLatest = (): boolean => turn === latestLoad.current
     const count = (id: ListId, total: number): void => setCounts(known => ({ ...known, [id]: total }))
     const other = list === 'recent' ? 'starred' : 'recent'
-    void ask(list, { offset: 0, limit: Math.max(PAGE_SIZE, shown?.entries.length ?? 0), ext }).then(page => {
+    void askForFirst(Math.max(PAGE_SIZE, shown?.entries.length ?? 0), list, ext).then(page => {
       if (!page || !isLatest()) return
       setLoaded({ ...page, of })
       count(list, page.total)
@@ -81,6 +81,19 @@ function isPart({ entries, total }: Loaded): boolean {
 /** Nothing when the request breaks: the list then stays as it is until the next load. */
 function ask(list: ListId, query: RecentQuery): Promise<RecentPage | undefined> {
   return answerOr(list === 'recent' ? ruVadaze.recents(query) : ruVadaze.starred(query), undefined)
+}
+
+/** One answer holds only so many, and the user's place may be far down. */
+async function askForFirst(count: number, list: ListId, ext: TypeId | undefined): Promise<RecentPage | undefined> {
+  let page = await ask(list, { offset: 0, limit: count, ext })
+  while (page && page.entries.length < Math.min(count, page.total)) {
+    const known = page.entries
+    const next = await ask(list, { offset: known.length, limit: count - known.length, ext })
+    const entries = joined(known, next?.entries ?? [])
+    if (!next || entries.length === known.length) break
+    page = { ...next, entries }
+  }
+  return page
 }
 
 /** A file that was opened meanwhile moves to the front and pushes others into the next page. */
