@@ -21,7 +21,7 @@ export function ProjectsView({ openUuid }: { openUuid?: string }) {
 
 function Projects({ openUuid }: { openUuid?: string }) {
   const { t, dateLocale } = useI18n()
-  const { page, isLoading, load } = useProjectList()
+  const { page, isLoading, isUnreachable, load } = useProjectList()
   const [wantedUuid, setWantedUuid] = useState(openUuid)
   const project = page?.projects.find(({ uuid }) => uuid === wantedUuid)
   if (project) return <ProjectPage key={project.uuid} entry={project} onBack={() => setWantedUuid(undefined)} />
@@ -34,7 +34,12 @@ function Projects({ openUuid }: { openUuid?: string }) {
           <RefreshCw className={isLoading ? 'section-turning' : undefined} aria-hidden /> {t('ktProjectsRefresh')}
         </Button>
       }
-      tools={page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
+      tools={
+        <>
+          {page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
+          {isUnreachable && <Notice tone="alert">{t('ktErrNetwork')}</Notice>}
+        </>
+      }
     >
       {page?.projects.length === 0 && <EmptyBlock icon={Archive} text={t('ktProjectsEmpty')} />}
       <ul className="section-rows">
@@ -56,8 +61,16 @@ function Projects({ openUuid }: { openUuid?: string }) {
   )
 }
 
+export interface ProjectList {
+  page?: ServiceProjectPage
+  isLoading: boolean
+  /** There is nothing to show, neither new nor kept. */
+  isUnreachable: boolean
+  load: () => void
+}
+
 /** What was seen last time is there at once; a request that fails leaves on show what is there. */
-export function useProjectList(): { page?: ServiceProjectPage; isLoading: boolean; load: () => void } {
+export function useProjectList(): ProjectList {
   const [page, setPage] = useState<ServiceProjectPage>()
   const [isLoading, setLoading] = useState(true)
   const load = useCallback((): void => {
@@ -79,6 +92,7 @@ export function useProjectList(): { page?: ServiceProjectPage; isLoading: boolea
   return {
     page,
     isLoading,
+    isUnreachable: !page && !isLoading,
     load: () => {
       setLoading(true)
       load()

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import type { CloudErrorCode, CloudSaveEvent, CloudUploadResult } from '../../../main/service/records/cloud-documents'
 import { useI18n } from '../strings'
 import { Button, Dialog, Spinner } from '../../ui'
+import { useAccount } from '../account/account'
 import { Notice, showToast } from '../patterns'
 import { outcomeOf } from '../requests'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
@@ -35,6 +36,7 @@ export function enqueueSave(queue: readonly CloudSaveEvent[], save: CloudSaveEve
 
 function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => void }) {
   const { t } = useI18n()
+  const { requestSignIn } = useAccount()
   const [isBusy, setBusy] = useState(false)
   const [conflict, setConflict] = useState<{ serverVersion: number | null; localVersion: number | null }>()
   const [error, setError] = useState<CloudErrorCode>()
@@ -53,6 +55,9 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       onDone()
     } else if (answer.status === 'conflict') setConflict(answer)
     else setError(answer.code)
+    // The question has gone with the sign-in. It comes again with the next one.
+    if (answer.status === 'error' && answer.code === 'signed-out')
+      showToast({ tone: 'error', text: t('ktErrUploadFailed'), action: { label: t('ktSignIn'), run: requestSignIn } })
   }
   const upload = (force: boolean): void => void send(() => kestroDocs.uploadVersion(save.localPath, { force }))
   const overwrite = (event: MouseEvent): void => {

@@ -9,6 +9,7 @@ import { Button, Dialog, ServiceFileBadge, Spinner } from '../../ui'
 import { useAccount } from '../account/account'
 import { Notice, SearchField } from '../patterns'
 import { answerOr } from '../requests'
+import { ListUnreachable } from './ListUnreachable'
 import { useProjectList } from './ProjectsView'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import './send-folder.css'
@@ -102,7 +103,7 @@ export function SendFolderDialog({ folder, onClose, onOpenProject }: SendFolderD
 
 function Picking({ files, chosen, onChoose }: { files?: readonly string[]; chosen?: string; onChoose: (uuid: string) => void }) {
   const { t } = useI18n()
-  const { page, isLoading } = useProjectList()
+  const { page, isLoading, isUnreachable, load } = useProjectList()
   const [query, setQuery] = useState('')
   const projects = page?.projects
   const names = files?.slice(0, NAMES_SHOWN).map(nameOf).join(', ')
@@ -125,8 +126,9 @@ function Picking({ files, chosen, onChoose }: { files?: readonly string[]; chose
         value={query}
         onChange={event => setQuery(event.target.value)}
       />
-      <div className="send-projects" role="listbox" aria-label={t('ktSendFolderPick')}>
-        {!projects?.length && <p>{t(!projects && isLoading ? 'ktSendFolderLoading' : 'ktSendFolderNoProjects')}</p>}
+      {isUnreachable && <ListUnreachable onRetry={load} />}
+      <div className="send-projects" role="listbox" aria-label={t('ktSendFolderPick')} hidden={isUnreachable}>
+        {!projects?.length && <p>{t(isLoading ? 'ktSendFolderLoading' : 'ktSendFolderNoProjects')}</p>}
         {visibleProjects(projects ?? [], query).map(project => (
           <button
             key={project.uuid}

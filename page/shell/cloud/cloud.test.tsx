@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
-import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudDocumentPage, CloudSaveEvent } from '../../../main/service/records/cloud-documents'
 import type { ServiceProjectEntry } from '../../../main/service/records/projects'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { AccountProvider } from '../account/account'
+import { Toasts } from '../patterns'
 import { mockMain, tellSave, tellSignIn, unmockMain } from '../mock'
 import { DocumentsView } from './DocumentsView'
 import { SavePrompts, enqueueSave } from './SavePrompts'
-import { folderOutcomes, visibleProjects } from './SendFolderDialog'
+import { ProjectsView } from './ProjectsView'
+import { SendFolderDialog, folderOutcomes, visibleProjects } from './SendFolderDialog'
 
 beforeEach(() => mockMain(0))
 afterEach(unmockMain)
@@ -105,6 +107,38 @@ test('nobody covers a version by pressing twice, and a save that is not to be se
   fireEvent.click(await screen.findByRole('button', { name: 'Not now' }))
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(vi.mocked(kestroDocs.keepHere).mock.calls).toEqual([[save.localPath]])
+})
+
+test('a version that is not sent because the sign-in has ended leaves a way to send it', async () => {
+  kestroDocs.uploadVersion = vi.fn(async () => {
+    await kestroAccount.logout()
+    return { status: 'error' as const, code: 'signed-out' as const }
+  })
+  const login = vi.spyOn(kestroAccount, 'login')
+  show(
+    <>
+      <SavePrompts isVisible />
+      <Toasts isVisible />
+    </>,
+  )
+  act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
+  await screen.findByText('Could not save the file to Tarvon.')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'Sign in to Tarvon' }))
+  expect(login).toHaveBeenCalledOnce()
+})
+
+test('projects that nobody can list are not told as none', async () => {
+  Object.assign(kestroProjects, { list: vi.fn(async () => null), listCached: async () => null })
+  show(<ProjectsView />)
+  await screen.findByText('Cannot reach Tarvon. Check your connection and try again.')
+  cleanup()
+  show(<SendFolderDialog folder={{ id: 'p1', name: 'Costa' }} onClose={() => undefined} onOpenProject={() => undefined} />)
+  await screen.findByText('Cannot reach Tarvon. Check your connection and try again.')
+  expect(screen.queryByText('No projects in Tarvon yet.')).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  expect(kestroProjects.list).toHaveBeenCalledTimes(3)
 })
 
 test('a file that is saved again is asked about in its old place', () => {

@@ -1,4 +1,5 @@
 export { DocumentsView } from './DocumentsView'
+export { ListUnreachable } from './ListUnreachable'
 export { ProjectsView, useProjectList } from './ProjectsView'
 export { SavePrompts } from './SavePrompts'
 export { SendFolderDialog } from './SendFolderDialog'

@@ -42,6 +42,11 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
   useEffect(() => {
     if (!press.current) showActiveTab(strip.current)
   }, [activeId])
+  useEffect(() => {
+    const observer = new ResizeObserver(() => showActiveTab(strip.current))
+    observer.observe(strip.current!)
+    return () => observer.disconnect()
+  }, [])
 
   const onDown = (event: PointerEvent<HTMLDivElement>, tab: TabInfo, from: number): void => {
     if (event.button !== 0) return
