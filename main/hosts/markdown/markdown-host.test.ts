@@ -73,6 +73,11 @@ test('a document is read whatever its encoding, and saved as UTF-8', async () =>
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
 })
 
+test('a file that cannot be read is told in the user’s words', async () => {
+  symlinkSync(at('loop.md'), at('loop.md'))
+  await expect(openPage(at('loop.md'))).rejects.toThrow(/^loop\.md: cannot be read$/)
+})
+
 test('what was not saved when the program was killed is there again, and does not replace what others wrote since', async () => {
   const path = file('notes.md', 'saved')
   const work = async (page: FakePage, text: string): Promise<void> => {

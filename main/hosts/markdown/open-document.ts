@@ -1,8 +1,9 @@
 // From the file to the text that the page shows.
 
+import { basename } from 'node:path'
 import { decodeWindows1252, errorCode } from '../../../common'
 import { readPlainFile } from '../../files'
-import { readFileStatus, stateOf } from '../shared'
+import { readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
@@ -16,8 +17,8 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   if (path === undefined) return withoutFile
   const status = await readFileStatus(path)
   const bytes = await readPlainFile(path).catch((error: unknown) => {
-    if (errorCode(error) !== 'ENOENT') throw error
-    return undefined
+    if (errorCode(error) === 'ENOENT') return undefined
+    throw new Error(readFailureText(error, basename(path)), { cause: error })
   })
   if (!bytes || !status) {
     view.path = undefined

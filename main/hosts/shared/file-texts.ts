@@ -1,6 +1,6 @@
 // What every editor's host says of files that it reads and writes, in every language.
 
-import { createI18n, getUiLang, joinTables, makeTables, type StringTables, type TextParams } from '../../../common'
+import { createI18n, errorCode, errorText, getUiLang, joinTables, makeTables, type StringTables, type TextParams } from '../../../common'
 import { appMenuLabels } from '../../shell'
 
 const EN = {
@@ -622,4 +622,10 @@ const translate = createI18n(joinTables(TEXTS, SHARED))
 
 export function tFiles(key: FileTextKey, params?: TextParams): string {
   return translate(getUiLang(), key, params)
+}
+
+/** In the user's words: what the system says names the path and the call. */
+export function readFailureText(error: unknown, name?: string): string {
+  if (!/^E[A-Z]+$/.test(errorCode(error) ?? '')) return errorText(error)
+  return name === undefined ? tFiles('errUnreadable') : `${name}: ${tFiles('errUnreadable')}`
 }

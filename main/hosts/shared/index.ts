@@ -1,7 +1,7 @@
 export { answerAssistantFileRequests } from './assistant-files'
 export { documentZoomMenu, editorMenu } from './editor-menu'
 export { addEditorView, editorPage } from './editor-view'
-export { tFiles } from './file-texts'
+export { readFailureText, tFiles } from './file-texts'
 export { revealGeneratedFile, writeGeneratedFile } from './generated-file'
 export { mayClose, saveThroughPage } from './may-close'
 export { SEPARATOR, pageCommands, tidyMenu } from './menu-items'

@@ -80,9 +80,11 @@ test('the text of an attachment comes in pieces and is read once while the file 
   await slice(0, 1)
   expect(parseFileToText).toHaveBeenCalledTimes(11)
 
-  parseFileToText.mockResolvedValueOnce({ ok: false, kind: 'text', error: 'no text in it' } as never)
+  for (const failure of [{ error: 'no text in it' }, { error: 'EACCES: permission denied', code: 'EACCES' }])
+    parseFileToText.mockResolvedValueOnce({ ok: false, kind: 'text', ...failure } as never)
   for (const [name, error] of [
     ['bad.pdf', 'no text in it'],
+    ['locked.pdf', 'cannot be read'],
     ['a.png', 'Image attachments have no text; the image is sent along with the user message'],
     ['a.exe', '.exe files are not supported'],
   ] as const)

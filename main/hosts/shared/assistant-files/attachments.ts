@@ -2,14 +2,14 @@
 
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { errorText, imageTypeOf } from '../../../../common'
+import { CodedError, imageTypeOf } from '../../../../common'
 import { readPlainFile } from '../../../files'
 import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
-import { tFiles } from '../file-texts'
+import { readFailureText, tFiles } from '../file-texts'
 
 /** Reads any kind of document as text. */
-export type ParseFileToText = (path: string) => Promise<{ ok: boolean; kind: string; text?: string; error?: string }>
+export type ParseFileToText = (path: string) => Promise<{ ok: boolean; kind: string; text?: string; error?: string; code?: string }>
 
 const MIB = 1024 * 1024
 const ATTACHMENT_MAX_MIB = 50
@@ -72,7 +72,7 @@ export class AttachmentTexts {
       const length = Math.min(Math.max(1, Math.floor(maxChars)), TEXT_SLICE_MAX)
       return { ok: true, name: basename(path), totalChars: text.length, offset: start, text: text.slice(start, start + length) }
     } catch (error) {
-      return { ok: false, error: errorText(error) }
+      return { ok: false, error: readFailureText(error) }
     }
   }
 
@@ -94,8 +94,8 @@ export class AttachmentTexts {
   }
 
   async #parse(path: string): Promise<string> {
-    const { ok, kind, text, error } = await this.parseFileToText(path)
-    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tFiles('errParseFailed'))
+    const { ok, kind, text, error, code = 'unreadable' } = await this.parseFileToText(path)
+    if (!ok || kind !== 'text' || text === undefined) throw new CodedError(code, error || tFiles('errParseFailed'))
     return text
   }
 }

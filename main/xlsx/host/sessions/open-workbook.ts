@@ -2,9 +2,9 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { errorCode, errorText, getUiLang, oneOf, type Lang } from '../../../../common'
+import { errorCode, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
-import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
+import { offerCopy, readFailureText, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { KeptResult, WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
@@ -61,8 +61,7 @@ function openFailureText(error: unknown, path = ''): string {
   if (code === 'not-a-workbook') return tSheets('errNotWorkbook', { name })
   if (code === 'password') return tSheets('errPassword', { name })
   if (code === 'damaged') return tFiles('errDamaged', { name })
-  // What the system says names the path and the call.
-  return code && /^E[A-Z]+$/.test(code) ? `${name}: ${tFiles('errUnreadable')}` : errorText(error)
+  return readFailureText(error, name)
 }
 
 /** Reads and calculations go by its positions; saves do not know of it. */
