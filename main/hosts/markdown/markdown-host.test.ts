@@ -73,6 +73,13 @@ test('a document is read whatever its encoding, and saved as UTF-8', async () =>
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
 })
 
+test('what a save left when the program was killed goes when its note is opened again', async () => {
+  const left = file('.notes.md.0123456789ab.tmp', 'half')
+  utimesSync(left, 1, 1)
+  await openPage(file('notes.md', 'whole'))
+  await expect.poll(() => existsSync(left)).toBe(false)
+})
+
 test('a file that cannot be read is told in the user’s words', async () => {
   symlinkSync(at('loop.md'), at('loop.md'))
   await expect(openPage(at('loop.md'))).rejects.toThrow(/^loop\.md: cannot be read$/)

@@ -2,7 +2,7 @@
 
 import { basename } from 'node:path'
 import { decodeWindows1252, errorCode } from '../../../common'
-import { readPlainFile } from '../../files'
+import { readPlainFile, removeInterruptedWrites } from '../../files'
 import { readFailureText, readFileStatus, stateOf } from '../shared'
 import type { FileChange, MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -24,6 +24,7 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
     view.path = undefined
     return withoutFile
   }
+  void removeInterruptedWrites(path)
   const text = readText(bytes)
   const isUnsaved = kept !== undefined && kept.text !== text
   // What others have changed since is not replaced unasked.
