@@ -12,6 +12,7 @@ export {
 } from './blocks'
 export {
   type CharacterFormat,
+  type ColorTone,
   type DocRun,
   type InlineControl,
   type RevisionInfo,
@@ -19,6 +20,7 @@ export {
   type RunImage,
   type RunLink,
   type StoryKey,
+  type UnderlineStyle,
 } from './text'
 export {
   type BorderSide,

@@ -41,7 +41,8 @@ export interface ParagraphFormat {
   shadingDisplay?: string
   /** Letters of the sides that have a border, in the order "tblr". */
   borders?: string
-  borderLines?: Partial<Record<BorderSide, { color?: string; szPt?: number; spacePt?: number }>>
+  /** `style` is missing for a single line. */
+  borderLines?: Partial<Record<BorderSide, { style?: string; color?: string; szPt?: number; spacePt?: number }>>
   tabStops?: TabStop[]
   /** Of a frame around the paragraph; what follows stands beside it. */
   frameXAlign?: 'left' | 'center' | 'right'

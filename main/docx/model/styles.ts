@@ -3,6 +3,7 @@
 import type { ThemeColorSlot, ThemeColors as SlotColors } from '../../office-graphics/colors'
 import type { ListReference, ParagraphFormat, TabStop } from './paragraphs'
 import type { BorderLines, CellMargins } from './tables'
+import type { ColorTone, UnderlineStyle } from './text'
 
 export interface LineSpacing {
   lineRule?: string
@@ -14,6 +15,7 @@ export interface LineSpacing {
 export interface StyleDisplay extends LineSpacing {
   sizeHalfPoints?: number
   color?: string
+  tone?: ColorTone
   bold?: boolean
   italic?: boolean
   boldCs?: boolean
@@ -23,6 +25,7 @@ export interface StyleDisplay extends LineSpacing {
   /** Of paragraphs; alignments and indents are those of the file, not swapped. */
   bidi?: boolean
   underline?: boolean
+  underlineStyle?: UnderlineStyle
   strike?: boolean
   fontAscii?: string
   csFont?: string

@@ -46,6 +46,8 @@ export interface TableCellModel {
   textDirection?: 'tbRl' | 'btLr'
   hMerge?: 'restart' | 'continue'
   borders?: BorderLines
+  /** From corner to corner: down from the top left, and up to the top right. */
+  diagonals?: { down?: BorderLine; up?: BorderLine }
   cellRevision?: RevisionRecord
   anchoredBoxes?: DocTextbox[]
   /** For each anchored box, the index of its paragraph. */

@@ -62,6 +62,15 @@ export interface RunImage {
   pageYEmu?: number
 }
 
+/** Of lines under the text that are not plain ones. */
+export type UnderlineStyle = 'double' | 'dotted' | 'dashed' | 'wavy' | 'thick'
+
+/** What a tint or shade of the theme looks like, as long as the text has the `color` that was read. */
+export interface ColorTone {
+  color: string
+  shown: string
+}
+
 /** Flags of type `true` are either on or absent; for the others false records an explicit off. */
 export interface CharacterFormat {
   /** The run's `w:rPr` element. */
@@ -74,9 +83,11 @@ export interface CharacterFormat {
   italic?: boolean
   strike?: boolean
   underline?: boolean
+  underlineStyle?: UnderlineStyle
   color?: string
   /** Set to `color` when that came from the theme or a text effect, and not from `w:color` as written. */
   derivedColor?: string
+  tone?: ColorTone
   sizeHalfPoints?: number
   /** The East Asian font, else the ASCII font, else the high-ANSI font. */
   font?: string

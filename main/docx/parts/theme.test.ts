@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
+import { hexRgb } from '../../office-graphics/colors'
 import { DEFAULT_THEME_COLORS } from '../../office-graphics/package'
 import { xmlParser } from '../../office-graphics/xml'
-import { applyThemeColors, applyThemeFonts, buildThemeXml, readThemeColors, readThemeFonts, resolveThemeColor } from './theme'
+import {
+  applyThemeColors,
+  applyThemeFonts,
+  buildThemeXml,
+  readThemeColors,
+  readThemeFonts,
+  resolveThemeColor,
+  tonedThemeColor,
+} from './theme'
 
 test('theme colours are found by their names in the text, shaded before they are tinted', () => {
   for (const [name, tint, shade, expected] of [
@@ -15,6 +24,19 @@ test('theme colours are found by their names in the text, shaded before they are
     expect(resolveThemeColor(name, DEFAULT_THEME_COLORS, tint, shade), name).toBe(expected)
   expect(resolveThemeColor('text1', {})).toBe('000000')
   expect(resolveThemeColor('accent3', {})).toBeUndefined()
+})
+
+test('tints and shades are shown as other programs write them beside their names', () => {
+  for (const [name, tint, shade, written] of [
+    ['accent1', undefined, 'BF', '2F5496'],
+    ['accent1', undefined, '7F', '1F3763'],
+    ['accent2', undefined, 'BF', 'C45911'],
+    ['text2', '99', undefined, '8496B0'],
+  ] as const) {
+    const shown = hexRgb(tonedThemeColor(name, DEFAULT_THEME_COLORS, tint, shade))!
+    const furthest = Math.max(...hexRgb(written)!.map((channel, at) => Math.abs(channel - shown[at]!)))
+    expect(furthest, `${name} ${tint} ${shade}`).toBeLessThanOrEqual(2)
+  }
 })
 
 const THEME =

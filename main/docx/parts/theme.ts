@@ -1,7 +1,7 @@
 // The theme part: the document's fonts and colours, read, looked up by their names in the text, and written.
 
 import type { ZipArchive } from '../../files/zip'
-import { hexRgb, rgbHex, shadeRgb, tintRgb } from '../../office-graphics/colors'
+import { fromHsl, hexRgb, rgbHex, shadeRgb, tintRgb, toHsl } from '../../office-graphics/colors'
 import { DEFAULT_THEME_COLORS, newThemeXml } from '../../office-graphics/package'
 import { editFirst, elementsOf, firstElement, readAttr, setAttrs, startTagOf } from '../../office-graphics/markup'
 import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
@@ -86,6 +86,16 @@ export function resolveThemeColor(name: string, colors: ThemeColors, tint?: stri
   const slot = THEME_COLOR_SLOTS[name]
   const base = slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
   return base && rgbHex(tintRgb(shadeRgb(base, factorOf(shade)), factorOf(tint)))
+}
+
+/** The same as word processors show it: tint and shade change how light the colour is, and leave its hue and saturation. */
+export function tonedThemeColor(name: string, colors: ThemeColors, tint?: string, shade?: string): string | undefined {
+  const slot = THEME_COLOR_SLOTS[name]
+  const base = slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
+  if (!base) return undefined
+  const { lightness, ...hue } = toHsl(base)
+  const factor = factorOf(tint)
+  return rgbHex(fromHsl({ ...hue, lightness: lightness * factorOf(shade) * factor + 1 - factor }))
 }
 
 /** A document without a theme gets one. */

@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type {
+  BorderLine,
   CharacterFormat,
   ListReference,
   ParagraphFormat,
@@ -17,6 +18,7 @@ import { computeListMarkers } from '../../../main/office-graphics/lists'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
 import { fontStack } from '../../shared'
 import { defaultStyle } from '../model/styles'
+import { lineCss, lineWidthPt } from './table-css'
 import { textDeclarations, type TextFormat } from './text-css'
 
 type NumberingLevel = NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never
@@ -79,7 +81,7 @@ export interface DocumentLook {
   /** Of a run, with its character style. */
   text(format: TextFormat & ThemedFields): string
   /** With the fonts and the colour that the document's theme has now. */
-  themed<Format extends ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color'>>(format: Format): Format
+  themed<Format extends ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color' | 'tone'>>(format: Format): Format
   /** What the paragraphs in a table of this style have where neither they nor their own styles say anything. */
   table(styleId: string | undefined): string
   /** The text format that a paragraph of this style begins with. */
@@ -183,7 +185,7 @@ export function documentLook(
       ...(themeRFonts.font !== undefined && themeRFonts.font === format.font && { font: now.font }),
       ...(themeRFonts.fontAscii !== undefined &&
         themeRFonts.fontAscii === format.fontAscii && { fontAscii: now.fontAscii, csFont: now.csFont }),
-      ...(derivedColor !== undefined && derivedColor === format.color && { color: now.color }),
+      ...(derivedColor !== undefined && derivedColor === format.color && { color: now.color, tone: now.tone }),
     }
   }
 
@@ -427,7 +429,6 @@ function textAlign(align: ParagraphFormat['align']): string | undefined {
   return align === 'distribute' ? 'justify' : align
 }
 
-const LINE_PT = 0.5
 const SIDE_SPACE_PT = 4
 type Lined = Pick<ParagraphFormat, 'borders' | 'borderLines'>
 const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
@@ -436,11 +437,15 @@ function borderCss({ borders, borderLines = {} }: Lined): Css {
   const css: Css = {}
   for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
     if (!borders?.includes(letter)) continue
-    const { color, szPt = LINE_PT, spacePt = letter === 't' || letter === 'b' ? 1 : SIDE_SPACE_PT } = borderLines[letter] ?? {}
-    css[`border-${side}`] = `${szPt}pt solid ${colour(color) ?? '#000000'}`
-    css[`padding-${side}`] = `${spacePt}pt`
+    css[`border-${side}`] = lineCss(tableLine(borderLines[letter]))
+    css[`padding-${side}`] = `${borderLines[letter]?.spacePt ?? (letter === 't' || letter === 'b' ? 1 : SIDE_SPACE_PT)}pt`
   }
   return css
+}
+
+/** Such a line as the sides of tables have. */
+function tableLine({ style = 'single', color, szPt }: NonNullable<Lined['borderLines']>['t'] = {}): BorderLine {
+  return { style, color, szEighths: szPt && szPt * 8 }
 }
 
 /** Between a line at the side and the text. */
@@ -451,5 +456,5 @@ function spaceTwips({ borders, borderLines = {} }: Lined, side: 'left' | 'right'
 
 function outsideTwips(lined: Lined, side: 'left' | 'right'): number {
   const letter = side === 'left' ? 'l' : 'r'
-  return lined.borders?.includes(letter) ? spaceTwips(lined, side) + (lined.borderLines?.[letter]?.szPt ?? LINE_PT) * 20 : 0
+  return lined.borders?.includes(letter) ? spaceTwips(lined, side) + lineWidthPt(tableLine(lined.borderLines?.[letter])) * 20 : 0
 }

@@ -9,10 +9,13 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
 export type CellFields = Pick<
   Partial<TableCellModel>,
-  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints'
+  'vAlign' | 'borders' | 'diagonals' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints'
 >
 
-const LINES: Record<string, string> = { double: 'double', dotted: 'dotted', dashed: 'dashed', dashSmallGap: 'dashed', dotDash: 'dashed' }
+/** Those of several lines are wider than what the file says, which is one of them. */
+const SEVERAL_LINES = /^(?:double|triple|thin)/
+/** The browser draws nothing between two lines where both have less. */
+const LEAST_DOUBLE_PT = 2.25
 const SIDES = ['top', 'left', 'bottom', 'right'] as const
 const INSIDE = { insideH: '--inside-h', insideV: '--inside-v' } as const
 /** What a cell has left and right of its text unless the table says otherwise. */
@@ -77,6 +80,7 @@ export function cellCss({ attrs }: Node): string | null {
   const { fill, model, isGap } = attrs as { fill: string | null; model: CellFields; isGap: boolean }
   if (isGap) return 'border:0;'
   const css: Css = {
+    background: model.diagonals && diagonalsCss(model.diagonals),
     'background-color': colour(fill ?? undefined),
     // For text that says nothing of its own.
     color: colour(model.color) ?? colourOn(fill ?? undefined),
@@ -110,8 +114,10 @@ export function drawnPx(width: number): number {
   return width === 0 ? 0 : Math.max(1, Math.floor(width * devicePixelRatio)) / devicePixelRatio
 }
 
-function lineWidthPt(line: BorderLine | undefined): number {
-  return !line || line.style === 'none' || line.style === 'nil' ? 0 : Math.max(0.5, (line.szEighths ?? 4) / 8)
+export function lineWidthPt(line: BorderLine | undefined): number {
+  if (!line || line.style === 'none' || line.style === 'nil') return 0
+  const width = Math.max(0.5, (line.szEighths ?? 4) / 8)
+  return SEVERAL_LINES.test(line.style) ? Math.max(LEAST_DOUBLE_PT, 3 * width) : width
 }
 
 /** Above a cell that is not in the table's first row; '0' for none. */
@@ -120,7 +126,24 @@ export function topLineCss({ borders }: CellFields): string {
   return !line ? 'var(--inside-h)' : lineWidthPt(line) === 0 ? '0' : lineCss(line)
 }
 
-function lineCss(line: BorderLine | undefined): string {
+export function lineCss(line: BorderLine | undefined): string {
   if (!line || lineWidthPt(line) === 0) return '0 none'
-  return `${lineWidthPt(line)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
+  return `${lineWidthPt(line)}pt ${lineStyleCss(line.style)} ${colour(line.color) ?? '#000000'}`
+}
+
+/** What the browser has for a line of a document. */
+function lineStyleCss(style: string): string {
+  if (SEVERAL_LINES.test(style)) return 'double'
+  return style === 'dotted' ? 'dotted' : /^da?[so].*(?:dash|Gap)|^dashed/i.test(style) ? 'dashed' : 'solid'
+}
+
+/** From corner to corner, however large the cell is. */
+function diagonalsCss({ down, up }: NonNullable<CellFields['diagonals']>): string | undefined {
+  const drawn = (line: BorderLine | undefined, from: number, to: number): string =>
+    lineWidthPt(line) === 0
+      ? ''
+      : `<line x1='0' y1='${from}' x2='1' y2='${to}' stroke='${colour(line!.color) ?? 'black'}' stroke-width='${lineWidthPt(line)}pt' vector-effect='non-scaling-stroke'/>`
+  const lines = drawn(down, 0, 1) + drawn(up, 1, 0)
+  const svg = `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1' preserveAspectRatio='none'>${lines}</svg>`
+  return lines ? `url("data:image/svg+xml,${encodeURIComponent(svg)}") 0 0 / 100% 100% no-repeat` : undefined
 }

@@ -11,3 +11,14 @@ test('text that is struck out twice, raised, emphasised or narrower looks so', (
   expect(css({ rawRPr: '<w:rPr><w:dstrike w:val="0"/></w:rPr>' })['text-decoration']).toBeUndefined()
   expect(css({ em: 'dot', charScalePct: 90 })).toMatchObject({ 'text-emphasis': 'dot', 'letter-spacing': 'calc(0pt + -0.048em)' })
 })
+
+test('underlines of other kinds, and colours whose tone is known', () => {
+  for (const [format, decoration, color] of [
+    [{ underline: true, underlineStyle: 'double', strike: true }, 'underline line-through double'],
+    [{ underline: false, underlineStyle: 'wavy' }, undefined],
+    [{ color: '4474A0', tone: { color: '4474A0', shown: '2E74B5' } }, undefined, '#2E74B5'],
+    [{ color: 'FF0000', tone: { color: '4474A0', shown: '2E74B5' } }, undefined, '#FF0000'],
+  ] satisfies [TextFormat, string | undefined, string?][]) {
+    expect([css(format)['text-decoration'], css(format).color], JSON.stringify(format)).toEqual([decoration, color])
+  }
+})

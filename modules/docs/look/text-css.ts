@@ -45,16 +45,19 @@ const LETTER_WIDTH = 0.48
 /** Closer together they cannot be read. */
 const LEAST_SCALE = 85
 
+const UNDERLINES = { double: 'double', dotted: 'dotted', dashed: 'dashed', wavy: 'wavy', thick: '0.12em' }
+
 /** What the engine does not read, but a reader must see. */
 const STRUCK_TWICE = /<w:dstrike(?:\/>| w:val="(?:1|true|on)")/
 const MOVED_UP = /<w:position w:val="(-?\d+)"/
 
 /** `ratioOf` tells how high a line of the text's font is, in sizes of the font; nothing where the format names none. */
 export function textDeclarations(format: TextFormat, ratioOf: (format: TextFormat) => number | undefined): Css {
-  const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, em, rawRPr = '' } = format
+  const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, em, color, tone, rawRPr = '' } = format
   const ratio = ratioOf(format)
   const isStruckTwice = STRUCK_TWICE.test(rawRPr)
-  const lines = [underline && 'underline', (strike || isStruckTwice) && 'line-through', isStruckTwice && 'double'].filter(Boolean).join(' ')
+  const lineStyle = isStruckTwice ? 'double' : underline && format.underlineStyle && UNDERLINES[format.underlineStyle]
+  const lines = [underline && 'underline', (strike || isStruckTwice) && 'line-through', lineStyle].filter(Boolean).join(' ')
   const halfPointsUp = Number(MOVED_UP.exec(rawRPr)?.[1] ?? 0)
   const isComplex = format.cs === true || format.rtl === true
   const size = sizeHalfPoints
@@ -66,7 +69,7 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     'font-weight': weight(bold) ?? (isComplex && 'var(--cs-weight)'),
     'font-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
     'text-decoration': lines || undefined,
-    color: colour(format.color),
+    color: colour(tone && tone.color === color ? tone.shown : color),
     'background-color': (format.highlight && HIGHLIGHTS[format.highlight]) || colour(format.shading),
     'letter-spacing': letterSpacing(format),
     'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,

@@ -10,8 +10,8 @@ import {
   type ThemeColors,
   type ThemeFonts,
 } from '../../model'
-import { colorFrom, writtenColor } from './property-color'
-import { boolProp, filled, intValOf, nonZero, onOffOf, underlineProp, valOf } from './property-values'
+import { colorFrom, colorToneOf, writtenColor } from './property-color'
+import { boolProp, filled, intValOf, nonZero, onOffOf, underlineProp, underlineStyleOf, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
 import { capsOf, raisedOf } from './style-display'
 import { w14TextFillHex } from './text-fill'
@@ -55,7 +55,9 @@ function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: 
     italic: onOffOf(rPr, isComplexScript ? 'w:iCs' : 'w:i'),
     strike: onOffOf(rPr, 'w:strike'),
     underline: valOf(rPr, 'w:u') === undefined ? undefined : underlineProp(rPr),
+    underlineStyle: underlineStyleOf(rPr),
     color,
+    tone: colorToneOf(rPr, context.themeColors),
     derivedColor: color === valOf(rPr, 'w:color') ? undefined : color,
     sizeHalfPoints: nonZero(intValOf(rPr, isComplexScript ? 'w:szCs' : 'w:sz')),
     ...fontsOf(rPr, context),
@@ -69,14 +71,15 @@ function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: 
 }
 
 /** Fonts and colour of a run's properties, of which the theme may say some. */
-export type ThemedFormat = Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color'>
+export type ThemedFormat = Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color' | 'tone'>
 
 /** For properties that were read under another theme. */
 export function themedFormat(rawRPr: string, theme: { themeFonts: ThemeFonts | null; themeColors: ThemeColors | null }): ThemedFormat {
   const rPr = xmlParser.parse(rawRPr)[0] ?? {}
   const themeColors = theme.themeColors ?? undefined
   const { font, fontAscii, csFont } = fontsOf(rPr, { themeFonts: theme.themeFonts ?? undefined })
-  return present<ThemedFormat>({ font, fontAscii, csFont, color: colorFrom(rPr, themeColors) ?? w14TextFillHex(rPr, themeColors) })
+  const color = colorFrom(rPr, themeColors) ?? w14TextFillHex(rPr, themeColors)
+  return present<ThemedFormat>({ font, fontAscii, csFont, color, tone: colorToneOf(rPr, themeColors) })
 }
 
 function fontsOf(rPr: XNode, context: Pick<RunContext, 'themeFonts'>): CharacterFormat {

@@ -32,6 +32,7 @@ test('the format of a paragraph', () => {
       '<w:pBdr><w:left w:val="single"/><w:bottom w:val="single" w:sz="12" w:color="auto"/></w:pBdr>',
       { borders: 'bl', borderLines: { b: { szPt: 1.5 } } },
     ],
+    ['<w:pBdr><w:top w:val="double"/></w:pBdr>', { borders: 't', borderLines: { t: { style: 'double' } } }],
     ['<w:tabs><w:tab w:val="start" w:pos="9"/><w:tab w:val="right"/></w:tabs>', { tabStops: [{ pos: 9, val: 'left' }] }],
     ['<w:framePr w:dropCap="drop" w:lines="0"/>', { dropCap: { type: 'drop', lines: 3 } }],
   ] as const) {

@@ -150,7 +150,8 @@ export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'border
     borders += side
     const color = writtenColor(attributes['w:color'])
     const eighths = positive(Number(attributes['w:sz']))
-    const line = presentOrNone({ color, szPt: eighths && eighths / 8, spacePt: notNegative(integerOf(attributes['w:space'])) })
+    const style = attributes['w:val'] === 'single' ? undefined : attributes['w:val']
+    const line = presentOrNone({ style, color, szPt: eighths && eighths / 8, spacePt: notNegative(integerOf(attributes['w:space'])) })
     if (line) borderLines[side] = line
   }
   return { borders, borderLines: Object.keys(borderLines).length > 0 ? borderLines : undefined }

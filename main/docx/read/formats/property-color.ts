@@ -1,8 +1,8 @@
 // The colour of a `w:color` child: from the theme, else as written.
 
 import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
-import type { ThemeColors } from '../../model'
-import { resolveThemeColor } from '../../parts/theme'
+import type { ColorTone, ThemeColors } from '../../model'
+import { resolveThemeColor, tonedThemeColor } from '../../parts/theme'
 
 export function colorFrom(properties: XNode | undefined, themeColors: ThemeColors | undefined): string | undefined {
   const attributes = attrsOf(findChild(properties ?? {}, 'w:color') ?? {})
@@ -11,6 +11,15 @@ export function colorFrom(properties: XNode | undefined, themeColors: ThemeColor
     themeColor && themeColors && resolveThemeColor(themeColor, themeColors, attributes['w:themeTint'], attributes['w:themeShade'])
   if (resolved) return resolved
   return writtenColor(attributes['w:val'])
+}
+
+/** Only of tints and shades, and where they look different. */
+export function colorToneOf(properties: XNode, themeColors: ThemeColors | undefined): ColorTone | undefined {
+  const { 'w:themeColor': name, 'w:themeTint': tint, 'w:themeShade': shade } = attrsOf(findChild(properties, 'w:color') ?? {})
+  if (!name || !themeColors || (tint === undefined && shade === undefined)) return undefined
+  const color = resolveThemeColor(name, themeColors, tint, shade)
+  const shown = tonedThemeColor(name, themeColors, tint, shade)
+  return color && shown && shown !== color ? { color, shown } : undefined
 }
 
 /** Nothing where the file leaves the colour to the program. */

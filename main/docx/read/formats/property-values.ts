@@ -2,6 +2,15 @@
 
 import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import { isOnValue } from '../../markup/on-off'
+import type { UnderlineStyle } from '../../model'
+
+const UNDERLINE_STYLES: readonly (readonly [RegExp, UnderlineStyle])[] = [
+  [/^double$|^wavyDouble$/, 'double'],
+  [/^wav/, 'wavy'],
+  [/^dotted/, 'dotted'],
+  [/^(?:dash|dot)/, 'dashed'],
+  [/^thick$/, 'thick'],
+]
 
 /** A toggle such as `w:b`, off when it is missing. */
 export function boolProp(properties: XNode, name: string): boolean {
@@ -17,6 +26,12 @@ export function onOffOf(properties: XNode, name: string): boolean | undefined {
 /** Unlike toggles, `w:u` without a value means no underline. */
 export function underlineProp(properties: XNode): boolean {
   return (valOf(properties, 'w:u') ?? 'none') !== 'none'
+}
+
+/** Nothing for a plain line. */
+export function underlineStyleOf(properties: XNode): UnderlineStyle | undefined {
+  const value = valOf(properties, 'w:u') ?? ''
+  return UNDERLINE_STYLES.find(([pattern]) => pattern.test(value))?.[1]
 }
 
 export function valOf(properties: XNode, name: string): string | undefined {

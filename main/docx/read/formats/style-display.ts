@@ -4,8 +4,8 @@ import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graph
 import { presentOrNone, tableOf, type StyleDisplay, type ThemeColors, type ThemeFonts } from '../../model'
 import { autoSpacingOf, lineSpacingOf } from './line-spacing'
 import { autoSpaceOf, bordersOf, tabStopsOf } from './paragraph-format'
-import { colorFrom } from './property-color'
-import { intValOf, nonZero, onOffOf, positive, valOf } from './property-values'
+import { colorFrom, colorToneOf } from './property-color'
+import { intValOf, nonZero, onOffOf, positive, underlineStyleOf, valOf } from './property-values'
 import { shdDisplayFill } from './shading'
 import { themedRFonts } from './theme-fonts'
 
@@ -61,6 +61,7 @@ function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeF
   return {
     sizeHalfPoints: nonZero(intValOf(rPr, 'w:sz')),
     color: colorFrom(rPr, themeColors),
+    tone: colorToneOf(rPr, themeColors),
     bold: onOffOf(rPr, 'w:b'),
     italic: onOffOf(rPr, 'w:i'),
     boldCs: onOffOf(rPr, 'w:bCs'),
@@ -68,6 +69,7 @@ function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeF
     sizeCsHalfPoints: nonZero(intValOf(rPr, 'w:szCs')),
     rtl: onOffOf(rPr, 'w:rtl'),
     underline: underline === undefined ? undefined : underline !== 'none',
+    underlineStyle: underlineStyleOf(rPr),
     strike: onOffOf(rPr, 'w:strike'),
     fontAscii: fonts.ascii ?? fonts.hAnsi,
     csFont: fonts.cs,

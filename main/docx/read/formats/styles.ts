@@ -42,6 +42,7 @@ const TYPES = ['paragraph', 'character', 'table'] as const
 const RUN_KEYS = [
   'sizeHalfPoints',
   'color',
+  'tone',
   'bold',
   'italic',
   'boldCs',
@@ -49,6 +50,7 @@ const RUN_KEYS = [
   'sizeCsHalfPoints',
   'rtl',
   'underline',
+  'underlineStyle',
   'strike',
   'font',
   'fontAscii',

@@ -2,7 +2,15 @@
 
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import { isOnValue } from '../../markup/on-off'
-import { present, type BorderLine, type BorderLines, type CellMargins, type TableLook } from '../../model'
+import {
+  present,
+  presentOrNone,
+  type BorderLine,
+  type BorderLines,
+  type CellMargins,
+  type TableCellModel,
+  type TableLook,
+} from '../../model'
 
 type Side = keyof BorderLines
 
@@ -33,13 +41,21 @@ const LOOK_FLAGS: { flag: keyof TableLook; attribute: string; bit: number; isNeg
 export function borderLinesOf(container: XNode | undefined, withInsideLines: boolean): BorderLines | undefined {
   const lines: BorderLines = {}
   for (const [element, side] of withInsideLines ? [...SIDES, ...INSIDE_LINES] : SIDES) {
-    const attributes = attrsOf(findChild(container ?? {}, element) ?? {})
-    const style = attributes['w:val']
-    if (style === undefined || lines[side]) continue
-    const size = Number(attributes['w:sz'])
-    lines[side] = present<BorderLine>({ style, szEighths: size || undefined, color: attributes['w:color']?.replace(/^#/, '') })
+    const line = lines[side] ?? borderLineOf(container, element)
+    if (line) lines[side] = line
   }
   return Object.keys(lines).length > 0 ? lines : undefined
+}
+
+export function diagonalsOf(container: XNode | undefined): TableCellModel['diagonals'] {
+  return presentOrNone({ down: borderLineOf(container, 'w:tl2br'), up: borderLineOf(container, 'w:tr2bl') })
+}
+
+function borderLineOf(container: XNode | undefined, element: string): BorderLine | undefined {
+  const { 'w:val': style, 'w:sz': size, 'w:color': color } = attrsOf(findChild(container ?? {}, element) ?? {})
+  return style === undefined
+    ? undefined
+    : present<BorderLine>({ style, szEighths: Number(size) || undefined, color: color?.replace(/^#/, '') })
 }
 
 /** Some writers leave several containers; the sides of a later one win. */

@@ -23,7 +23,7 @@ import { colorFrom } from '../formats/property-color'
 import { boolProp, valOf } from '../formats/property-values'
 import { changeAmong, revisionAmong } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
-import { cellMarginsOf, mergedBorderLinesOf } from '../formats/table-properties'
+import { cellMarginsOf, diagonalsOf, mergedBorderLinesOf } from '../formats/table-properties'
 import { extractRuns } from '../runs/runs'
 import { parseFragment } from '../text/parse-fragment'
 import { spanOf } from './column-grid'
@@ -92,6 +92,7 @@ function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {
     textDirection: TEXT_DIRECTIONS.get(valOf(properties, 'w:textDirection') as 'tbRl'),
     hMerge: mergeOf(findChild(properties, 'w:hMerge')),
     borders: mergedBorderLinesOf(properties, 'w:tcBorders', false),
+    diagonals: diagonalsOf(findChild(properties, 'w:tcBorders')),
     cellRevision: revisionAmong(properties, { 'w:cellIns': 'ins', 'w:cellDel': 'del' }),
   }
 }

@@ -115,7 +115,7 @@ function bordersXml({ borders = '', borderStyle = {}, borderLines = {} }: Paragr
   const sides = BORDER_SIDES.filter(([letter]) => borders.includes(letter)).map(([letter, name]) => {
     const line = borderLines[letter]
     return element(name, {
-      'w:val': 'single',
+      'w:val': line?.style ?? 'single',
       'w:sz': line?.szPt ? Math.max(1, Math.round(line.szPt * 8)) : sizeEighths,
       'w:space': space,
       'w:color': line?.color ?? borderStyle.color ?? 'auto',
