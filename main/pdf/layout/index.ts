@@ -6,6 +6,7 @@ export type {
   IrBlock,
   IrBorder,
   IrCard,
+  IrColumn,
   IrDocument,
   IrFootnote,
   IrImageBlock,

@@ -42,6 +42,8 @@ export function textBlockToSave(block: IrTextBlock, placement: Placement): Final
   if (spacingPt > 0) format.spaceBefore = twips(spacingPt)
   const runs = paragraphRuns(block)
   if (!list) return generated('paragraph', { format, runs: indents.hasLabel ? withLabelTab(runs) : runs })
+  // Lists of the blank document have no space between their items.
+  if (spacingPt > 0) format.contextualSpacing = false
   // The item's number has the look of the paragraph's mark.
   const [first] = runs
   if (first?.sizeHalfPoints) format.emptyRunSizeHalfPoints = first.sizeHalfPoints

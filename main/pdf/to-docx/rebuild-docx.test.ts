@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { area, lines, pdfStream, rule, text, type PdfPage } from '../../../test/fakes/pdf'
 import { analysed } from '../../../test/fakes/pdf-layout'
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import { parseDocx, readSections, type DocBlock, type DocRun, type ParsedDocx } from '../../docx'
+import { parseDocx, readSections, type DocBlock, type DocRun, type HfParagraph, type ParsedDocx } from '../../docx'
 import { rebuildDocx } from '.'
 
 type Options = Parameters<typeof analysed>[1]
@@ -129,6 +129,26 @@ test('running lines become a header and a footer that count the pages', async ()
   const page = (number: number) => text(60, 770, 'Lease of Elm Street') + text(60, 700, FULL) + text(270, 30, `Page ${number} of 4`)
   const { headerText, footerText } = await converted([1, 2, 3, 4].map(page))
   expect([headerText, footerText]).toEqual(['Lease of Elm Street', `Page ${PAGE_MARK} of ${TOTAL_PAGES_MARK}`])
+  // What stands at both ends of a line stays there; of two pages both have to say it.
+  const parted = (number: number) => text(60, 770, 'Lease of Elm Street') + text(535, 770, String(number)) + text(60, 700, FULL)
+  const { headerParas } = await converted([1, 2].map(parted))
+  const [{ runs, tabStops = [] }] = headerParas as [HfParagraph]
+  expect([runs.map(run => run.text).join(''), tabStops.map(stop => stop.val)]).toEqual([`Lease of Elm Street\t${PAGE_MARK}`, ['right']])
+})
+
+test('notes beside a letter leave it one column, and items keep the space between them', async () => {
+  const letter = lines(
+    60,
+    700,
+    Array.from({ length: 20 }, () => FULL.slice(0, 70)),
+  )
+  const document = await converted([letter + lines(460, 690, ['Our reference', 'TR/10482/ac'], 8)])
+  expect(readSections(document).map(({ settings }) => settings.columns)).toEqual([1])
+  const inBox = document.blocks.find(block => block.originalXml.includes('TR/10482/ac'))?.originalXml
+  expect(inBox).toMatch(/<w:txbxContent>.*Our reference.*<\/w:txbxContent>/)
+  const items = [1, 2, 3].map(number => text(60, 700 - number * 30, `${number}.`) + text(80, 700 - number * 30, 'An item.')).join('')
+  const { blocks } = await converted([items])
+  expect(blocks.filter(block => block.type === 'listItem').map(block => block.format?.contextualSpacing)).toEqual([undefined, false, false])
 })
 
 test('notes are notes again', async () => {

@@ -1,7 +1,7 @@
 // The lines that stood at the head and foot of all pages, as one header and one footer.
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import type { DocxSaveOptions, HfParagraph } from '../../docx'
+import type { DocRun, DocxSaveOptions, HfParagraph, TabStop } from '../../docx'
 import type { FurnitureEntry } from '../layout'
 import type { PageGeometry } from './page-geometry'
 import { LINE_LEADING, TIGHT_LINE_TWIPS } from './text-measures'
@@ -19,6 +19,7 @@ export interface RunningLines {
 type Band = FurnitureEntry['band']
 
 const HF_LINE_FACTOR = 1.4
+const SAME_LINE_PT = 2
 const HF_CJK_RE = /[\u2E80-\u9FFF\uF900-\uFAFF\u3040-\u30FF]/
 /** Behind the page's own number, with a word or a sign between them. */
 const TOTAL = new RegExp(`${PAGE_MARK}(\\s*\\p{L}{1,5}\\s+|\\s*[/|–-]\\s*)(\\d+)(?!\\d)`, 'u')
@@ -31,7 +32,7 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
   const contentOf = (band: Band, from: readonly FurnitureEntry[]) => {
     const lines = linesOf(band, from)
     return lines.length > 0
-      ? { text: lines.map(line => line.text).join('\n'), paras: lines.map(line => hfParagraph(line, geo)) }
+      ? { text: lines.map(line => line.map(piece => piece.text).join('\t')).join('\n'), paras: lines.map(line => hfParagraph(line, geo)) }
       : undefined
   }
   const onFirst = entries.filter(entry => entry.coversFirstPage)
@@ -58,33 +59,53 @@ function withTotal(text: string, pageCount: number): string {
   )
 }
 
-/** From top to bottom. */
-function linesOf(band: Band, entries: readonly FurnitureEntry[]): FurnitureEntry[] {
-  const inward = entries.filter(entry => entry.band === band).toSorted((a, b) => a.edgeDistPt - b.edgeDistPt)
-  return band === 'top' ? inward : inward.toReversed()
+/** From top to bottom, each with its pieces from the left. */
+function linesOf(band: Band, entries: readonly FurnitureEntry[]): FurnitureEntry[][] {
+  const lines: FurnitureEntry[][] = []
+  for (const entry of entries.filter(each => each.band === band).toSorted((a, b) => a.edgeDistPt - b.edgeDistPt)) {
+    const line = lines.at(-1)
+    if (line && entry.edgeDistPt - line[0]!.edgeDistPt <= SAME_LINE_PT) line.push(entry)
+    else lines.push([entry])
+  }
+  for (const line of lines) line.sort((a, b) => a.x0 - b.x0)
+  return band === 'top' ? lines : lines.toReversed()
 }
 
-function hfParagraph(entry: FurnitureEntry, geo: PageGeometry): HfParagraph {
-  const { text, fontSizePt, fontFamily, bold, italic, color } = entry
+function hfParagraph(line: readonly FurnitureEntry[], geo: PageGeometry): HfParagraph {
+  const [first, ...others] = line as [FurnitureEntry, ...FurnitureEntry[]]
+  const places = line.map(entry => placeOf(entry, geo))
+  const isAtStart = !places[0]!.align
+  const stops = (isAtStart ? others : line).map(({ x0, x1 }, index): TabStop => {
+    const { align } = places[isAtStart ? index + 1 : index]!
+    const at = { center: (x0 + x1) / 2, right: x1 }
+    return align === 'center' || align === 'right'
+      ? { val: align, pos: twips(at[align] - geo.marginLeftPt) }
+      : { val: 'left', pos: twips(x0 - geo.marginLeftPt) }
+  })
   return {
-    runs: [
-      {
-        text,
-        ...(fontSizePt > 0 && { sizeHalfPoints: Math.round(fontSizePt * 2) }),
-        ...(bold && { bold }),
-        ...(italic && { italic }),
-        ...(color && color !== '000000' && { color }),
-        ...(fontFamily && (HF_CJK_RE.test(text) ? { font: fontFamily } : { fontAscii: fontFamily })),
-      },
-    ],
+    runs: line.map((entry, index) => runOf(entry, others.length > 0 && (index > 0 || !isAtStart) ? '\t' : '')),
     spaceAfter: 0,
     lineRule: 'exact',
-    lineRawTwips: Math.max(TIGHT_LINE_TWIPS, twips(fontSizePt * LINE_LEADING)),
-    ...placeOf(entry, geo),
+    lineRawTwips: Math.max(TIGHT_LINE_TWIPS, twips(Math.max(...line.map(entry => entry.fontSizePt)) * LINE_LEADING)),
+    ...(others.length === 0 ? placeOf(first, geo) : { tabStops: stops, ...(isAtStart && places[0]) }),
   }
 }
 
-function placeOf({ x0, x1 }: FurnitureEntry, { section, marginLeftPt, marginRightPt }: PageGeometry): Partial<HfParagraph> {
+function runOf({ text, fontSizePt, fontFamily, bold, italic, color }: FurnitureEntry, before: string): DocRun {
+  return {
+    text: before + text,
+    ...(fontSizePt > 0 && { sizeHalfPoints: Math.round(fontSizePt * 2) }),
+    ...(bold && { bold }),
+    ...(italic && { italic }),
+    ...(color && color !== '000000' && { color }),
+    ...(fontFamily && (HF_CJK_RE.test(text) ? { font: fontFamily } : { fontAscii: fontFamily })),
+  }
+}
+
+function placeOf(
+  { x0, x1 }: FurnitureEntry,
+  { section, marginLeftPt, marginRightPt }: PageGeometry,
+): Pick<HfParagraph, 'align' | 'indentLeft'> {
   const pageWidthPt = section.pageWidth / TWIPS_PER_PT
   if (Math.abs((x0 + x1) / 2 - pageWidthPt / 2) <= CENTER_TOL_RATIO * pageWidthPt) return { align: 'center' }
   if (x1 >= pageWidthPt - marginRightPt - RIGHT_TOL_PT) return { align: 'right' }
@@ -93,9 +114,12 @@ function placeOf({ x0, x1 }: FurnitureEntry, { section, marginLeftPt, marginRigh
 }
 
 /** Where the lines stood, but never so far inside the page that they would push the text away. Nothing without lines. */
-function distanceTwips(lines: readonly FurnitureEntry[], marginTwips: number): number | undefined {
+function distanceTwips(lines: readonly (readonly FurnitureEntry[])[], marginTwips: number): number | undefined {
   if (lines.length === 0) return undefined
-  const heightTwips = lines.reduce((sum, line) => sum + Math.ceil(line.fontSizePt * HF_LINE_FACTOR * TWIPS_PER_PT), 0)
-  const measured = Math.min(...lines.map(line => Math.max(0, line.edgeDistPt - line.fontSizePt)))
+  const heightTwips = lines.reduce(
+    (sum, line) => sum + Math.ceil(Math.max(...line.map(entry => entry.fontSizePt)) * HF_LINE_FACTOR * TWIPS_PER_PT),
+    0,
+  )
+  const measured = Math.min(...lines.flat().map(line => Math.max(0, line.edgeDistPt - line.fontSizePt)))
   return Math.min(twips(measured), Math.max(0, marginTwips - heightTwips))
 }

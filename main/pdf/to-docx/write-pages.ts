@@ -17,6 +17,7 @@ import { blockFormat, borderFormat, textBlockToSave } from './paragraphs'
 import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
 import { runningLinesToSave } from './running-lines'
 import { signatureOf, singleColumnSig } from './sections'
+import { sideNotesToSave, takeSideNotes } from './side-notes'
 import { SpacingMeter } from './spacing-meter'
 import { tableToSave } from './tables'
 import { TIGHT_LINE_TWIPS } from './text-measures'
@@ -48,6 +49,7 @@ export function pagesToSaveBlocks(
   measure: Measurer,
   onBudget?: (line: string) => void,
 ): { blocks: FinalBlock[]; options: DocxSaveOptions } {
+  const sideNotes = new Map(pages.map(page => [page, takeSideNotes(page)]))
   const plain = computeGeometry(pages)
   joinColumns(pages, plain)
   const running = runningLinesToSave(furnitureHf, plain, pages.length)
@@ -61,7 +63,14 @@ export function pagesToSaveBlocks(
     const before = body.blocks.length
     if (page.scanned || page.degraded) writePicturePage(page, writing)
     else if (page.canvas) writeCanvasPage(page, writing)
-    else writeFlowingPage(page, writing)
+    else {
+      if (sideNotes.get(page)!.length > 0) body.openSection(singleColumnSig(page))
+      for (const notes of sideNotes.get(page)!) {
+        body.writePageBreak()
+        body.write(sideNotesToSave(notes, page, writing.nextDrawingId()))
+      }
+      writeFlowingPage(page, writing)
+    }
     // Every page leaves something, even an empty one.
     if (!body.writePageBreak() && body.blocks.length === before) {
       body.openSection(singleColumnSig(page))

@@ -62,6 +62,8 @@ export function formatPPrChildren(format: ParagraphFormat = {}): XmlChild[] {
     'w:bidi': bidi && element('w:bidi'),
     'w:spacing': paraSpacingXml(format),
     'w:ind': indentXml(format),
+    // A new item of a list may have to undo what its style says.
+    'w:contextualSpacing': format.contextualSpacing === false && valued('w:contextualSpacing', 0),
     'w:jc': align && valued('w:jc', writtenAlign(align, bidi)),
     'w:rPr': markSize && element('w:rPr', {}, sizeXml(Math.round(markSize))),
   }

@@ -37,6 +37,8 @@ export interface PageWork {
   rawLines: RawLine[]
   /** The pieces of lines that no pass has claimed. */
   units: TextUnit[]
+  /** What the columns of the page held before tables were looked for in them. */
+  proseColumns: TextUnit[][]
   /** Of ruled tables, whether they become tables or not. */
   gridBoxes: Rect[]
   cardCandidates: CardCandidate[]
@@ -62,6 +64,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     chars: extracted.chars,
     rawLines: [],
     units: [],
+    proseColumns: [],
     gridBoxes: [],
     cardCandidates: [],
     tables: { ruled: [], forms: [], zones: [], aligned: [] },

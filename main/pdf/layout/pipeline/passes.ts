@@ -8,7 +8,16 @@ import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import type { PageWork } from './page-work'
 import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
-import { joinPanels, takeAlignedTables, takeContentsRows, takeForms, takeRuledTables, takeSignatures, takeZones } from './tables'
+import {
+  joinPanels,
+  takeAlignedTables,
+  takeContentsRows,
+  takeForms,
+  takeParallelTexts,
+  takeRuledTables,
+  takeSignatures,
+  takeZones,
+} from './tables'
 
 export const PASSES: readonly ((work: PageWork) => void)[] = [
   cleanCharacters,
@@ -30,6 +39,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   takeZones,
   // The most generous of all, so it gets what nobody else wanted.
   takeAlignedTables,
+  takeParallelTexts,
   placePictures,
   joinPanels,
   keepCellPictures,

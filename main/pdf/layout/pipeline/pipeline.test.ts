@@ -74,6 +74,39 @@ test('places to sign stay side by side, below rules and below underscores', asyn
   ])
 })
 
+test('texts that belong together side by side are rows of a table, and columns of a page are none', async () => {
+  const side = (left: string, rows: readonly string[], y: number, right = 300): string => text(50, y, left) + lines(right, y, rows)
+  const below = text(50, 560, 'The parties agree as follows:')
+  const terms = side('"Charges"', ['the charges that the customer has to pay for', 'the services.'], 700) + side('"Term"', ['three years.'], 668)
+  expect(await shownPage(terms + below)).toEqual([
+    'table: "Charges" | the charges that the customer has to pay for / the services.; "Term" | three years.',
+    'The parties agree as follows:',
+  ])
+  // A date at the left and a number at the right of one line, above columns that leave the same white between them.
+  const columns = [50, 230, 410].map(x => lines(x, 660, Array.from({ length: 30 }, (_, row) => PROSE.slice(row, row + 28)), 9))
+  const page = (await analysed([text(50, 700, 'Monday, 3 March 2025') + text(530, 700, 'No. 51') + columns.join('')])).irPages[0]!
+  expect([shown(page.blocks[0]!), page.sections?.map(section => section.columns.length)]).toEqual([
+    'table: Monday, 3 March 2025 | right: No. 51',
+    [1, 3],
+  ])
+  const paragraph = Array.from({ length: 5 }, () => PROSE.slice(0, 44))
+  const starts = [700, 626, 552]
+  const languages = starts.map(y => lines(50, y, paragraph.slice(1)) + lines(310, y, paragraph)).join('')
+  const [table] = (await analysed([languages])).irPages[0]!.blocks
+  expect(table?.kind === 'table' && table.rows.map(row => row.map(cell => cell.blocks.length))).toEqual(starts.map(() => [1, 1]))
+})
+
+test('lines that take turns at the left and at the right are no columns, and a column that begins higher is whole', async () => {
+  const letter = ['The High Court', 'Before the judge', 'Between the parties'].map((line, row) => text(50, 740 - row * 30, line))
+  const dates = ['Case 411 of 2025', 'Date: 11 March', 'Room 12, London'].map((line, row) => text(480, 755 - row * 30, line))
+  const head = (await analysed([letter.join('') + dates.join('')])).irPages[0]!
+  expect(head.sections?.map(section => section.columns.length)).toEqual([1])
+  const title = text(50, 740, PROSE) + text(50, 728, `${PROSE.slice(0, 90)}.`)
+  const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
+  const page = (await analysed([title + lines(50, 676, column) + lines(320, 700, [...column, ...column.slice(28)])])).irPages[0]!
+  expect(page.sections?.map(section => section.columns.map(({ blocks }) => blocks.length))).toEqual([[1], [1, 1]])
+})
+
 test('a table in one column takes nothing from the other', async () => {
   const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
   const rows = [0, 1, 2, 3].map(row =>

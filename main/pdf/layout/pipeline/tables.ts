@@ -5,6 +5,7 @@ import type { IrImageBlock, IrTable } from '../records'
 import { detectStreamTables } from '../aligned-tables'
 import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
+import { detectParallelTexts } from '../parallel-texts'
 import { mergeSideBySidePanels } from '../panels'
 import { areCrowded, detectTables } from '../ruled-tables'
 import { splitByProseColumns } from '../sections'
@@ -66,9 +67,9 @@ export function takeAlignedTables(work: PageWork): void {
   const { heightPt, widthPt } = work.extracted
   if (clusterUnitRows(work.units).every(row => row.units.length === 1)) return
   // A table in a column would be read as one with the text beside it.
-  const found = splitByProseColumns(work.units, allTables(work), heightPt, widthPt).map(units =>
-    detectStreamTables(units, work.shapes, boxesOfTables(work), options),
-  )
+  const [rest, ...columns] = splitByProseColumns(work.units, allTables(work), heightPt, widthPt)
+  work.proseColumns = columns
+  const found = [rest!, ...columns].map(units => detectStreamTables(units, work.shapes, boxesOfTables(work), options))
   const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
   work.tables.aligned = found.flatMap(({ tables }) => tables)
   for (const table of work.tables.aligned) {
@@ -76,6 +77,23 @@ export function takeAlignedTables(work: PageWork): void {
     takeCellColours(table, work)
   }
   work.units = work.units.filter(unit => left.has(unit))
+}
+
+/** On the whole page first: a contract in two languages looks like columns of prose. On slides everything keeps its place anyway. */
+export function takeParallelTexts(work: PageWork): void {
+  if (work.isLandscape || clusterUnitRows(work.units).every(row => row.units.length === 1)) return
+  for (const group of [work.units, ...work.proseColumns]) {
+    const left = new Set(work.units)
+    const { tables, remainingUnits } = detectParallelTexts(
+      group.filter(unit => left.has(unit)),
+      boxesOfTables(work),
+    )
+    if (tables.length === 0) continue
+    for (const unit of group) left.delete(unit)
+    for (const unit of remainingUnits) left.add(unit)
+    work.tables.aligned.push(...tables)
+    work.units = work.units.filter(unit => left.has(unit))
+  }
 }
 
 /** Of tables whose rows are parted by rules, and whose columns are not. Some programs draw them cell by cell. */

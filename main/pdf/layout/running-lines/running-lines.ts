@@ -13,7 +13,9 @@ const PAGENO_MIN_PAGES = 2
 /** How far the distances from the edge may spread. */
 const EDGE_TOL_PT = 6
 const HF_MAX_TEXT_LEN = 120
+/** Lines, however many pieces stand in each. */
 const HF_MAX_PER_BAND = 2
+const SAME_LINE_PT = 2
 /** Right-to-left text has no place in the headers that are written. */
 const HAS_RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
 
@@ -67,7 +69,10 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   const found: RunningLine[] = []
   /** `rest` goes from its pages even when the entry has no place. */
   const add = (slot: BandLine[], entry: FurnitureEntry | undefined, rest: BandLine[]) => {
-    const hasRoom = found.filter(running => running.entry).length < HF_MAX_PER_BAND
+    const heights = found.flatMap(running => running.entry?.edgeDistPt ?? [])
+    const isNew = entry !== undefined && heights.every(height => !isSameHeight(height, entry.edgeDistPt))
+    const hasRoom =
+      !isNew || heights.filter((height, at) => heights.findIndex(other => isSameHeight(height, other)) === at).length < HF_MAX_PER_BAND
     if (entry && hasRoom) found.push({ entry, lines: slot, seen: 0 })
     else if (rest.length > 0) found.push({ lines: rest, seen: 0 })
   }
@@ -95,10 +100,14 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   return found
 }
 
-/** Whether the line stands on nearly all pages: what is the head of a chapter stays with it. */
+function isSameHeight(a: number, b: number): boolean {
+  return Math.abs(a - b) <= SAME_LINE_PT
+}
+
+/** Whether the line stands on nearly all pages: what is the head of a chapter stays with it. Of two pages it needs both. */
 function isRunning(slot: readonly BandLine[], [first, ...others]: readonly number[]): boolean {
   const later = new Set(slot.map(line => line.page).filter(page => page !== first))
-  return pagesOf(slot) >= REPEAT_MIN_PAGES && later.size >= REPEAT_MIN_SHARE * others.length
+  return pagesOf(slot) >= Math.min(REPEAT_MIN_PAGES, 1 + Math.max(1, others.length)) && later.size >= REPEAT_MIN_SHARE * others.length
 }
 
 function countedEntry(

@@ -9,7 +9,7 @@ const MIN_COLUMN_WIDTH_PT = 24
 const COLUMN_BAND_COVER_MIN = 0.35
 /** Notes beside a text stand far from it. */
 const STANDALONE_MIN_ELEMENTS = 2
-const STANDALONE_GUTTER_FACTOR = 3
+const STANDALONE_GUTTER_FACTOR = 2
 const EDGE_TOL_PT = 0.01
 
 interface Columns {

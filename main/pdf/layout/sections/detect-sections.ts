@@ -15,7 +15,7 @@ import {
 } from '../measures'
 import type { Direction } from '../records'
 import { internalGaps, splitIntoColumns } from './columns'
-import { byReadingOrder, type LayoutElement, type LayoutSection } from './elements'
+import { byReadingOrder, type LayoutColumn, type LayoutElement, type LayoutSection } from './elements'
 
 // Of a landscape page, such as a slide, the second value counts.
 const GUTTER_MIN_PT = [9, 24] as const
@@ -27,6 +27,8 @@ const HF_BAND_RATIO = [0.08, 0.12] as const
 /** In median heights of elements. */
 const HF_GAP_LINE_HEIGHTS = 1.5
 const FRESH_STRUCTURE_MIN_RUN_LINES = 2.5
+/** White between the lines of one text. */
+const COLUMN_TOP_GAP_EMS = 0.8
 const EDGE_TOL_PT = 0.01
 
 /** From the top. */
@@ -108,8 +110,33 @@ function bodySections(body: readonly LayoutElement[], gutterMin: number): Layout
     if (above && held.length > 0 && boxOf(held).y1 > boxOf(above).y1) above.push(...held)
     else if (held.length > 0) stretches.push(held)
   }
-  const sections = stretches.map(held => sectionWithColumns(held, gutterMin))
+  const sections = withWholeColumns(
+    stretches.map(held => sectionWithColumns(held, gutterMin)),
+    gutterMin,
+  )
   return left.size > 0 ? [...sections, sectionOf([...left])] : sections
+}
+
+/** Where a column begins above the one before it, its first lines still looked like the end of the text above. */
+function withWholeColumns(sections: readonly LayoutSection[], gutterMin: number): LayoutSection[] {
+  return sections.reduceRight<LayoutSection[]>((below, section) => {
+    const [next, ...others] = below
+    if (!next || next.columns.length === 1 || section.columns.length > 1) return [section, ...below]
+    const later = next.dir === 'rtl' ? next.columns.slice(0, -1) : next.columns.slice(1)
+    const { elements } = section.columns[0]!
+    const own = new Set<LayoutElement>()
+    for (const element of elements.toReversed()) {
+      const column = later.find(({ box }) => element.box.x0 >= box.x0 - 1 && element.box.x1 <= box.x1 + 1)
+      const top =
+        column && Math.max(...[...column.elements, ...own].filter(({ box }) => box.x0 >= column.box.x0 - 1).map(({ box }) => box.y1))
+      if (!element.unit || top === undefined || element.box.y0 - top > COLUMN_TOP_GAP_EMS * element.unit.fontSize) break
+      own.add(element)
+    }
+    const rest = elements.filter(element => !own.has(element))
+    if (own.size === 0 || rest.length === 0) return [section, ...below]
+    const whole = sectionWithColumns([...next.columns.flatMap(column => column.elements), ...own], gutterMin)
+    return whole.columns.length === next.columns.length ? [sectionOf(rest), whole, ...others] : [section, ...below]
+  }, [])
 }
 
 /** A horizontal band between neighbouring edges of elements: nothing begins or ends within it. */
@@ -154,7 +181,9 @@ function sweepSections(slabs: readonly Slab[], gutterMin: number, minRunHeight: 
     const own = guttersOf(run)
     // Text that stood on one side only ends where both sides begin, unless it is as short as a heading.
     const isFresh = shared.length > 0 && internalGaps(shared, run.cover).length === 0 && run.top - run.bottom >= minRunHeight
-    const isClosed = own.some(gutter => !shared.some(other => overlaps(gutter, other)))
+    // A wide gap between the words of a first line is none between columns.
+    const isClosed =
+      own.some(gutter => !shared.some(other => overlaps(gutter, other))) && (shared.length === 0 || run.top - run.bottom >= minRunHeight)
     const hasSameColumns = shared.length > 0 || (own.length === 0 && guttersOf(slab).length === 0)
     if (!isFresh && !isClosed && hasSameColumns) Object.assign(run, { bottom: slab.bottom, cover, gaps })
     else runs.push({ ...slab })
@@ -173,7 +202,13 @@ function sectionWithColumns(elements: readonly LayoutElement[], gutterMin: numbe
   const free = slabs.map(slab => slab.gaps).reduce(intersectIntervals, slabs[0]?.gaps ?? [])
   const gutters = internalGaps(widerThan(GUTTER_NARROWED * gutterMin, free), cover)
   const split = splitIntoColumns(elements, box, gutters, gutterMin)
-  return split ? { box, ...split, dir: sectionDir(elements) } : sectionOf(elements)
+  return split && standBesideEachOther(split.columns) ? { box, ...split, dir: sectionDir(elements) } : sectionOf(elements)
+}
+
+/** Lines that take turns, such as a date at the right below an address at the left, are read one after the other. */
+function standBesideEachOther(columns: readonly LayoutColumn[]): boolean {
+  const rows = columns.map(({ elements }) => mergeIntervals(elements.map(({ box }) => ({ lo: box.y0, hi: box.y1 }))))
+  return rows.some((own, index) => index > 0 && intersectIntervals(rows[index - 1]!, own).length > 0)
 }
 
 function sectionOf(elements: readonly LayoutElement[]): LayoutSection {

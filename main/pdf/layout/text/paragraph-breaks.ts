@@ -81,6 +81,8 @@ function beginsParagraph(page: Page, index: number, group: readonly Line[], inde
   const previous = page.text[index - 1]!
   const em = Math.max(line.em, previous.em)
   if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
+  // No line wraps to where the one before it has not been.
+  if (line.start - previous.end >= INDENT_MAX_EMS * em) return true
   if (isFlushWithEnd(page, index, em) || LEADER_END.test(lineText(previous.line))) return true
   // Of verse.
   if (line.line.hardBreakBefore) return false

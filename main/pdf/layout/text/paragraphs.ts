@@ -18,6 +18,8 @@ const JUSTIFY_RIGHT_TOL_EMS = 0.3
 
 const HARD_BREAK_MIN_LEFTOVER_EMS = 1
 const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.4
+/** Titles are often broken so that their lines are alike. */
+const CENTERED_BREAK_MIN_LEFTOVER_RATIO = 0.3
 const HARD_BREAK_ZONE_PITCH_RATIO = 1.35
 const PIN_STACK_MAX_LINES = 3
 const HEADING_BREAK_MIN_SIZE_PT = 24
@@ -81,7 +83,7 @@ function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext):
 function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpenLeadedBreaks: boolean): IrTextBlock[] {
   const dir = firstStrongDir(group)
   const { align, firstLineIndentPt } = inferFormat(group, body, dir)
-  const lines = dir === 'ltr' ? markHardBreaks(group, align, wrap, pinOpenLeadedBreaks) : group
+  const lines = dir === 'ltr' ? markHardBreaks(group, align, align === 'center' ? body : wrap, pinOpenLeadedBreaks) : group
   // A line that is broken by hand would be stretched in a justified paragraph.
   const pieces = align === 'justify' ? splitAtBreaks(lines) : [lines]
   return pieces.map((piece, index) => ({
@@ -159,6 +161,7 @@ function spread(values: readonly number[]): number {
 /** Marks the lines that begin anew though the one before them had room. */
 function markHardBreaks(group: IrLine[], align: IrTextBlock['align'], wrap: BodyContext, pinOpenLeaded: boolean): IrLine[] {
   const zone = bodyContextOf(group)
+  const leftover = align === 'center' ? CENTERED_BREAK_MIN_LEFTOVER_RATIO : HARD_BREAK_MIN_LEFTOVER_RATIO
   const isHeading = group.length <= HEADING_BREAK_MAX_LINES && group.every(line => lineFontSize(line) >= HEADING_BREAK_MIN_SIZE_PT)
   return group.map((line, index) => {
     const previous = group[index - 1]
@@ -169,7 +172,7 @@ function markHardBreaks(group: IrLine[], align: IrTextBlock['align'], wrap: Body
     const isOpenLeaded = previous.baseline - line.baseline >= HARD_BREAK_ZONE_PITCH_RATIO * em
     const isBreak =
       isHeading ||
-      (hasRoom(room, em, needed) && room >= HARD_BREAK_MIN_LEFTOVER_RATIO * (wrap.bodyRight - wrap.bodyLeft)) ||
+      (hasRoom(room, em, needed) && room >= leftover * (wrap.bodyRight - wrap.bodyLeft)) ||
       (isOpenLeaded && pinOpenLeaded && group.length <= PIN_STACK_MAX_LINES) ||
       (isOpenLeaded && hasRoom(roomOn(previous, align, zone), em, needed))
     return isBreak ? { ...line, hardBreakBefore: true } : line

@@ -1,0 +1,1 @@
+export { detectParallelTexts } from './detect-parallel-texts'

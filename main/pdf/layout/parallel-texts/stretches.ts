@@ -1,0 +1,96 @@
+// Neighbouring rows of text that one strip of white parts from top to bottom.
+
+import { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from '../measures'
+import type { TextUnit, UnitRow } from '../records'
+import { ITEM_START } from '../text'
+
+// Widths and heights in ems.
+const GUTTER_MIN_EMS = 0.9
+/** A strip as wide as this is never an accident of justified text. */
+const GUTTER_FIRM_EMS = 3
+const ROW_GAP_MAX_EMS = 2.5
+/** White from line to line in one text. */
+const LINE_GAP_MAX_EMS = 0.6
+const MAX_LABEL_LENGTH = 8
+
+export interface Stretch {
+  rows: UnitRow[]
+  /** From left to right. */
+  gutters: Interval[]
+}
+
+/** From the top. Rows with text on one side only belong to a stretch as long as they leave its strips free. */
+export function findStretches(rows: readonly UnitRow[]): Stretch[] {
+  const stretches: Stretch[] = []
+  for (let from = 0, to = 1; from < rows.length; from = to++) {
+    let gutters = gapsOf(rows[from]!)
+    if (gutters.length === 0) continue
+    for (; to < rows.length && isNear(rows[to]!, rows[to - 1]!); to++) {
+      const left = narrowed(gutters, rows[to]!)
+      const isLost = (gutter: Interval) => !left.some(other => other.lo < gutter.hi && other.hi > gutter.lo)
+      if (left.length === 0 || gutters.some(gutter => widthOf(gutter) >= GUTTER_FIRM_EMS * emOf(rows[to]!) && isLost(gutter))) break
+      gutters = left
+    }
+    const end = stretches.at(-1)?.rows.at(-1)
+    const own = rows.slice(firstRow(rows, from, rows.indexOf(end!) + 1, gutters), to)
+    stretches.push({ rows: own, gutters: commonGaps(own) })
+  }
+  return stretches
+}
+
+/** Lines of different sizes side by side may have no baseline in common until further down. */
+function firstRow(rows: readonly UnitRow[], from: number, least: number, gutters: readonly Interval[]): number {
+  let first = from
+  let left = [...gutters]
+  for (let at = from - 1; at >= least && rows[at]!.box.y0 - rows[at + 1]!.box.y1 <= LINE_GAP_MAX_EMS * emOf(rows[at + 1]!); at--) {
+    const free = narrowed(left, rows[at]!)
+    if (free.length < left.length) break
+    left = free
+    first = at
+  }
+  const above = rows.slice(first, from).flatMap(row => row.units)
+  const isBeside = left.some(({ lo, hi }) => above.some(({ box }) => box.x1 <= lo) && above.some(({ box }) => box.x0 >= hi))
+  return isBeside ? first : from
+}
+
+/** The first row may have had no text in some column. */
+function commonGaps(rows: readonly UnitRow[]): Interval[] {
+  const reached = mergeIntervals(rows.flatMap(({ units }) => units.map(({ box }) => ({ lo: box.x0, hi: box.x1 }))))
+  const gaps = reached.slice(1).map(({ lo }, index) => ({ lo: reached[index]!.hi, hi: lo }))
+  return gaps.filter(gap => widthOf(gap) >= GUTTER_MIN_EMS * Math.max(...rows.map(emOf)))
+}
+
+function isNear(row: UnitRow, above: UnitRow): boolean {
+  return above.box.y0 - row.box.y1 <= ROW_GAP_MAX_EMS * Math.min(emOf(row), emOf(above))
+}
+
+function emOf({ units }: UnitRow): number {
+  return Math.max(1, ...units.map(unit => unit.fontSize))
+}
+
+/** A label belongs to the text behind it. */
+function gapsOf(row: UnitRow): Interval[] {
+  const { units } = row
+  return units.slice(1).flatMap((unit, index) => {
+    const gap = { lo: units[index]!.box.x1, hi: unit.box.x0 }
+    return widthOf(gap) < GUTTER_MIN_EMS * emOf(row) || isLabel(units[index]!) ? [] : gap
+  })
+}
+
+function isLabel({ chars }: TextUnit): boolean {
+  const text = chars
+    .map(char => char.text)
+    .join('')
+    .trim()
+  return text.length <= 1 || (text.length <= MAX_LABEL_LENGTH && ITEM_START.test(`${text} `))
+}
+
+function narrowed(gutters: readonly Interval[], row: UnitRow): Interval[] {
+  const reached = mergeIntervals(row.units.map(({ box }) => ({ lo: box.x0, hi: box.x1 })))
+  const free = complementIntervals(reached, gutters[0]!.lo, gutters.at(-1)!.hi)
+  return intersectIntervals(gutters, free).filter(gutter => widthOf(gutter) >= GUTTER_MIN_EMS * emOf(row))
+}
+
+function widthOf({ lo, hi }: Interval): number {
+  return hi - lo
+}
