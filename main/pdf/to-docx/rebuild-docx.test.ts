@@ -148,7 +148,7 @@ test('notes beside a letter leave it one column, and items keep the space betwee
   expect(inBox).toMatch(/<w:txbxContent>.*Our reference.*<\/w:txbxContent>/)
   const items = [1, 2, 3].map(number => text(60, 700 - number * 30, `${number}.`) + text(80, 700 - number * 30, 'An item.')).join('')
   const { blocks } = await converted([items])
-  expect(blocks.filter(block => block.type === 'listItem').map(block => block.format?.contextualSpacing)).toEqual([undefined, false, false])
+  expect(blocks.flatMap(block => (block.type === 'listItem' ? [block.format?.contextualSpacing] : []))).toEqual([false, false, false])
 })
 
 test('notes are notes again', async () => {

@@ -77,13 +77,21 @@ test('places to sign stay side by side, below rules and below underscores', asyn
 test('texts that belong together side by side are rows of a table, and columns of a page are none', async () => {
   const side = (left: string, rows: readonly string[], y: number, right = 300): string => text(50, y, left) + lines(right, y, rows)
   const below = text(50, 560, 'The parties agree as follows:')
-  const terms = side('"Charges"', ['the charges that the customer has to pay for', 'the services.'], 700) + side('"Term"', ['three years.'], 668)
+  const terms =
+    side('"Charges"', ['the charges that the customer has to pay for', 'the services.'], 700) + side('"Term"', ['three years.'], 668)
   expect(await shownPage(terms + below)).toEqual([
     'table: "Charges" | the charges that the customer has to pay for / the services.; "Term" | three years.',
     'The parties agree as follows:',
   ])
   // A date at the left and a number at the right of one line, above columns that leave the same white between them.
-  const columns = [50, 230, 410].map(x => lines(x, 660, Array.from({ length: 30 }, (_, row) => PROSE.slice(row, row + 28)), 9))
+  const columns = [50, 230, 410].map(x =>
+    lines(
+      x,
+      660,
+      Array.from({ length: 30 }, (_, row) => PROSE.slice(row, row + 28)),
+      9,
+    ),
+  )
   const page = (await analysed([text(50, 700, 'Monday, 3 March 2025') + text(530, 700, 'No. 51') + columns.join('')])).irPages[0]!
   expect([shown(page.blocks[0]!), page.sections?.map(section => section.columns.length)]).toEqual([
     'table: Monday, 3 March 2025 | right: No. 51',
