@@ -1,9 +1,9 @@
 // The page's end of its worker. What is in sight comes first, and what nobody waits for any more is never asked.
 
-import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
 import { CodedError } from '../../../common'
 import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
 import type { Answers, PdfRequest, WorkerAnswer } from './messages'
+import { WatchedWorker } from './watched-worker'
 
 export class PdfReadError extends CodedError<PdfLoadErrorCode | 'failed'> {}
 
@@ -30,9 +30,7 @@ export interface PdfReader {
 }
 
 export function startReader(): PdfReader {
-  const worker = new Worker(new URL('./pdf.worker.ts', import.meta.url), { type: 'module' })
-  // Compiled while the worker starts.
-  const starting = WebAssembly.compileStreaming(fetch(wasmUrl)).then(pdfium => worker.postMessage(pdfium))
+  const worker = new WatchedWorker()
   let waiting: Job[] = []
   let running: Job | undefined
   const next = (): void => {
@@ -42,7 +40,7 @@ export function startReader(): PdfReader {
     running = waiting.find(({ urgency }) => urgency === first)
     if (!running) return
     waiting.splice(waiting.indexOf(running), 1)
-    worker.postMessage(running.request)
+    void worker.run(running.request).then(settle)
   }
   const settle = (answer: WorkerAnswer): void => {
     const done = running
@@ -51,11 +49,9 @@ export function startReader(): PdfReader {
     if (answer.ok) done?.resolve(answer.value as never)
     else done?.reject(new PdfReadError(answer.code ?? 'failed', answer.message))
   }
-  worker.onmessage = ({ data }: MessageEvent<WorkerAnswer>) => settle(data)
-  worker.onerror = ({ message }) => settle({ ok: false, message })
   const ask = (request: PdfRequest, urgency: Urgency, signal?: AbortSignal): Promise<never> =>
     new Promise((resolve, reject) => {
-      starting.catch(reject)
+      worker.ready.catch(reject)
       waiting.push({ request, urgency, signal, resolve, reject })
       // Pages that come together ask together, and the one in sight is rarely the first.
       queueMicrotask(next)
