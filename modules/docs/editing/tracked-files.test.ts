@@ -11,7 +11,8 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { newParagraph } from './keys'
 import { addRow, deleteTableRow, eraseCells } from './tables'
-import { recorded, settleChanges } from './tracked-changes'
+import { entriesOf, reachOf } from '../review/entries'
+import { recorded, settleChanges, settled } from './tracked-changes'
 
 const PEOPLE = ['Ana', 'Bruno', 'Ana']
 
@@ -72,6 +73,8 @@ test('rejecting all gives the file that nobody had changed, and accepting all th
       file = await file.reopened()
       expect(outline(settlement(file.state, true).doc), `${seed} ${author}`).toEqual(outline(plain.doc))
       expect(outline(settlement(file.state, false).doc), `${seed} ${author}`).toEqual(original)
+      expect(outline(oneByOne(file.state, true)), `${seed} ${author}`).toEqual(outline(plain.doc))
+      expect(outline(oneByOne(file.state, false)), `${seed} ${author}`).toEqual(original)
     }
   }
 })
@@ -139,6 +142,15 @@ function settlement(now: EditorState, isAccepted: boolean): Transaction {
   let { tr } = now
   settleChanges(isAccepted, true)(now, given => (tr = given))
   return tr
+}
+
+function oneByOne(now: EditorState, isAccepted: boolean): Node {
+  for (let count = 0; count < 100; count++) {
+    const [entry] = entriesOf(now.doc, [])
+    if (!entry) return now.doc
+    now = now.apply(settled(now, isAccepted, ...reachOf(entry))!)
+  }
+  throw new Error('changes are left')
 }
 
 /** Without what only marks the ends of a range. */
