@@ -21,6 +21,8 @@ import type { Feed, ReleaseFile } from './feed'
 export class InstallError extends CodedError<'damaged' | 'not-answered' | 'does-not-start'> {}
 
 const CURRENT = 'current'
+const ARCHIVE = '.tar.gz'
+const UNPACKED = '.part'
 const TRIAL_MS = 60_000
 const run = promisify(execFile)
 
@@ -51,13 +53,15 @@ export class InstalledCopy {
   /** Downloads, checks, unpacks and tries the new version. It starts once `use` has been called. */
   async prepare({ baseUrl }: Feed, version: string, file: ReleaseFile, onProgress: (percent: number) => void): Promise<void> {
     const folder = this.#folderOf(version)
-    const [archive, unpacked] = [`${folder}.tar.gz`, `${folder}.part`]
+    const [archive, unpacked] = [folder + ARCHIVE, folder + UNPACKED]
     try {
       await download(new URL(file.url, baseUrl), archive, file, onProgress)
       await rm(unpacked, { recursive: true, force: true })
       await mkdir(unpacked)
       await run('tar', ['-xzf', archive, '-C', unpacked, '--strip-components=1', '--no-same-owner'])
       await tryToStart(unpacked)
+      // After a power cut the link might name a version whose files are empty.
+      await run('sync', ['-f', unpacked])
       await rm(folder, { recursive: true, force: true })
       await rename(unpacked, folder)
     } finally {
@@ -74,12 +78,13 @@ export class InstalledCopy {
     renameSync(link, join(this.root, CURRENT))
   }
 
-  /** The version before this one stays, for a way back by hand. */
+  /** The version before this one stays, for a way back by hand. What an interrupted update has left goes. */
   async removeOldVersions(): Promise<void> {
     const versions = join(this.root, 'versions')
     const others = (await readdir(versions)).filter(name => name !== basename(this.program))
-    const byAge = others.toSorted((a, b) => lstatSync(join(versions, b)).mtimeMs - lstatSync(join(versions, a)).mtimeMs)
-    for (const name of byAge.slice(1)) await rm(join(versions, name), { recursive: true, force: true })
+    const whole = others.filter(name => !name.endsWith(ARCHIVE) && !name.endsWith(UNPACKED))
+    const byAge = whole.toSorted((a, b) => lstatSync(join(versions, b)).mtimeMs - lstatSync(join(versions, a)).mtimeMs)
+    for (const name of others) if (name !== byAge[0]) await rm(join(versions, name), { recursive: true, force: true })
   }
 
   #folderOf(version: string): string {

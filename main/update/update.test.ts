@@ -10,6 +10,7 @@ import {
   readlinkSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -120,6 +121,15 @@ test('a version that is damaged or does not start here leaves the old one as it 
   await prepare(packVersion(0))
   copy.use('2.0.0')
   expect(existsSync(join(folder, 'app/current/node'))).toBe(true)
+})
+
+test('the version before this one stays, and nothing of an update that was interrupted', async () => {
+  const versions = join(folder, 'app/versions')
+  for (const name of ['0.8.0', '0.9.0', '2.0.0.part']) mkdirSync(join(versions, name))
+  utimesSync(join(versions, '0.8.0'), 1, 1)
+  writeFileSync(join(versions, '2.0.0.tar.gz'), 'half')
+  await (await InstalledCopy.of(join(versions, '1.0.0')))!.removeOldVersions()
+  expect(readdirSync(versions)).toEqual(['0.9.0', '1.0.0'])
 })
 
 test('a copy that the system keeps, or another user, does not update itself', async () => {
