@@ -41,6 +41,7 @@ function Documents() {
     <SectionView
       title={t('ktDocsTitle')}
       subtitle={t('ktDocsSubtitle')}
+      query={query}
       actions={
         <Button
           onClick={() => {

@@ -23,15 +23,23 @@ interface HeadProps {
 export interface SectionViewProps extends HeadProps {
   /** Stands with the head while the rest scrolls: search, notices. */
   tools?: ReactNode
+  /** What the user looks for: the first that is found comes into sight. */
+  query?: string
   children?: ReactNode
 }
 
-export function SectionView({ tools, children, ...head }: SectionViewProps) {
+export function SectionView({ tools, query, children, ...head }: SectionViewProps) {
+  const rows = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    rows.current!.scrollTop = 0
+  }, [query])
   return (
     <div className="section-view">
       <Head {...head} />
       {tools && <div className="section-tools">{tools}</div>}
-      <div className="section-scroll">{children}</div>
+      <div ref={rows} className="section-scroll">
+        {children}
+      </div>
     </div>
   )
 }
