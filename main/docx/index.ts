@@ -14,6 +14,7 @@ export type {
   ImageBlock,
   ImageCrop,
   ImageWrap,
+  MarginPlace,
   LineSpacing,
   ListReference,
   NoteRecord,

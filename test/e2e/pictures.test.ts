@@ -71,6 +71,33 @@ test('a logo, a drawing and a scan are shown and printed; a damaged picture is a
   expect(await picturesIn(join(folder, 'letter.pdf'))).toEqual(['400 × 200: ff0000', '400 × 200: 00ff00', '1 × 1: 0000ff'])
 })
 
+test('a picture over the text stands where its page wants it, however far down its paragraph is', async () => {
+  const path = join(folder, 'signed.docx')
+  const place = (axis: string, emu: number): string =>
+    `<wp:position${axis} relativeFrom="page"><wp:posOffset>${emu}</wp:posOffset></wp:position${axis}>`
+  const signature = picture('rId0')
+    .replace('<wp:inline>', `<wp:anchor>${place('H', 952_500)}${place('V', 1_905_000)}<wp:wrapNone/>`)
+    .replace('</wp:inline>', '</wp:anchor>')
+  const text = '<w:p><w:r><w:t>Read and agreed</w:t></w:r></w:p>'
+  const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId0" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/image" Target="media/a.tiff"/></Relationships>`
+  const parts = { 'word/media/a.tiff': MEDIA['scan.tiff'], 'word/_rels/document.xml.rels': rels }
+  const withText = signature.replace('</w:p>', '<w:r><w:t>Signature</w:t></w:r></w:p>')
+  writeFileSync(path, await docxBytes(text.repeat(20) + signature + text.repeat(3) + withText, parts))
+  const page = await program.open(path)
+  const places = (): Promise<number[][]> =>
+    page.locator('.text img[src]').evaluateAll(images => {
+      const paper = globalThis.document.querySelector('.page')!.getBoundingClientRect()
+      return images.map(image => {
+        const { left, top } = image.getBoundingClientRect()
+        return [Math.round(left - paper.left), Math.round(top - paper.top)]
+      })
+    })
+  await expect.poll(places).toEqual([
+    [100, 200],
+    [100, 200],
+  ])
+})
+
 async function picturesIn(path: string): Promise<string[]> {
   const pdf = await PDFDocument.load(readFileSync(path))
   return pdf.context.enumerateIndirectObjects().flatMap(([, object]) => {

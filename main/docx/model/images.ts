@@ -39,6 +39,12 @@ export interface DrawingEdit {
   lines?: readonly (number | string)[]
 }
 
+/** From the margins of its page. A side that counts from the column or the paragraph is missing. */
+export interface MarginPlace {
+  xEmu?: number
+  yEmu?: number
+}
+
 /** Fields that a block takes over from its picture or drawing. */
 export interface ImageMeta {
   imageLeadingText?: string
@@ -69,6 +75,7 @@ export interface ImageMeta {
   imageWrap?: ImageWrap
   imageOffsetXEmu?: number
   imageOffsetYEmu?: number
+  imageFromMargins?: MarginPlace
   imagePosH?: 'left' | 'center' | 'right'
   imagePosV?: 'top' | 'center' | 'bottom'
 }

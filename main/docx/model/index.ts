@@ -49,6 +49,7 @@ export {
   type ImageMeta,
   type ImagePlacement,
   type ImageWrap,
+  type MarginPlace,
   type PictureBorder,
 } from './images'
 export {

@@ -1,6 +1,6 @@
 // Text stretches of a paragraph, and what may stand in their place.
 
-import type { DrawingEdit, ImageCrop, ImageWrap, PictureBorder } from './images'
+import type { DrawingEdit, ImageCrop, ImageWrap, MarginPlace, PictureBorder } from './images'
 
 /** "header" and the relationship id of a header or footer, or the kind of a note and its id. */
 export type StoryKey = `${'header' | 'footnote' | 'endnote'}:${string}`
@@ -55,6 +55,7 @@ export interface RunImage {
   wrapDistBottomEmu?: number
   wrapDistLeftEmu?: number
   wrapDistRightEmu?: number
+  fromMargins?: MarginPlace
   lineCenterV?: true
   noOverlap?: true
   /** Measured from the first page's top left corner; set on pictures that are pinned to it. */

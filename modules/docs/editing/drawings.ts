@@ -3,7 +3,8 @@
 
 import type { Attrs, Node } from 'prosemirror-model'
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import type { DocTextbox, DrawingEdit, ImageWrap, PassthroughBlock, RunImage } from '../../../main/docx'
+import { present } from '../../../common'
+import type { DocTextbox, DrawingEdit, ImageWrap, MarginPlace, PassthroughBlock, RunImage } from '../../../main/docx'
 import type { ShownBlock } from '../engine/messages'
 import { turnOf } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
@@ -31,7 +32,7 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
       flipH: fields.imageFlipH ?? false,
       flipV: fields.imageFlipV ?? false,
       wrap: fields.imageWrap ?? null,
-      offsetXEmu: fields.imageOffsetXEmu ?? 0,
+      offsetXEmu: fields.imageFromMargins?.xEmu ?? fields.imageOffsetXEmu ?? 0,
       offsetYEmu: fields.imageOffsetYEmu ?? 0,
       zOrder: fields.imageZOrder ?? 0,
       align: fields.imageAlign ?? 'left',
@@ -39,7 +40,8 @@ function drawingOf({ type, attrs }: Node): DrawingHere | undefined {
   }
   const image = (attrs.fields as PieceFields | undefined)?.image
   if (image) {
-    const { widthPx = 0, heightPx = 0, wrap = null, offsetXEmu = 0, offsetYEmu = 0, edit } = image
+    const { widthPx = 0, heightPx = 0, wrap = null, offsetYEmu = 0, edit } = image
+    const offsetXEmu = image.fromMargins?.xEmu ?? image.offsetXEmu ?? 0
     return { kind: 'piece', widthPx, heightPx, wrap, offsetXEmu, offsetYEmu, ...turnOf(image), zOrder: edit?.zOrder ?? 0, align: 'left' }
   }
   const { box, edit, wrap } = boxOf(attrs) ?? {}
@@ -138,7 +140,7 @@ function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): R
       return {
         widthPx: next.widthPx,
         heightPx: next.heightPx,
-        fields: pictureFields(attrs.fields, next),
+        fields: { ...pictureFields(attrs.fields, next), imageFromMargins: movedFrom(attrs.fields.imageFromMargins, change) },
         edit: attrs.source === null ? null : edit,
       }
     case 'piece': {
@@ -150,6 +152,7 @@ function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): R
         heightPx,
         offsetXEmu,
         offsetYEmu,
+        fromMargins: movedFrom(fields.image!.fromMargins, change),
         edit: { ...fields.image!.edit, ...frame, ...change },
       }
       if (wrap) image.wrap = wrap
@@ -159,6 +162,12 @@ function changedAttrs({ attrs }: Node, now: DrawingHere, change: DrawingEdit): R
     case 'box':
       return withBox(attrs, { ...boxOf(attrs)!.box, ...boxFields(change) }, { ...boxOf(attrs)!.edit, ...frame, ...change })
   }
+}
+
+/** A picture that the user has moved counts from its column and its paragraph, as does one with another way of wrapping. */
+function movedFrom({ xEmu, yEmu }: MarginPlace = {}, { wrap, offsetXEmu, offsetYEmu }: DrawingEdit): MarginPlace | undefined {
+  if (wrap !== undefined) return undefined
+  return present({ xEmu: offsetXEmu === undefined ? xEmu : undefined, yEmu: offsetYEmu === undefined ? yEmu : undefined })
 }
 
 function pictureFields(fields: Partial<PictureFields>, next: DrawingHere): Partial<PictureFields> {

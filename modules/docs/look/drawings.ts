@@ -1,7 +1,7 @@
 // What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
 
 import type { Node } from 'prosemirror-model'
-import type { DrawingDisplay, FieldDisplay, PassthroughBlock } from '../../../main/docx'
+import type { DrawingDisplay, FieldDisplay, PassthroughBlock, RunImage } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { ShownBlock } from '../engine/messages'
@@ -18,12 +18,17 @@ import type { DocumentLook } from './paragraph-look'
 import { loadMathFont } from './shipped-fonts'
 import { strings } from './words'
 
+/** Between a picture and the text beside it. */
+const SIDE_DISTANCE = 12 * EMU_PER_PX
+
 export function createDrawings(look: () => DocumentLook): Drawings {
   return {
     piece: node => drawnPiece(node.attrs.fields as PieceFields, look),
     block: node => {
       const frame =
-        node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as ShownBlock & PassthroughBlock, look())
+        node.type.name === 'picture'
+          ? drawnPictureBlock(node, look())
+          : drawnKeptBlock(node.attrs.block as ShownBlock & PassthroughBlock, look())
       const change = blockChange(node)
       if (change) frame.classList.add(change.kind === 'ins' ? 'inserted' : 'deleted')
       return frame
@@ -49,8 +54,12 @@ function drawnPiece(
     const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
     picture.style.cssText += cssText(turnCss(turnOf(image)))
     span.append(text, picture)
-    span.style.cssText = cssText(wrapCss(image.wrap, image.offsetXEmu, image.offsetYEmu))
     span.classList.add('picture')
+    if (isOverText(image.wrap)) {
+      span.classList.add('beside')
+      span.dataset.floats = ''
+      putOverText(picture, image)
+    } else span.style.cssText = cssText(wrapCss(image))
   } else if (noteRef) {
     span.classList.add('note-mark')
     span.dataset.note = `${noteRef.kind}:${noteRef.id}`
@@ -90,9 +99,19 @@ function noteNumber(text: string): HTMLElement {
   return number
 }
 
-function drawnPictureBlock({ attrs }: Node): HTMLElement {
+function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
   const { url, widthPx, heightPx } = attrs
   const fields = attrs.fields as Partial<PictureFields>
+  const place: PicturePlace = {
+    wrap: fields.imageWrap,
+    offsetXEmu: fields.imageOffsetXEmu,
+    offsetYEmu: fields.imageOffsetYEmu,
+    fromMargins: fields.imageFromMargins,
+    wrapDistTopEmu: fields.imageWrapDistTopEmu,
+    wrapDistBottomEmu: fields.imageWrapDistBottomEmu,
+    wrapDistLeftEmu: fields.imageWrapDistLeftEmu,
+    wrapDistRightEmu: fields.imageWrapDistRightEmu,
+  }
   const frame = document.createElement('div')
   frame.className = 'picture-block'
   const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop })
@@ -102,23 +121,56 @@ function drawnPictureBlock({ attrs }: Node): HTMLElement {
   })
   frame.style.cssText = cssText({
     'text-align': fields.imageAlign ?? fields.format?.align,
-    ...wrapCss(fields.imageWrap, fields.imageOffsetXEmu, fields.imageOffsetYEmu),
+    ...wrapCss(place),
   })
+  // Its paragraph has a line of its own.
+  if (isOverText(place.wrap)) {
+    frame.style.cssText = look.text(look.styleText(null))
+    putOverText(picture, place)
+  }
   frame.append(picture)
   return frame
 }
 
-/** Text flows beside a picture on one side; a picture over or under the text takes no room in it. */
-function wrapCss(wrap: PictureFields['imageWrap'], offsetXEmu = 0, offsetYEmu = 0): Css {
-  if (!wrap || wrap === 'topBottom') return wrap ? { display: 'block' } : {}
-  const [x, y] = [offsetXEmu, offsetYEmu].map(offset => `${Math.round(offset / EMU_PER_PX)}px`)
-  if (wrap === 'behind' || wrap === 'front') {
-    // Its upper margin is the space between paragraphs.
-    return { position: 'absolute', 'margin-left': x, translate: `0 ${y}`, 'z-index': wrap === 'behind' ? -1 : 1 }
+type PicturePlace = Pick<
+  RunImage,
+  'wrap' | 'offsetXEmu' | 'offsetYEmu' | 'fromMargins' | 'wrapDistTopEmu' | 'wrapDistBottomEmu' | 'wrapDistLeftEmu' | 'wrapDistRightEmu'
+>
+
+function isOverText(wrap: RunImage['wrap']): boolean {
+  return wrap === 'front' || wrap === 'behind'
+}
+
+/** It takes no room, and counts from the corner of its paragraph, or from its page (see layout/page-anchors.ts). */
+function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {} }: PicturePlace): void {
+  const [x, y] = [fromMargins.xEmu ?? offsetXEmu, fromMargins.yEmu ?? offsetYEmu].map(pixels)
+  const isOnPage = fromMargins.yEmu !== undefined
+  if (isOnPage) picture.dataset.anchored = ''
+  picture.style.cssText += cssText({
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    translate: `${x} ${isOnPage ? `calc(${y} - var(--from-margin, 0px))` : y}`,
+    'z-index': wrap === 'behind' ? -1 : 1,
+  })
+}
+
+/** Text flows beside a picture on one side, or goes on below it. */
+function wrapCss({ wrap, offsetXEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
+  const x = fromMargins.xEmu ?? offsetXEmu
+  if (!wrap || isOverText(wrap)) return {}
+  if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && pixels(x) }
+  const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
+  const side = wrap.endsWith('-left') ? 'left' : 'right'
+  return {
+    float: side,
+    margin: [wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(pixels).join(' '),
+    [`margin-${side}`]: side === 'left' && x > 0 ? pixels(x) : '0',
   }
-  return wrap.endsWith('-left')
-    ? { float: 'left', margin: '0 12px 4px 0', 'margin-left': offsetXEmu > 0 && x }
-    : { float: 'right', margin: '0 0 4px 12px' }
+}
+
+function pixels(emu: number): string {
+  return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
 function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook): HTMLElement {

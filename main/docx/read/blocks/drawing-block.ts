@@ -15,6 +15,7 @@ import { valOf } from '../formats/property-values'
 import { drawingAnchorMeta } from '../pictures/anchors'
 import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
+import { imageMarginPlace } from '../pictures/pin-pictures'
 import { emuToPx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { rawPPrOf } from '../text/raw-properties'
@@ -69,7 +70,7 @@ async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promi
 }
 
 async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
-  const { base, shownXml, ownText, context, boxOptions } = reading
+  const { base, shownXml, ownText, context, boxOptions, placement } = reading
   const picture = await extractImage(shownXml, context)
   const hasShapes = shownXml.includes('<wps:wsp')
   if (picture && !(hasTag(shownXml, 'w:txbxContent') && extractTextboxes(shownXml, context).some(hasText))) {
@@ -79,7 +80,8 @@ async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | 
       return textWithPictures(reading)
     }
     const anchoredCount = topLevelDrawings(shownXml).filter(isAnchored).length
-    if (!hasShapes && anchoredCount <= 1) return imageBlock(base, picture, imageMeta(shownXml))
+    if (!hasShapes && anchoredCount <= 1)
+      return imageBlock(base, picture, { ...imageMeta(shownXml), ...imageMarginPlace(shownXml, placement) })
   }
 
   if (hasTag(shownXml, 'a:blip')) await resolveBlipMedia(shownXml, context)

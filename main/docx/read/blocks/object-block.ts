@@ -11,6 +11,7 @@ import { extractTextboxes, paragraphStrayBox } from '../drawings/text-boxes'
 import { mediaDataUrl, resolveBlipMedia } from '../pictures/media'
 import { paragraphAlignOf } from '../pictures/picture-meta'
 import { emuToPx } from '../pictures/units'
+import { imageMarginPlace } from '../pictures/pin-pictures'
 import { vmlImageMeta } from '../pictures/vml-picture'
 import { vmlLengthEmu, vmlStyleOf } from '../pictures/vml-style'
 import { parseFragment } from '../text/parse-fragment'
@@ -65,7 +66,7 @@ async function vmlTextBlock({ base, shownXml, ownXml, ownText, context, boxOptio
 }
 
 async function vmlPictureBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
-  const { base, shownXml, ownText, context } = reading
+  const { base, shownXml, ownText, context, placement } = reading
   const image = firstTag(shownXml, 'v:imagedata')
   if (!image) return undefined
   if (ownText) {
@@ -73,7 +74,7 @@ async function vmlPictureBlock(reading: ParagraphReading): Promise<DocBlock | un
     return textWithPictures(reading)
   }
   const picture = await mediaDataUrl(context, context.rels, readAttr(image, 'r:id'))
-  return picture ? imageBlock(base, picture, vmlImageMeta(shownXml)) : undefined
+  return picture ? imageBlock(base, picture, { ...vmlImageMeta(shownXml), ...imageMarginPlace(shownXml, placement) }) : undefined
 }
 
 /** Shapes without text: some draw nothing, some are rules across the page. */

@@ -3,7 +3,7 @@
 import { integerOf } from '../../../office-graphics/xml'
 import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { firstTag, flagAttr, hasTag, intAttr, rawAttr, tagAt } from '../../../office-graphics/markup'
-import { present, type AnchorMeta, type AnchorPagePos, type SectionSettings } from '../../model'
+import { present, presentOrNone, type AnchorMeta, type AnchorPagePos, type MarginPlace, type SectionSettings } from '../../model'
 
 /** The alignments that a page can show; "inside" and "outside" need facing pages. */
 export const H_ALIGNS = ['left', 'center', 'right'] as const
@@ -54,6 +54,16 @@ export function resolveAnchorPagePos(anchor: AnchorMeta, section: SectionSetting
     xEmu: x - left,
     outsideColumn: x + width <= left || x >= pageWidth - right,
     yEmu: verticalOffset(anchor, section),
+  })
+}
+
+/** Where the drawing stands on whatever page its paragraph is on. */
+export function marginPlaceOf(anchor: AnchorMeta, section: SectionSettings): MarginPlace | undefined {
+  const { xEmu, yEmu } = pagePlaceOf(anchor, section)
+  const countsAcross = isPageArea(anchor.relH) || resolveAnchorPagePos(anchor, section) !== undefined
+  return presentOrNone<MarginPlace>({
+    xEmu: countsAcross ? xEmu - section.marginLeft * EMU_PER_TWIP : undefined,
+    yEmu: isPageArea(anchor.relV) ? yEmu - section.marginTop * EMU_PER_TWIP : undefined,
   })
 }
 

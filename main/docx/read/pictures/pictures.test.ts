@@ -130,7 +130,7 @@ test('the picture of a run', () => {
     expect(shown(content), content).toEqual(expected)
 })
 
-test('pictures anchored to the first page get their place on it', () => {
+test('pictures that are anchored to their page get their place on it', () => {
   const section = {
     pageWidth: 11_906,
     pageHeight: 16_838,
@@ -157,6 +157,16 @@ test('pictures anchored to the first page get their place on it', () => {
   ] as const)
     expect(place(xml), xml).toEqual(expected)
   expect(place(vml('page'), false)).toEqual([undefined, undefined])
+
+  const fromMargins = (xml: string, wrap: RunImage['wrap'] = 'front') => {
+    const image: RunImage = { dataUrl: '', xml, wrap }
+    pinRunImages([{ text: '', image } as DocRun], { section, firstPage: false })
+    return image.fromMargins
+  }
+  expect(fromMargins(vml('page'))).toEqual({ xEmu: 0, yEmu: -457_200 })
+  expect(fromMargins(vml('text'))).toBeUndefined()
+  const centred = anchor(position('H', 'column', align('center')) + position('V', 'paragraph', offset(6)) + extent(1_828_800, 0))
+  expect(fromMargins(centred, 'topBottom')).toEqual({ xEmu: 1_951_355 })
 })
 
 test('the first page ends at a sure break, else after thirty paragraphs or 1800 characters', () => {

@@ -1,21 +1,31 @@
-// Floating pictures of the first page that are anchored to the page itself get their place on it.
+// Floating pictures that are anchored to the page itself get their place on it.
 
 import { firstTag, hasTag, readAttr } from '../../../office-graphics/markup'
-import { type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
-import { drawingAnchorMeta, isPageArea, pagePlaceOf } from './anchors'
+import { present, type AnchorMeta, type DocRun, type ImageMeta, type ImagePlacement } from '../../model'
+import { drawingAnchorMeta, isPageArea, marginPlaceOf, pagePlaceOf } from './anchors'
 import { isAbsolute, vmlAnchorOf, vmlStyleOf } from './vml-style'
 
 /** Changes the pictures of the runs. */
 export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: ImagePlacement): void {
-  if (!firstPage || !section) return
+  if (!section) return
   for (const { image } of runs) {
-    if (image?.wrap !== 'front' && image?.wrap !== 'behind') continue
+    if (!image?.wrap) continue
     const anchor = runImageAnchorMeta(image.xml)
-    if (!anchor || !isPageArea(anchor.relH) || !isPageArea(anchor.relV)) continue
+    if (!anchor) continue
+    const fromMargins = marginPlaceOf(anchor, section)
+    if (fromMargins) image.fromMargins = fromMargins
+    const isOver = image.wrap === 'front' || image.wrap === 'behind'
+    if (!firstPage || !isOver || !isPageArea(anchor.relH) || !isPageArea(anchor.relV)) continue
     const { xEmu, yEmu } = pagePlaceOf(anchor, section)
     image.pageXEmu = xEmu
     image.pageYEmu = yEmu
   }
+}
+
+/** Of a picture in a paragraph of its own. */
+export function imageMarginPlace(xml: string, { section }: ImagePlacement): Pick<ImageMeta, 'imageFromMargins'> {
+  const anchor = section && runImageAnchorMeta(xml)
+  return present({ imageFromMargins: anchor && marginPlaceOf(anchor, section) })
 }
 
 /** Nothing for a picture that flows with the text. */
