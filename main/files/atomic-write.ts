@@ -5,6 +5,7 @@ import { closeSync, constants, fsyncSync, openSync, renameSync, rmSync, writeSyn
 import { access, copyFile, link, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { threadId } from 'node:worker_threads'
 import { CodedError, errorCode } from '../../common'
 
 export interface AtomicWriteOptions {
@@ -100,9 +101,10 @@ export async function removeInterruptedWrites(path: string): Promise<void> {
 
 /** For small files of the program's own state, so that reading, changing and writing them is one step. */
 export function writeFileAtomicSync(target: string, content: Uint8Array | string, mode?: number): void {
-  const temporary = temporaryBeside(target)
+  // Always of the same name: what a killed program has left is used up by the next write.
+  const temporary = temporaryBeside(target, threadId.toString(16).padStart(12, '0'))
   try {
-    const file = openSync(temporary, 'wx', mode)
+    const file = openSync(temporary, 'w', mode)
     try {
       const bytes = typeof content === 'string' ? Buffer.from(content) : content
       for (let at = 0; at < bytes.length;) at += writeSync(file, bytes, at)
@@ -176,8 +178,8 @@ async function writeFlushed(path: string, content: Uint8Array | string, mode?: n
   }
 }
 
-function temporaryBeside(target: string): string {
-  return join(dirname(target), `${temporaryStart(target)}${randomBytes(6).toString('hex')}.tmp`)
+function temporaryBeside(target: string, digits = randomBytes(6).toString('hex')): string {
+  return join(dirname(target), `${temporaryStart(target)}${digits}.tmp`)
 }
 
 /** The name is cut so that its mark and ending fit into what file systems allow, 255 bytes. */

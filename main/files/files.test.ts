@@ -14,6 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { threadId } from 'node:worker_threads'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   SecretFile,
@@ -109,6 +110,13 @@ test('what a killed program has left beside a file goes, and nothing else', asyn
   for (const name of names.slice(1)) utimesSync(join(folder, name), 1, 1)
   await removeInterruptedWrites(target)
   expect(readdirSync(folder).toSorted()).toEqual(names.toSpliced(1, 1))
+})
+
+test('what a killed program has left of its settings is used up by the next write', () => {
+  writeFileSync(join(folder, `.settings.json.${threadId.toString(16).padStart(12, '0')}.tmp`), '{ "theme": "dark", "langu')
+  writeAppSettings(join(folder, 'settings.json'), { a: 1 })
+  expect(readdirSync(folder)).toEqual(['settings.json'])
+  expect(readAppSettings(join(folder, 'settings.json'))).toEqual({ a: 1 })
 })
 
 test('a link stays a link, and rights stay as narrow as they were', async () => {

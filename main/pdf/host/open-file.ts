@@ -1,6 +1,6 @@
 // From the tab's file to the page, with the changes that a crash has left.
 
-import { readPlainFile } from '../../files'
+import { readPlainFile, removeInterruptedWrites } from '../../files'
 import { readFileStatus, stateOf } from '../../hosts/shared'
 import { tm } from '../../shell'
 import { findStaticFormFills } from '../saved-fills'
@@ -15,6 +15,7 @@ export async function openFile(context: PdfContext, view: PdfView): Promise<PdfF
   view.isUnsaved = false
   const status = await readFileStatus(path)
   if (!status) throw new Error(tm('errMissing'))
+  void removeInterruptedWrites(path)
   const onDisk = await readPlainFile(path)
   view.file = { diskState: await stateOf(path, status, onDisk) }
   const unsaved = await offerUnsaved(context, view, status.mtimeMs)

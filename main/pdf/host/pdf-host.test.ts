@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPdfHost } from '.'
@@ -59,6 +59,14 @@ test('a page changes its own file and no other', async () => {
   expect(readFileSync(path, 'latin1')).toContain('/Highlight')
   // Its changes are still those to the document that it read.
   expect(await ask(page, 'readChanged')).toEqual(BYTES)
+})
+
+test('what a save left when the program was killed goes when its document is opened again', async () => {
+  const left = join(runtime.program.folders.documents, '.lease.pdf.0123456789ab.tmp')
+  writeFileSync(left, 'half')
+  utimesSync(left, 1, 1)
+  await openPage()
+  await expect.poll(() => existsSync(left)).toBe(false)
 })
 
 test('a change that cannot be written leaves the file as it was', async () => {
