@@ -14,7 +14,7 @@ import { textWay } from './text-way'
 
 const KINDS = ['header', 'footer'] as const
 
-/** The text goes on on a new page, in a section of its own whose pages can be set apart. */
+/** The text goes on on a new page, in a section of its own whose pages can be set apart. What is selected stays, and is the first there. */
 export function insertSectionBreak(sections: Sections): Command {
   return (state, dispatch) => {
     const { $from } = state.selection
@@ -23,8 +23,8 @@ export function insertSectionBreak(sections: Sections): Command {
     const { place, section } = sections.at(doc, $from.index(0))
     const { lastBlockIndex, settings, startType, titlePg, pageNumberStart: start, pageNumberFormat: fmt } = section
     const name = newSectionName(state.doc.attrs.sections)
-    const tr = state.tr.deleteSelection()
-    const at = tr.selection.from
+    const { tr } = state
+    const at = $from.pos
     splitForPage(tr, at)
     tr.setNodeAttribute(tr.doc.resolve(at).before(), 'sectionEnd', name)
     setSection(tr, name, { settings, startType, titlePg, pageNumbers: { fmt, start } })

@@ -1,6 +1,7 @@
 // Tracked changes in files that others have written, and that several people change in turns.
 
 import { deleteSelection } from 'prosemirror-commands'
+import { history, redo, undo } from 'prosemirror-history'
 import type { Node } from 'prosemirror-model'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
@@ -9,8 +10,10 @@ import { after } from '../../../test/fakes/docs-document'
 import { openFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
-import { newParagraph } from './keys'
+import { insertPageBreak, newParagraph } from './keys'
+import { insertSectionBreak, sectionEnds } from './sections'
 import { addRow, deleteTableRow, eraseCells } from './tables'
+import { Sections } from '../layout/sections'
 import { entriesOf, reachOf } from '../review/entries'
 import { recorded, settleChanges, settled } from './tracked-changes'
 
@@ -28,7 +31,7 @@ const BODY = [
 ].join('')
 
 const type: Command = ({ tr }, dispatch) => {
-  dispatch!(tr.insertText('new'))
+  dispatch?.(tr.insertText('new'))
   return true
 }
 const EDITS: Command[] = [type, deleteSelection, newParagraph, addRow('before'), addRow('after'), deleteTableRow]
@@ -95,6 +98,27 @@ test('what is selected from a cell to another, or to text around the table, can 
       file.state.doc.check()
       expect(outline(settlement(file.state, false).doc), `${seed} ${author}`).toEqual(original)
     }
+  }
+})
+
+test('edits are undone, whether or not they and their decisions were tracked', async () => {
+  const bytes = await docxBytes(BODY)
+  for (let seed = 1; seed <= 40; seed++) {
+    const random = numbersFrom(seed)
+    const file = await openFile(bytes, [tableEditing(), history({ newGroupDelay: 0 }), sectionEnds()])
+    const original = file.state.doc
+    const decisions = [settleChanges(true), settleChanges(false), settleChanges(true, true)]
+    const edits = [...EDITS, ...decisions, insertPageBreak, insertSectionBreak(new Sections(file.editor.shown)), undo, redo]
+    for (let count = 0; count < 12; count++) {
+      const command = anyOf(edits, random)
+      const [from, to] = [0, 1].map(() => anyOf(textblocks(file.state.doc), random).at + 1)
+      file.run(select(TextSelection.create(file.state.doc, from!, random(2) > 0 ? to : from)))
+      const isTracked = random(2) > 0 && command !== undo && command !== redo
+      if (command(file.state)) file.run(isTracked ? tracked(command, 'Ana') : command)
+      file.state.doc.check()
+    }
+    while (undo(file.state)) file.run(undo)
+    expect(file.state.doc.toJSON(), `${seed}`).toEqual(original.toJSON())
   }
 })
 
