@@ -360,6 +360,20 @@ test('of a conversation that has grown too long, the model gets the newest part,
   expect(readAttachment.mock.calls).toEqual([])
 })
 
+test('a question about a long text that was pasted before comes with the start of that', async () => {
+  const records = [
+    { role: 'user', text: `The lease: ${'a'.repeat(300_000)}` },
+    { role: 'assistant', text: 'Yes' },
+  ]
+  const { api, requests } = program([[say('Yes'), DONE]], { records })
+  show(api)
+  await screen.findByText('Yes')
+  await ask('And the rent?')
+  const [first, ...others] = requests[0]!.messages
+  expect(first).toMatchObject({ role: 'user', text: expect.stringMatching(/^The lease: a{199000,}…$/) })
+  expect(others).toHaveLength(2)
+})
+
 test('old pictures do not make every later question too large', async () => {
   const records = [
     { role: 'user', text: 'Old', attachments: [attachment('old.png')] },

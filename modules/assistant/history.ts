@@ -50,12 +50,17 @@ export class History {
   /** From the newest back, so that no file is read for what is left out. A conversation has to begin with the user. */
   async of(messages: readonly ChatMessage[]): Promise<AgentMessage[]> {
     const said: Said[] = []
-    let chars = 0
+    let room = MOST_CHARS
     for (let index = messages.length - 1; index >= 0; index--) {
       const message = await this.#said(messages, index)
-      chars += message ? sizeOf(message) : 0
-      if (chars > MOST_CHARS && said.length > 0) break
-      if (message) said.unshift(message)
+      if (!message) continue
+      const { role, text } = message
+      const isTooLarge = sizeOf(message) > room && said.length > 0
+      // What follows is often about a long text that was pasted or written.
+      if (isTooLarge && room > 0 && text.length > room) said.unshift({ role, text: `${text.slice(0, room)}…` })
+      if (isTooLarge) break
+      said.unshift(message)
+      room -= sizeOf(message)
     }
     return said.slice(said.findIndex(({ role }) => role === 'user'))
   }
