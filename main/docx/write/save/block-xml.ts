@@ -1,6 +1,6 @@
 // One block of a save as the XML of the part that it goes into: the body, a header, a footer or a note.
 
-import type { DocRun, ParagraphBlock, ParsedDocx, TableModel } from '../../model'
+import type { CellParagraph, DocRun, ParagraphBlock, ParsedDocx, TableCellModel, TableModel } from '../../model'
 import { retargetImageBlip } from '../drawing/picture'
 import { generateParagraphXml } from '../paragraph/paragraph'
 import type { HyperlinkAllocator } from '../paragraph/runs'
@@ -46,14 +46,16 @@ async function paragraphXml(document: ParsedDocx, block: ParagraphBlock, owner: 
 }
 
 async function tableXml(table: TableModel, owner: RunOwner): Promise<string> {
-  const rows = structuredClone(table.rows)
-  const paragraphs = rows.flat().flatMap(({ richParas = [] }) => richParas)
-  for (const paragraph of paragraphs) paragraph.runs = await settledRuns(paragraph.runs, owner)
-  const links = await linksOf(
-    paragraphs.flatMap(({ runs }) => runs),
-    owner,
-  )
-  return generateTableModelXml({ ...table, rows }, links)
+  const settled = new Map<CellParagraph, DocRun[]>()
+  for (const paragraph of table.rows.flat().flatMap(({ richParas = [] }) => richParas)) {
+    settled.set(paragraph, await settledRuns(paragraph.runs, owner))
+  }
+  const cellOf = ({ richParas = [], ...cell }: TableCellModel): TableCellModel => ({
+    ...cell,
+    richParas: richParas.map(paragraph => ({ ...paragraph, runs: settled.get(paragraph)! })),
+  })
+  const links = await linksOf(Array.from(settled.values()).flat(), owner)
+  return generateTableModelXml({ ...table, rows: table.rows.map(row => row.map(cellOf)) }, links)
 }
 
 /** Relationships to the outside addresses that have none yet. */

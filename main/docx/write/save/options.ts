@@ -10,9 +10,9 @@ import type {
   SectionSettings,
   SourceRecord,
   StoryKey,
+  TableModel,
   ThemeColors,
   ThemeFonts,
-  TableModel,
 } from '../../model'
 import type { SaveImage } from '../drawing/picture'
 import type { HfEdit, HfKind } from '../headers/header-part'
