@@ -48,18 +48,23 @@ const NEW_PART_ORDER = [
   /^customXml\//,
 ]
 
-/**
- * The document's own relationships and the types of new parts are gathered and written at the end: a document may get thousands of
- * links and pictures in one save.
- */
+/** Of one part, in this save. */
+interface NewRelationships {
+  lastId: number
+  added: NewRelationship[]
+  /** Ids by outside addresses; those that the package has are not used again. */
+  links: Map<string, string>
+}
+
+/** Relationships and the types of new parts are gathered and written at the end: a save may bring thousands of links and pictures. */
 export class PackageEdit {
   readonly #editor: PackageEditor
   readonly #stored: readonly Relationship[]
-  readonly #relationships: NewRelationship[] = []
+  /** By the parts that they belong to. */
+  readonly #relationships = new Map<string, NewRelationships>()
+  readonly #own: NewRelationships
   readonly #extensions: Record<string, string> = {}
   readonly #partTypes: Record<string, string> = {}
-  readonly #links = new Map<string, string>()
-  #lastRelationship: number
 
   static async open(zip: ZipArchive, mainPath: string): Promise<PackageEdit> {
     const editor = new PackageEditor(archiveSource(zip), 'document')
@@ -70,11 +75,12 @@ export class PackageEdit {
     editor: PackageEditor,
     readonly mainPath: string,
     stored: readonly Relationship[],
-    lastRelationship: number,
+    lastId: number,
   ) {
     this.#editor = editor
     this.#stored = stored
-    this.#lastRelationship = lastRelationship
+    this.#own = { lastId, added: [], links: new Map() }
+    this.#relationships.set(mainPath, this.#own)
   }
 
   paths(): string[] {
@@ -114,7 +120,7 @@ export class PackageEdit {
   /** Where a relationship of the document, old or new, leads to; nothing for one that leads out of the package, or is not there. */
   relatedPart(id: string | undefined): string | undefined {
     if (id === undefined) return undefined
-    const added = this.#relationships.find(relationship => relationship.id === id)
+    const added = this.#own.added.find(relationship => relationship.id === id)
     const { target, external } = this.#stored.findLast(relationship => relationship.id === id) ?? {
       target: added?.target,
       external: added?.isExternal,
@@ -134,7 +140,7 @@ export class PackageEdit {
 
   /** Answers the id of a new relationship from the document to a part. */
   relate(kind: string, path: string): string {
-    return this.#addRelationship({ kind, target: relativeTarget(this.mainPath, path) })
+    return addTo(this.#own, { kind, target: relativeTarget(this.mainPath, path) })
   }
 
   /** Of another part than the document, such as a header. */
@@ -144,17 +150,21 @@ export class PackageEdit {
 
   /** Answers the id of a new relationship from any part of the document to a part, or to an outside address. */
   async relateFrom(owner: string, kind: string, target: string, isExternal = false): Promise<string> {
-    if (owner === this.mainPath) return isExternal ? this.#relateLink(target) : this.relate(kind, target)
-    this.#extensions.rels = DEFAULT_TYPES.rels!
-    if (!isExternal) return this.#editor.relate(owner, kind, target)
-    const id = `rId${(await this.#editor.maxRelationshipId(owner)) + 1}`
-    await this.#editor.addRelationships(owner, [{ id, kind, target, isExternal }])
+    const known = this.#relationships.get(owner)
+    const all = known ?? { lastId: await this.#editor.maxRelationshipId(owner), added: [], links: new Map() }
+    if (!known) {
+      this.#relationships.set(owner, all)
+      this.#extensions.rels = DEFAULT_TYPES.rels!
+    }
+    if (!isExternal) return addTo(all, { kind, target: relativeTarget(owner, target) })
+    const id = all.links.get(target) ?? addTo(all, { kind, target, isExternal })
+    all.links.set(target, id)
     return id
   }
 
   /** Writes the relationships and content types that were gathered. */
   async finishLists(): Promise<void> {
-    if (this.#relationships.length > 0) await this.#editor.addRelationships(this.mainPath, this.#relationships)
+    for (const [owner, { added }] of this.#relationships) if (added.length > 0) await this.#editor.addRelationships(owner, added)
     if (this.has(CONTENT_TYPES_PATH)) await this.#editor.addContentTypes(this.#partTypes, this.#extensions)
   }
 
@@ -162,19 +172,12 @@ export class PackageEdit {
   applyTo(zip: ZipArchive, savedAt: Date): void {
     applyPlan(zip, this.#editor.toPlan(), savedAt, rankOf)
   }
+}
 
-  /** One relationship for each address; those that the package has are not used again. */
-  #relateLink(href: string): string {
-    const id = this.#links.get(href) ?? this.#addRelationship({ kind: 'hyperlink', target: href, isExternal: true })
-    this.#links.set(href, id)
-    return id
-  }
-
-  #addRelationship(relationship: NewRelationship): string {
-    const id = `rId${++this.#lastRelationship}`
-    this.#relationships.push({ id, ...relationship })
-    return id
-  }
+function addTo(all: NewRelationships, relationship: NewRelationship): string {
+  const id = `rId${++all.lastId}`
+  all.added.push({ id, ...relationship })
+  return id
 }
 
 function extensionOf(path: string): string {
