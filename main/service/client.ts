@@ -41,6 +41,18 @@ export class KestroClient {
     throw new KestroHttpError(response.status, errorCodeOf(body), body)
   }
 
+  /** What is gone already counts as deleted: the answer to an earlier try may have been lost. */
+  async kestroDelete(path: string, call?: CallOptions): Promise<true> {
+    try {
+      const { body } = await this.kestroSuccess(path, { method: 'DELETE' }, call)
+      await body?.cancel()
+    } catch (error) {
+      // A server without the feature says so with the same status.
+      if (!(error instanceof KestroHttpError) || error.status !== 404 || error.code === 'not_available') throw error
+    }
+    return true
+  }
+
   /** The body of a success. */
   async kestroJson(path: string, options?: RequestInit, call?: CallOptions): Promise<unknown> {
     return (await this.kestroAnswer(path, options, call)).value

@@ -35,13 +35,21 @@ export class CloudAccount {
 
   /** The answer to a success; its body is the caller's to read or to cancel. */
   async success(path: string, request?: RequestInit, options?: CallOptions): Promise<Response> {
-    const token = this.token()
-    if (!token) throw new KestroNotSignedInError()
-    return this.client.kestroSuccess(path, request, { ...options, token })
+    return this.client.kestroSuccess(path, request, { ...options, token: this.#ownToken() })
+  }
+
+  async delete(path: string): Promise<void> {
+    await this.client.kestroDelete(path, { token: this.#ownToken() })
   }
 
   async json(path: string, request?: RequestInit, options?: CallOptions): Promise<unknown> {
     return readJson(await this.success(path, request, options))
+  }
+
+  #ownToken(): string {
+    const token = this.token()
+    if (!token) throw new KestroNotSignedInError()
+    return token
   }
 }
 

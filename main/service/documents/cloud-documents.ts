@@ -169,8 +169,7 @@ export class CloudDocuments {
     const docId = documentId(id)
     if (!docId) return false
     const result = await this.#answer('delete', async account => {
-      const response = await account.success(`/api/documents/${docId}`, { method: 'DELETE' })
-      await response.body?.cancel()
+      await account.delete(`/api/documents/${docId}`)
       return { status: 'deleted' }
     })
     return result.status === 'deleted'

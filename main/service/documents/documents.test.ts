@@ -194,6 +194,10 @@ test('nothing is sent twice: not when the user asks twice, and not when only the
   expect(await documents.uploadNew(own)).toEqual({ status: 'error', code: 'offline' })
   expect(await documents.uploadNew(own)).toMatchObject({ status: 'uploaded', reused: true })
   expect(desk.service.firm.documents.map(({ name }) => name)).toEqual(['Lease.docx', 'Notes.docx'])
+
+  desk.service.faults.set('DELETE /api/documents/:id', 'lost', 1)
+  expect(await documents.deleteCloudDocument(lease.uuid)).toBe(false)
+  expect(await documents.deleteCloudDocument(lease.uuid)).toBe(true)
 })
 
 test('a file that cannot be sent says why, and is sent when the reason has gone', async () => {

@@ -56,11 +56,7 @@ export function updatePlaybook(client: KestroClient, id: number, input: Playbook
 }
 
 export function removePlaybook(client: KestroClient, id: number): Promise<PlaybookResult<true>> {
-  return attempt(FAILURES, async () => {
-    const { body } = await client.kestroSuccess(`${PLAYBOOKS}/${id}`, { method: 'DELETE' })
-    await body?.cancel()
-    return true as const
-  })
+  return attempt(FAILURES, () => client.kestroDelete(`${PLAYBOOKS}/${id}`))
 }
 
 export function playbookSourceDiff(client: KestroClient, id: number): Promise<PlaybookResult<PlaybookSourceDiff>> {

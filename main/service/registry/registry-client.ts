@@ -116,11 +116,7 @@ export function decideRegistryFlag(
 }
 
 export function removeRegistrySubject(client: KestroClient, uuid: string): Promise<RegistryResult<true>> {
-  return answering(async () => {
-    const { body } = await client.kestroSuccess(BASE + at(uuid), { method: 'DELETE' })
-    await body?.cancel()
-    return true as const
-  })
+  return answering(() => client.kestroDelete(BASE + at(uuid)))
 }
 
 export async function uploadCertidaoFile(client: KestroClient, uuid: string, file: File, timeoutMs: number): Promise<RegistrySubject> {

@@ -82,7 +82,8 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
           <Button ref={no} aria-disabled={isBusy} onClick={isBusy ? undefined : conflict ? onDone : keepHere}>
             {t(conflict ? 'ktDeviceCancel' : 'ktUploadNo')}
           </Button>
-          {conflict && (
+          {/* The document may be gone from the service. */}
+          {(conflict || error === 'failed') && (
             <Button aria-disabled={isBusy} onClick={uploadCopy}>
               {t('ktConflictCopy')}
             </Button>

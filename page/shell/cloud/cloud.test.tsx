@@ -109,6 +109,17 @@ test('nobody covers a version by pressing twice, and a save that is not to be se
   expect(vi.mocked(kestroDocs.keepHere).mock.calls).toEqual([[save.localPath]])
 })
 
+test('what cannot be sent as a version can still become a document of its own', async () => {
+  kestroDocs.uploadVersion = async () => ({ status: 'error', code: 'failed' })
+  kestroDocs.uploadNew = vi.fn(async () => ({ status: 'uploaded' as const, versionNumber: 1 }))
+  show(<SavePrompts isVisible />)
+  act(() => tellSave({ docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Upload' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Save as a copy' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(kestroDocs.uploadNew).toHaveBeenCalledWith('/copies/Lease.docx')
+})
+
 test('a version that is not sent because the sign-in has ended leaves a way to send it', async () => {
   kestroDocs.uploadVersion = vi.fn(async () => {
     await kestroAccount.logout()
