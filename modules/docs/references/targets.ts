@@ -1,5 +1,6 @@
 // What a cross-reference can name, as people look for it: by number or by a word.
 
+import { searchedText } from '../../../common'
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState } from 'prosemirror-state'
 import type { ShownDocument } from '../engine/messages'
@@ -60,13 +61,13 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
 
 /** Numbers that begin with the text come first, the very number before all others; then words, first those of headings and clauses that begin so. */
 export function findTargets(targets: readonly Target[], text: string): Target[] {
-  const wanted = plain(text.trim())
+  const wanted = searchedText(text.trim())
   if (!wanted) return targets.slice(0, MOST_FOUND)
   const rankOf = ({ number, words }: Target): number => {
-    const name = plain(number)
+    const name = searchedText(number)
     if (name === wanted) return 0
     if (name.startsWith(wanted)) return 1
-    const found = plain(words)
+    const found = searchedText(words)
     if (found.startsWith(wanted)) return 2
     return found.includes(` ${wanted}`) ? 3 : found.includes(wanted) ? 4 : NOT_FOUND
   }
@@ -124,9 +125,4 @@ export function pieceAt(paragraph: Node, from: number, to = from + 1): NonNullab
 function wordsOf(node: Node): string {
   const words = node.isTextblock ? liveWords(node) : liveLines(node).join(' ')
   return words.trim().slice(0, MOST_LETTERS)
-}
-
-/** Without accents, so that they need not be typed. */
-function plain(text: string): string {
-  return text.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
 }

@@ -1,6 +1,7 @@
 // Sends every file of a local folder into a matter at the service, and tells what became of each.
 
 import { useEffect, useState } from 'react'
+import { searchedText } from '../../../common'
 import type { UploadManyItem, UploadManyProgress } from '../../../main/service/records/cloud-documents'
 import type { ServiceProjectEntry } from '../../../main/service/records/projects'
 import type { Texts } from '../../strings'
@@ -209,9 +210,9 @@ export function folderOutcomes(paths: readonly string[], answered: readonly Uplo
 
 /** The user's own come first. */
 export function visibleProjects(projects: readonly ServiceProjectEntry[], query: string): ServiceProjectEntry[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchedText(query.trim())
   return projects
-    .filter(({ name, cmNumber }) => `${name}\n${cmNumber ?? ''}`.toLowerCase().includes(wanted))
+    .filter(({ name, cmNumber }) => searchedText(`${name}\n${cmNumber ?? ''}`).includes(wanted))
     .toSorted((a, b) => Number(b.isOwn) - Number(a.isOwn))
 }
 

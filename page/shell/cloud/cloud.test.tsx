@@ -160,8 +160,9 @@ test('a file that is saved again is asked about in its old place', () => {
 test('the user finds his own matters first, by name or number, and every file has an outcome', () => {
   const project = (name: string, isOwn: boolean, cmNumber: string | null = null) =>
     ({ name, isOwn, cmNumber }) as unknown as ServiceProjectEntry
-  const projects = [project('Foreign lease', false), project('Own lease', true), project('Other', true, 'HV-LEASE-1')]
-  expect(visibleProjects(projects, ' LEASE ').map(({ name }) => name)).toEqual(['Own lease', 'Other', 'Foreign lease'])
+  const projects = [project('Foreign lease', false), project('Own lease', true), project('Ação', true, 'HV-LEASE-1')]
+  expect(visibleProjects(projects, 'acao')).toEqual([projects[2]])
+  expect(visibleProjects(projects, ' LEASE ').map(({ name }) => name)).toEqual(['Own lease', 'Ação', 'Foreign lease'])
   const answered = { path: '/b.docx', name: 'b.docx', status: 'uploaded', documentId: '1', code: null } as const
   expect(folderOutcomes(['/f/a.docx', '/b.docx'], [answered])).toEqual([
     answered,

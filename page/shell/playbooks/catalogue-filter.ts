@@ -1,3 +1,4 @@
+import { searchedText } from '../../../common'
 import type { PlaybookSummary } from '../../../main/service/records/playbooks'
 import type { Texts } from '../../strings'
 import type { ShellKey } from '../strings'
@@ -18,12 +19,12 @@ export function filterPlaybooks(
   { query, scope, contractType }: CatalogueFilter,
   t: Texts<ShellKey>,
 ): PlaybookSummary[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const words = searchedText(query).split(/\s+/).filter(Boolean)
   return items.filter(item => {
     if (scope !== 'all' && item.scope !== scope) return false
     if (contractType !== 'all' && item.contractType !== contractType) return false
     const { title, description, sideLabel, counterpartyLabel } = item
-    const text = [title, description, sideLabel, counterpartyLabel, contractTypeLabel(item.contractType, t)].join(' ').toLowerCase()
+    const text = searchedText([title, description, sideLabel, counterpartyLabel, contractTypeLabel(item.contractType, t)].join(' '))
     return words.every(word => text.includes(word))
   })
 }
