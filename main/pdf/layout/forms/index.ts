@@ -1,1 +1,2 @@
+export { findCheckboxes } from './checkboxes'
 export { detectFormTables } from './detect-forms'

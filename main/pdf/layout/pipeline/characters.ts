@@ -7,6 +7,7 @@ import {
   dedupeDoubleDrawnChars,
   groupIntoBlocks,
   groupIntoLines,
+  joinDrawnAccents,
   normalizeArabicForms,
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
@@ -14,14 +15,27 @@ import {
 } from '../text'
 import { splitIntoUnits } from '../units'
 import { applyTextShapeStyles } from '../decorations'
+import { withBlanks, withDrawnMarks } from '../drawn-marks'
 import { detectFootnotes } from '../footnotes'
+import { withoutLineNumbers } from '../line-numbers'
 import type { PageWork } from './page-work'
 
 export function cleanCharacters({ chars }: PageWork): void {
   dedupeDoubleDrawnChars(chars)
+  joinDrawnAccents(chars)
   calibrateFontSizes(chars)
   normalizeRegionalFontArtifacts(chars)
   normalizeCjkDashes(chars)
+}
+
+export function dropLineNumbers(work: PageWork): void {
+  work.chars = withoutLineNumbers(work.chars, work.extracted.heightPt)
+}
+
+export function readDrawnMarks(work: PageWork): void {
+  const { chars, blanks } = withBlanks(withDrawnMarks(work.chars, work.shapes), work.shapes.strokes)
+  work.chars = chars
+  if (blanks.length > 0) work.shapes.strokes = work.shapes.strokes.filter(stroke => !blanks.includes(stroke))
 }
 
 export function takeFootnotes(work: PageWork): void {

@@ -2,7 +2,7 @@
 
 import { coloursBehindText, findBackdrops, findEmptyFrames, findGrids, picturesBehindText, readShapes } from './backgrounds'
 import { findCards } from './cards'
-import { cleanCharacters, decorateText, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
+import { cleanCharacters, decorateText, dropLineNumbers, readDrawnMarks, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
 import { placeColumnPictures } from './column-pictures'
 import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
@@ -21,7 +21,9 @@ import {
 
 export const PASSES: readonly ((work: PageWork) => void)[] = [
   cleanCharacters,
+  dropLineNumbers,
   readShapes,
+  readDrawnMarks,
   coloursBehindText,
   picturesBehindText,
   // Notes go before any table is looked for: their separator is a rule like others.

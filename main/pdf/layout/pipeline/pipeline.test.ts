@@ -115,6 +115,37 @@ test('lines that take turns at the left and at the right are no columns, and a c
   expect(page.sections?.map(section => section.columns.map(({ blocks }) => blocks.length))).toEqual([[1], [1, 1]])
 })
 
+test('drawn bullets, boxes to tick and lines to write on are part of the text', async () => {
+  // Four quarters of a circle with a radius of two points.
+  const quarters = ['2 1.1 1.1 2 0 2 c', '-1.1 2 -2 1.1 -2 0 c', '-2 -1.1 -1.1 -2 0 -2 c', '1.1 -2 2 -1.1 2 0 c']
+  const disc = (x: number, y: number) => `q 1 0 0 1 ${x} ${y} cm 2 0 m ${quarters.join(' ')} f Q `
+  const items = ['The purchase price', 'Delivery and other costs'].map(
+    (item, row) => disc(62, 703.5 - row * 14) + text(70, 700 - row * 14, item),
+  )
+  expect(await shownPage(items.join(''))).toEqual(['•0: The purchase price', '•0: Delivery and other costs'])
+  const square = `0.5 w 50 698 9 9 re S ${text(64, 700, 'I agree to all of this.')}`
+  expect(await shownPage(square)).toEqual(['☐ I agree to all of this.'])
+  expect(await shownPage(text(50, 700, 'Place:') + rule(80, 699, 180, 699) + text(185, 700, 'Date:') + rule(212, 699, 262, 699))).toEqual([
+    `Place: ${'_'.repeat(20)} Date: ${'_'.repeat(10)}`,
+  ])
+  expect(await shownPage(grid([50, 150, 250, 350], [700, 675]) + text(55, 686, 'Received') + text(155, 686, 'Fee'))).toEqual([
+    'table: Received | Fee | ',
+  ])
+})
+
+test('the numbers beside the lines of court papers are no text, those of rows are', async () => {
+  const paper = (count: number, head = '') =>
+    head +
+    Array.from(
+      { length: count },
+      (_, row) => text(row < 9 ? 45.6 : 40, 760 - row * 24, `${row + 1}`) + text(70, 760 - row * 24, PROSE),
+    ).join('')
+  const textOf = async (content: string) => (await shownPage(content)).join(' ')
+  expect(await textOf(paper(28))).not.toMatch(/\d/)
+  expect(await textOf(paper(28, text(40, 784, 'No.')))).toMatch(/28/)
+  expect(await textOf(paper(12))).toMatch(/12/)
+})
+
 test('a table in one column takes nothing from the other', async () => {
   const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
   const rows = [0, 1, 2, 3].map(row =>

@@ -37,16 +37,19 @@ export function detectTables(
 }
 
 function isTextBox(
-  { box }: LatticeGrid,
+  grid: LatticeGrid,
   others: readonly LatticeGrid[],
   chars: readonly ExtractedChar[],
   pageHeightPt: number,
   pageWidthPt: number,
 ): boolean {
+  const { box } = grid
+  // Lines between several cells leave no doubt.
+  const leastHeight = Math.max(rowCount(grid), columnCount(grid)) > 1 ? 0 : BOX_MIN_H_PT
   return (
     pageWidthPt <= pageHeightPt &&
     rectHeight(box) <= BOX_MAX_PAGE_SHARE * pageHeightPt &&
-    rectHeight(box) >= BOX_MIN_H_PT &&
+    rectHeight(box) >= leastHeight &&
     !others.some(other => other.box !== box && holdsCenterOf(box, other.box)) &&
     chars.filter(char => isInked(char) && holdsCenterOf(box, char.box)).length >= BOX_MIN_CHARS
   )

@@ -19,6 +19,9 @@ const SAME_LINE_PT = 2
 /** Right-to-left text has no place in the headers that are written. */
 const HAS_RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
 
+/** The first and last lines of a court paper have the same numbers on every page. */
+const LINE_NUMBER = /^\d{1,2}$/
+
 /** A repeated line: what becomes of it, and where it stands. */
 export interface RunningLine {
   /** Absent when its pages lose it without a header to take it over. */
@@ -88,7 +91,7 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
     take(slot)
   }
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => text.toLowerCase().replaceAll(' ', ''))) {
-    if (!isRunning(slot, textPages)) continue
+    if (!isRunning(slot, textPages) || LINE_NUMBER.test(slot[0]!.text)) continue
     // What finds no place in a header stays once.
     add(slot, entryOf(slot[1]!, slot[1]!.text, slot, textPages), slot.slice(1))
     take(slot)

@@ -7,9 +7,9 @@ export function isNewlineCode(code: number): boolean {
   return code === 10 || code === 13
 }
 
-/** U+3000 is as wide as an ideograph. */
+/** U+3000 is as wide as an ideograph; others are as wide as a letter, a figure or less. */
 export function isSpaceCode(code: number): boolean {
-  return code === 32 || code === 160 || code === 9 || code === 0x3000
+  return code === 32 || code === 160 || code === 9 || code === 0x3000 || (code >= 0x2000 && code <= 0x200a) || code === 0x202f
 }
 
 /** Neither a space nor a control code. */

@@ -1,6 +1,6 @@
 // Mends what writers of PDF files get wrong about characters, before anybody groups them. All functions change the list they get.
 
-import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight } from '../measures'
+import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnion } from '../measures'
 import type { ExtractedChar } from '../records'
 import { isSpaceCode } from './char-classes'
 import { isSameBox } from './right-to-left'
@@ -33,6 +33,27 @@ const SC_FAMILIES: readonly (readonly [name: RegExp, family: string])[] = [
   [/song|sung|ming/i, 'SimSun'],
   [/(?:)/, 'FangSong'],
 ]
+
+/** As letters of their own, and as marks on others. */
+const MARKS = new Map([
+  ['`', '\u0300'],
+  ['\u00B4', '\u0301'],
+  ['\u02C6', '\u0302'],
+  ['\u02DC', '\u0303'],
+  ['\u00AF', '\u0304'],
+  ['\u02D8', '\u0306'],
+  ['\u02D9', '\u0307'],
+  ['\u00A8', '\u0308'],
+  ['\u02DA', '\u030A'],
+  ['\u02DD', '\u030B'],
+  ['\u02C7', '\u030C'],
+  ['\u00B8', '\u0327'],
+  ['\u02DB', '\u0328'],
+])
+const DOTLESS = new Map([
+  ['\u0131', 'i'],
+  ['\u0237', 'j'],
+])
 
 const EM_DASH = 0x2014
 const HORIZONTAL_BAR = 0x2015
@@ -82,11 +103,32 @@ function nearPairs(chars: readonly ExtractedChar[]): [number, number][] {
 export function calibrateFontSizes(chars: ExtractedChar[]): void {
   for (const [declared, group] of groupBySize(chars)) {
     // In one font they are all of one height.
-    const sample = group.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '')
+    // A font without measures of its own gives the ink of each letter, which tells no size.
+    const sample = group.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '' && !isSameBox(char.box, char.looseBox))
     const size = median(sample.flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
     const ratio = size / declared
     if (ratio >= CALIBRATE_MIN_RATIO && ratio <= CALIBRATE_MAX_RATIO) for (const char of group) char.fontSize = size
   }
+}
+
+/** Some programs draw an accent by itself, before or after its letter, and an i without its dot. */
+export function joinDrawnAccents(chars: ExtractedChar[]): void {
+  const joined = new Set<number>()
+  for (const [index, accent] of chars.entries()) {
+    const mark = MARKS.get(accent.text)
+    if (mark === undefined) continue
+    const center = rectCenterX(accent.box)
+    const at = [index + 1, index - 1].find(place => {
+      const letter = chars[place]
+      return letter && !joined.has(place) && /^\p{L}$/u.test(letter.text) && center > letter.looseBox.x0 && center < letter.looseBox.x1
+    })
+    const letter = at === undefined ? undefined : chars[at]!
+    const text = letter && ((DOTLESS.get(letter.text) ?? letter.text) + mark).normalize('NFC')
+    if (!letter || !text || Array.from(text).length > 1) continue
+    chars[at!] = { ...letter, text, code: text.codePointAt(0)!, box: rectUnion(letter.box, accent.box) }
+    joined.add(index)
+  }
+  if (joined.size > 0) keepOnly(chars, index => !joined.has(index))
 }
 
 /** Programs set up for traditional Chinese write simplified text in fonts that a reader of it does not have. */

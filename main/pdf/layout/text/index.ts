@@ -3,7 +3,13 @@ export { clusterCombiningMarks, groupIntoLines } from './lines'
 export { charGap, groupIntoWords, isLetterSpacedLine, medianCharGap, spaceGapThreshold } from './words'
 export { firstStrongDir, normalizeArabicForms } from './right-to-left'
 export { analyzeChars, analyzeLines } from './spans'
-export { calibrateFontSizes, dedupeDoubleDrawnChars, normalizeCjkDashes, normalizeRegionalFontArtifacts } from './clean-characters'
+export {
+  calibrateFontSizes,
+  dedupeDoubleDrawnChars,
+  joinDrawnAccents,
+  normalizeCjkDashes,
+  normalizeRegionalFontArtifacts,
+} from './clean-characters'
 export { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 export type { BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'

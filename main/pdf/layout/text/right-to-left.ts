@@ -8,6 +8,7 @@ import { medianCharGap, spaceGapThreshold } from './words'
 
 /** Several code points of one glyph share one box. */
 const SAME_BOX_TOL_PT = 0.05
+const GAP_BESIDE_SPACES_EMS = 0.25
 const LAM_ALEF = '\u0644\u0627'
 const LAM = 0x0644
 /** PDFium gives the letters of this ligature the wrong way round. */
@@ -139,10 +140,13 @@ function repairArabicJunkLigatures(visual: ExtractedChar[], lineGap: number): vo
 function withSpaces(visual: readonly ExtractedChar[], lineGap: number): ExtractedChar[] {
   const isDrawn = (char: ExtractedChar) => !char.isGenerated && rectWidth(char.looseBox) > 0
   const own = visual.filter(char => !isSpaceCode(char.code) || isDrawn(char))
+  // Letters that do not join stand apart too, so that spaces of the text count more than white.
+  const leastEms = own.some(char => isSpaceCode(char.code)) ? GAP_BESIDE_SPACES_EMS : 0
   return own.flatMap((char, index) => {
     const previous = own[index - 1]
     if (!previous || isSpaceCode(previous.code) || isSpaceCode(char.code)) return char
-    const threshold = spaceGapThreshold(Math.max(1, Math.min(previous.fontSize, char.fontSize)), lineGap)
+    const fontSize = Math.max(1, Math.min(previous.fontSize, char.fontSize))
+    const threshold = Math.max(leastEms * fontSize, spaceGapThreshold(fontSize, lineGap))
     return char.looseBox.x0 - previous.looseBox.x1 > threshold ? [spaceAfter(previous), char] : char
   })
 }

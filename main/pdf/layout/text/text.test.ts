@@ -55,6 +55,13 @@ test('a word that a line end breaks is one word', async () => {
   expect(paragraph).toMatch(/agree-? \/ ment/)
 })
 
+test('accents that are drawn by themselves belong to their letters, and a space that is drawn over is none', async () => {
+  const accented =
+    'BT /F1 10 Tf 50 700 Td (na) Tj 11.12 0 Td (\\250) Tj -0.3 0 Td (\\357) Tj 2.8 0 Td (ve Licenc) Tj 38.2 0 Td (\\270) Tj 4 0 Td (a) Tj ET'
+  expect(await shownPage(accented.replace('\\357', 'i'))).toEqual(['naïve Licença'])
+  expect(await shownPage(`${text(50, 700, 'sodium ni ')}${text(92.8, 700, 'trite and more')}`)).toEqual(['sodium nitrite and more'])
+})
+
 test('letters drawn twice are read once, and spaces are found where the page draws none', async () => {
   expect(await shownPage(text(50, 700, 'Heavy') + text(50.3, 700, 'Heavy'))).toEqual(['Heavy'])
   expect(await shownPage(text(50, 700, 'Two') + text(72, 700, 'words'))).toEqual(['Two words'])

@@ -162,12 +162,19 @@ function hasOverlaps(chars: readonly ExtractedChar[]): boolean {
 
 /** PDFium inserts spaces into text that has none, such as Chinese. They stay where such text meets other text across a wide gap. */
 function isNeedless(spaces: readonly ExtractedChar[], last: ExtractedChar | undefined, char: ExtractedChar): boolean {
+  if (spaces.length === 1 && isDrawnOver(spaces[0]!, char)) return true
   if (spaces.some(space => !space.isGenerated)) return false
   const isAfter = last !== undefined && isNoSpaceScript(last.script)
   const isBefore = isNoSpaceScript(char.script)
   if (!isAfter && !isBefore) return false
   const isBoundary = last !== undefined && isAfter !== isBefore
   return !isBoundary || charGap(last, char) < GENERATED_BOUNDARY_KEEP_EMS * Math.max(1, Math.min(last.fontSize, char.fontSize))
+}
+
+/** The pen went back over the space: a word that was divided at the end of a line, before the text was changed. */
+function isDrawnOver(space: ExtractedChar, char: ExtractedChar): boolean {
+  const width = space.looseBox.x1 - space.looseBox.x0
+  return !space.isGenerated && width > 0 && Math.abs(char.originX - space.originX) < width / 4
 }
 
 function isSpaceBetween(previous: ExtractedChar, char: ExtractedChar, lineGap: number, pitch: number | undefined): boolean {

@@ -1,0 +1,108 @@
+// Bullets that a page draws as small discs and squares, as browsers do, and boxes to tick. They become characters, so that lists are found
+// and nothing is missing before a text.
+
+import { findCheckboxes } from '../forms'
+import { holdsCenterOf, rectCenterX, rectCenterY, rectHeight, rectWidth, type Rect } from '../measures'
+import type { ExtractedChar, PageShapes, ShapeStroke } from '../records'
+import { isVisibleCode } from '../text'
+
+const BULLET = '•'
+const EMPTY = '☐'
+const TICKED = '☒'
+// In ems of the text behind it.
+const MIN_EMS = 0.15
+const MAX_EMS = 0.6
+const MAX_BOX_EMS = 1.6
+const MAX_GAP_EMS = 2.5
+/** Above the baseline. */
+const MIN_HEIGHT_EMS = 0.1
+const MAX_HEIGHT_EMS = 0.6
+const UNDERSCORE = 0x5f
+const BLANK_MIN_PT = 18
+const BLANK_MAX_THICK_PT = 1.5
+/** From the baseline. */
+const BLANK_MIN_HEIGHT_EMS = -0.2
+const BLANK_MAX_HEIGHT_EMS = 0.15
+const BLANK_MAX_GAP_EMS = 1
+/** Of one side to the other. */
+const ROUND_TOL = 0.2
+/** More are the points of a chart. */
+const MOST = 200
+
+interface Mark {
+  text: string
+  box: Rect
+  color: string
+}
+
+/** The same list when there are none. */
+export function withDrawnMarks(chars: ExtractedChar[], shapes: PageShapes): ExtractedChar[] {
+  const { fills, curvedFills = [] } = shapes
+  const bullets = [...fills, ...curvedFills]
+    .filter(({ box }) => isSmallAndRound(box))
+    .map(({ box, color }): Mark => ({ text: BULLET, box, color }))
+  // One with a letter in it is read already.
+  const boxes = findCheckboxes(shapes, [])
+    .filter(({ box }) => !chars.some(char => isVisibleCode(char.code) && holdsCenterOf(box, char.box)))
+    .map(({ box, isTicked }): Mark => ({ text: isTicked ? TICKED : EMPTY, box, color: '000000' }))
+  const marks = [...boxes, ...bullets.filter(({ box }) => !boxes.some(other => holdsCenterOf(other.box, box)))]
+  if (marks.length === 0 || marks.length > MOST) return chars
+  const before = new Map<ExtractedChar, ExtractedChar>()
+  for (const mark of marks) {
+    const first = textBehind(mark, chars)
+    if (first) before.set(first, charOf(mark, first))
+  }
+  return before.size === 0 ? chars : chars.flatMap(char => [...(before.has(char) ? [before.get(char)!] : []), char])
+}
+
+/** Lines to write on that go on where a text ends: they become underscores. Other strokes are rules and underlines. */
+export function withBlanks(chars: ExtractedChar[], strokes: readonly ShapeStroke[]): { chars: ExtractedChar[]; blanks: ShapeStroke[] } {
+  const after = new Map<ExtractedChar, ExtractedChar>()
+  const blanks: ShapeStroke[] = []
+  for (const stroke of strokes) {
+    const { box, color, widthPt, orientation } = stroke
+    if (orientation !== 'h' || widthPt > BLANK_MAX_THICK_PT || rectWidth(box) < BLANK_MIN_PT) continue
+    const line = chars.filter(({ code, originY, fontSize }) => {
+      const height = (rectCenterY(box) - originY) / fontSize
+      return isVisibleCode(code) && height >= BLANK_MIN_HEIGHT_EMS && height <= BLANK_MAX_HEIGHT_EMS
+    })
+    const last = line.findLast(char => char.box.x1 <= box.x0 + 1 && box.x0 - char.box.x1 <= BLANK_MAX_GAP_EMS * char.fontSize)
+    if (!last || line.some(char => rectCenterX(char.box) > box.x0 && rectCenterX(char.box) < box.x1)) continue
+    const text = '_'.repeat(Math.max(1, Math.round(rectWidth(box) / (last.fontSize / 2))))
+    const place = { box: { ...box, y1: box.y0 + widthPt }, looseBox: { ...last.looseBox, x0: box.x0, x1: box.x1 }, originX: box.x0 }
+    after.set(last, { ...last, ...place, code: UNDERSCORE, text, script: 'common', color, isHyphen: false })
+    blanks.push(stroke)
+  }
+  return { chars: after.size === 0 ? chars : chars.flatMap(char => [char, ...(after.has(char) ? [after.get(char)!] : [])]), blanks }
+}
+
+function isSmallAndRound(box: Rect): boolean {
+  const [width, height] = [rectWidth(box), rectHeight(box)]
+  return width > 1 && width < 12 && Math.abs(width - height) <= ROUND_TOL * width
+}
+
+/** The first character of the line that the bullet stands before. */
+function textBehind({ text, box }: Mark, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
+  const y = rectCenterY(box)
+  const line = chars.filter(({ code, originY, fontSize }) => {
+    const height = (y - originY) / fontSize
+    return isVisibleCode(code) && height >= MIN_HEIGHT_EMS && height <= MAX_HEIGHT_EMS
+  })
+  const behind = line.filter(char => char.box.x0 >= box.x1)
+  const first = behind.reduce<ExtractedChar | undefined>((best, char) => (best && best.box.x0 <= char.box.x0 ? best : char), undefined)
+  if (!first) return undefined
+  const em = first.fontSize
+  const isNear =
+    first.box.x0 - box.x1 <= MAX_GAP_EMS * em &&
+    rectWidth(box) >= MIN_EMS * em &&
+    rectWidth(box) <= (text === BULLET ? MAX_EMS : MAX_BOX_EMS) * em
+  // Text before it, in the same column, makes it a dot between words.
+  const isFirst = !line.some(char => char.box.x0 < box.x0 && box.x0 - char.box.x1 <= MAX_GAP_EMS * em)
+  return isNear && isFirst ? first : undefined
+}
+
+function charOf({ text, box, color }: Mark, behind: ExtractedChar): ExtractedChar {
+  const x0 = Math.min(box.x0, rectCenterX(box) - behind.fontSize / 4)
+  const looseBox = { ...behind.looseBox, x0, x1: Math.max(box.x1, x0 + behind.fontSize / 2) }
+  return { ...behind, code: text.codePointAt(0)!, text, script: 'common', color, box, looseBox, originX: x0, isHyphen: false }
+}

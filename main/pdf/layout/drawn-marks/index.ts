@@ -1,0 +1,1 @@
+export { withBlanks, withDrawnMarks } from './drawn-marks'

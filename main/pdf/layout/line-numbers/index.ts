@@ -1,0 +1,1 @@
+export { withoutLineNumbers } from './line-numbers'
