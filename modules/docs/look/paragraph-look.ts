@@ -263,6 +263,7 @@ export function documentLook(
       direction: isRightToLeft && 'rtl',
       'text-align': format.frameXAlign === 'center' ? 'center' : textAlign(look.align),
       'text-autospace': (format.autoSpace ?? style.autoSpace) === false && 'no-autospace',
+      'text-align-last': look.align === 'distribute' && 'justify',
       '--broken-lines': look.align === 'justify' && !document.keepsBrokenLines && 'justify',
       // Blanks of justified lines may also shrink, by a quarter of what they are in most fonts. Per cent are those of the text's size.
       'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-6.25%',
