@@ -475,3 +475,30 @@ async function editAtRandom({ base64, seed }: { base64: string; seed: number }):
   }
   return [await globalThis.pageStarts(editor), await globalThis.pageStarts(editor, true)]
 }
+
+test('text stands in the middle of its page, beside the binding, and between lines of its columns where the section says so', async () => {
+  const line = '<w:p><w:r><w:t>Agreement</w:t></w:r></w:p>'
+  const size = '<w:pgSz w:w="12000" w:h="15000"/>'
+  const margins = '<w:pgMar w:top="1500" w:bottom="1500" w:left="1500" w:right="1500" w:gutter="750"/>'
+  const bytes = await docxBytes(
+    `${line}<w:p><w:pPr><w:sectPr>${size}${margins}<w:vAlign w:val="center"/></w:sectPr></w:pPr></w:p>` +
+      `${CLAUSE.repeat(9)}<w:sectPr>${size}${margins}<w:cols w:num="2" w:sep="1"/></w:sectPr>`,
+  )
+  const found = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const measured = (root: ParentNode, pages: string) => {
+        const [paper, title] = [root.querySelector(pages)!, root.querySelector('p')!].map(element => element.getBoundingClientRect())
+        const middle = (title!.top + title!.bottom) / 2 - (paper!.top + paper!.bottom) / 2
+        return [Math.abs(middle) < 1, Math.round(title!.left - paper!.left)]
+      }
+      const screen = measured(editor.view.dom.getRootNode() as Document, '.page')
+      const paper = document.createElement('iframe')
+      paper.srcdoc = await globalThis.printedPages(editor)
+      document.body.append(paper)
+      await new Promise(resolve => (paper.onload = resolve))
+      return [screen, measured(paper.contentDocument!, '.printed'), paper.contentDocument!.querySelectorAll('.column-line').length]
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(found).toEqual([[true, 150], [true, 150], 1])
+})

@@ -106,6 +106,8 @@ export interface PageBorderProps {
   spacePt: number
   widthPt: number
   color?: string
+  /** Of lines that are several beside each other. */
+  style?: string
 }
 
 /** Lengths are twips. */
@@ -117,6 +119,8 @@ export interface SectionSettings {
   marginRight: number
   marginBottom: number
   marginLeft: number
+  /** Room for the binding, beside the left margin. */
+  gutter?: number
   headerDist?: number
   footerDist?: number
   vAlign?: 'center' | 'both' | 'bottom'
@@ -125,7 +129,7 @@ export interface SectionSettings {
   columns: number
   colSpace?: number
   colWidths?: number[]
-  /** Only for new sections: a line between the columns. */
+  /** A line between the columns. */
   colSep?: true
   bidi?: boolean
   docGrid?: { type: 'default' | 'lines' | 'linesAndChars' | 'snapToChars'; linePitch?: number; charSpace?: number }

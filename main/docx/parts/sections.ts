@@ -12,7 +12,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { rawBool } from '../markup/on-off'
+import { isOnValue, rawBool } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -68,6 +68,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     marginRight: margin('w:right'),
     marginBottom: margin('w:bottom'),
     marginLeft: margin('w:left'),
+    gutter: wholeAttr(margins, 'w:gutter') || undefined,
     headerDist: wholeAttr(margins, 'w:header') ?? DEFAULT_DISTANCE,
     footerDist: wholeAttr(margins, 'w:footer') ?? DEFAULT_DISTANCE,
     vAlign: (['center', 'both', 'bottom'] as const).find(value => value === rawAttr(children.get('w:vAlign'), 'w:val')),
@@ -76,6 +77,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     columns: wholeAttr(columns, 'w:num') ?? 1,
     colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
     colWidths: widths.length > 1 ? widths : undefined,
+    colSep: isOnValue(rawAttr(columns, 'w:sep') ?? 'off') || undefined,
     bidi: rawBool(children.get('w:bidi')) || undefined,
     docGrid: docGridOf(children.get('w:docGrid')),
     textDirection: textDirectionOf(children.get('w:textDirection')),
@@ -141,6 +143,7 @@ function pageBorderPropsOf(pgBorders: string | undefined): PageBorderProps | und
     offsetFrom: (['page', 'text'] as const).find(value => value === rawAttr(pgBorders, 'w:offsetFrom')),
     spacePt: largest('w:space'),
     widthPt: largest('w:sz') / 8,
+    style: sides.map(side => rawAttr(side, 'w:val')).find(style => /^(?:double|triple|thi)/.test(style ?? '')),
     color: sides.map(side => rawAttr(side, 'w:color')).find(color => color !== undefined && /^[0-9a-f]{6}$/i.test(color)),
   })
 }

@@ -99,7 +99,8 @@ export function computeListMarkerInfos(
       if (++numbers > MAX_NUMBERS) return ''
       const named = definition.levels.get(Number(digit) - 1)
       const number = counters[Number(digit) - 1] ?? named?.start ?? 1
-      return level.isLegal ? String(number) : formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat)
+      if (level.isLegal) return formatNumber(number, named?.numFmt === 'decimalZero' ? 'decimalZero' : 'decimal')
+      return formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat)
     })
     return text || level.numFmt === 'none' ? { text } : undefined
   })

@@ -26,6 +26,11 @@ test('numbers count on, restart below a shallower item, and are shared by the in
       [definition({ 0: { lvlText: 'Article %1', numFmt: 'upperRoman' }, 1: { lvlText: '%1.%2', isLegal: true } })],
       ['Article I', 'Article II', '2.1', 'Article III', '3.1'],
     ],
+    [
+      '1.0 1.1',
+      [definition({ 0: { lvlText: 'Article %1', numFmt: 'upperRoman' }, 1: { lvlText: '%1.%2', numFmt: 'decimalZero', isLegal: true } })],
+      ['Article I', '1.01'],
+    ],
     // Clauses that are numbered through the whole contract, and those that only a part restarts.
     ['1.0 1.1 1.0 1.1', [definition({ 0: { lvlText: '%1' }, 1: { lvlText: '%2', restartsBelow: 0 } })], ['1', '1', '2', '2']],
     [

@@ -20,7 +20,17 @@ export const PAGE_GAP = 20
 const MIN_TEXT = 48
 
 export function pageBoxOf({ settings }: DocSection): PageBox {
-  const { pageWidth, pageHeight, marginTop, marginRight, marginBottom, marginLeft, headerDist = 720, footerDist = 720 } = settings
+  const {
+    pageWidth,
+    pageHeight,
+    marginTop,
+    marginRight,
+    marginBottom,
+    marginLeft,
+    gutter = 0,
+    headerDist = 720,
+    footerDist = 720,
+  } = settings
   const [width, height] = [Math.max(96, pixels(pageWidth)), Math.max(96, pixels(pageHeight))]
   // Margins of damaged files may leave nothing between them.
   const fit = (margin: number, length: number): number => Math.min(Math.max(0, pixels(Math.abs(margin))), (length - MIN_TEXT) / 2)
@@ -30,7 +40,7 @@ export function pageBoxOf({ settings }: DocSection): PageBox {
     top: fit(marginTop, height),
     right: fit(marginRight, width),
     bottom: fit(marginBottom, height),
-    left: fit(marginLeft, width),
+    left: fit(Math.abs(marginLeft) + gutter, width),
     header: fit(headerDist, height),
     footer: fit(footerDist, height),
   }

@@ -20,6 +20,8 @@ export interface PageFrame {
   isNewPage: boolean
   /** Below the text of other sections on the page. */
   topPx: number
+  /** Where the section wants its text in the middle or at the foot of the page: so much further down. */
+  movedPx: number
   /** Taken at the foot of the page by the notes of these. */
   notesPx: number
   /** Set where a section goes on below, so that its columns end alike. */
@@ -42,7 +44,7 @@ export function nextFrame(
 ): PageFrame {
   const isSame = before?.part.index === part.index
   if (before && !start.beginsPage) {
-    const sheet = { ...before, part, isNewPage: false, isAfterBlank: false }
+    const sheet = { ...before, part, movedPx: 0, isNewPage: false, isAfterBlank: false }
     if (isSame && before.column + 1 < part.columns.length) return { ...sheet, column: before.column + 1 }
     const topPx = before.topPx + (start.usedPx ?? Infinity)
     const notesPx = before.notesPx + (start.notesPx ?? 0)
@@ -52,7 +54,7 @@ export function nextFrame(
   }
   const page = numbered(before, part)
   const { pageOfSection, number } = page
-  return { ...page, part, column: 0, isNewPage: true, topPx: 0, notesPx: 0, first: { part, pageOfSection, number } }
+  return { ...page, part, column: 0, isNewPage: true, topPx: 0, movedPx: 0, notesPx: 0, first: { part, pageOfSection, number } }
 }
 
 export interface FrameStart {

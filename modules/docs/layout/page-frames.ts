@@ -4,10 +4,10 @@ import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
 import type { DocumentSettings, ShownDocument } from '../engine/messages'
-import { cssText, colour } from '../look/css'
+import { cssText } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import { drawnWatermark } from '../look/drawn-watermark'
-import { type CellFields, topLineCss } from '../look/table-css'
+import { type CellFields, lineCss, topLineCss } from '../look/table-css'
 import type { DocumentLook } from '../look/paragraph-look'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
@@ -57,6 +57,13 @@ export class PageFrames {
 
   /** Of the page or column that begins with `starts[index]`. */
   next(before: PageFrame | undefined, doc: Node, starts: readonly PagePlace[], index: number): PageFrame {
+    const frame = this.#next(before, doc, starts, index)
+    const { vAlign } = frame.part.section.settings
+    const { leftPx = 0 } = starts[index]!.laidOut ?? {}
+    return { ...frame, movedPx: vAlign === 'bottom' ? leftPx : vAlign === 'center' ? leftPx / 2 : 0 }
+  }
+
+  #next(before: PageFrame | undefined, doc: Node, starts: readonly PagePlace[], index: number): PageFrame {
     const start = starts[index]!
     const part = this.#sections.ofPage(doc, start)
     if (!before || !this.#sections.hasColumns(doc)) return nextFrame(before, part)
@@ -134,6 +141,11 @@ export class PageFrames {
     place(notes, notesCss, column.leftPx, column.widthPx)
     // Another column on the same paper.
     page.toggleAttribute('data-column', !frame.isNewPage)
+    if (frame.column > 0 && section.settings.colSep) {
+      const { leftPx, widthPx } = columnOf({ ...frame, column: frame.column - 1 })
+      const line = Object.assign(document.createElement('div'), { className: 'column-line' })
+      place(line, `top:${edges.top + frame.topPx}px;height:${this.textHeight(frame)}px`, (leftPx + widthPx + column.leftPx) / 2, 0)
+    }
     if (!frame.isNewPage) return page
     if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     const [header, footer] = this.headers(frame)
@@ -215,12 +227,12 @@ export function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number:
 }
 
 function borderElement({ settings }: DocSection, { top, right, bottom, left }: PageBox): HTMLElement {
-  const { spacePt = 24, widthPt = 0.5, color, offsetFrom } = settings.pageBorderProps ?? {}
+  const { spacePt = 24, widthPt = 0.5, color, offsetFrom, style = 'single' } = settings.pageBorderProps ?? {}
   const space = (spacePt * 96) / 72
   const inset = offsetFrom === 'text' ? [top, right, bottom, left].map(margin => `${margin - space}px`).join(' ') : `${space}px`
   const element = document.createElement('div')
   element.className = 'page-border'
-  element.style.cssText = `inset:${inset};border:${Math.max(0.5, widthPt)}pt solid ${colour(color) ?? '#000000'}`
+  element.style.cssText = `inset:${inset};border:${lineCss({ style, color, szEighths: widthPt * 8 })}`
   return element
 }
 

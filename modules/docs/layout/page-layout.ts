@@ -38,9 +38,12 @@ export class PageLayout {
         isDone = false
         break
       }
-      const { next, reach, notes, usedPx, rowPx } = this.#endOfPage(doc, frame, startOfPlace(doc, start), before?.notes.rest)
+      const { next, reach, notes, usedPx, leftPx, rowPx } = this.#endOfPage(doc, frame, startOfPlace(doc, start), before?.notes.rest)
       const used = usedPx === undefined ? undefined : Math.max(usedPx, beside ?? 0)
-      starts[page] = { ...start, laidOut: { reach, room, notes, ...(used !== undefined && { usedPx: used }), ...(rowPx && { rowPx }) } }
+      starts[page] = {
+        ...start,
+        laidOut: { reach, room, notes, ...(used !== undefined && { usedPx: used }), ...(leftPx && { leftPx }), ...(rowPx && { rowPx }) },
+      }
       if (next.block >= doc.childCount) starts.length = page + 1
       else {
         const place = placeOfStart(doc, next)
@@ -58,7 +61,11 @@ export class PageLayout {
     const height = this.#frames.textHeight(frame)
     const { columns } = frame.part
     const isFollowed = this.#sections.isFollowed(doc, frame.part)
-    if (!isFollowed) return this.#fill(doc, frame, start, height, carried)
+    if (!isFollowed) {
+      const end = this.#fill(doc, frame, start, height, carried)
+      const isMoved = frame.part.section.settings.vAlign !== undefined && columns.length === 1 && frame.topPx === 0
+      return isMoved ? { ...end, leftPx: Math.max(0, height - end.notes.heightPx - this.#sheet.usedPx()) } : end
+    }
     if (frame.column > 0 || columns.length === 1) return this.#withUsed(this.#fill(doc, frame, start, height, carried))
     // Another section goes on below: the columns end alike, as high as they must be.
     let reach = 0
@@ -117,7 +124,7 @@ export class PageLayout {
   }
 }
 
-type LaidOutPage = PageEnd & Pick<LaidOut, 'notes' | 'usedPx' | 'rowPx'>
+type LaidOutPage = PageEnd & Pick<LaidOut, 'notes' | 'usedPx' | 'leftPx' | 'rowPx'>
 
 /** So much may columns differ that are to end alike. */
 const BALANCE_PX = 2

@@ -50,6 +50,8 @@ export interface LaidOut {
   notes: FittedNotes
   /** How far its text reaches down, and that of the columns before it, where another section goes on below. */
   usedPx?: number
+  /** How much of the page its text leaves, where it does not begin at the top. */
+  leftPx?: number
   /** How high its columns are then. */
   rowPx?: number
 }

@@ -66,10 +66,10 @@ export class PlacedPages {
       const height = frame.part.box.height + PAGE_GAP
       if (frame.isNewPage) end += frame.isAfterBlank ? 2 * height : height
       const top = end - height
-      const place = top + edges.top + frame.topPx
+      const place = top + edges.top + frame.topPx + frame.movedPx
       const down = last && !frame.isNewPage ? last.flowBottom + PAGE_GAP - place : (last?.down ?? 0)
       const flowTop = place + down
-      const flowBottom = flowTop + this.#frames.textHeight(frame)
+      const flowBottom = flowTop + this.#frames.textHeight(frame) - frame.movedPx
       return (last = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom, flowTop, flowBottom, down })
     })
     const rest = starts.at(-1)!.laidOut?.notes.rest

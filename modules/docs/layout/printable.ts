@@ -81,14 +81,15 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     const { leftPx, widthPx: width } = columnOf(frame)
     const height = heightAboveNotes(paged.frames.textHeight(frame), paged.notes.heightOf(feet[index]!, width))
     const left = box.left + leftPx
-    text.style.cssText = `left:${left}px;top:${edges.top + frame.topPx}px;${columnCss(width, height)}`
+    const top = edges.top + frame.topPx + frame.movedPx
+    text.style.cssText = `left:${left}px;top:${top}px;${columnCss(width, height)}`
     text.append(...elementsOf(doc, start, next, blocks))
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, frames.at(-1)!.sheet, feet[index]!), text)
     room.replaceChildren(page)
     paged.frames.finish(page, 1)
     layOutTabs(text, look.defaultTabTwips)
     setPageCorner(text, box)
-    const textTop = edges.top + frame.topPx - box.top
+    const textTop = top - box.top
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top + textTop)
     hideNext(text, doc, start, next)
     await sharpenPictures(page)

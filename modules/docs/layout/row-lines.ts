@@ -2,6 +2,7 @@
 // The browser gives every cell room for its own lines only, and whole pixels at that: the difference goes above and below its text.
 
 import type { Node } from 'prosemirror-model'
+import { TableMap } from 'prosemirror-tables'
 import type { BorderLine } from '../../../main/docx'
 import { round } from '../look/css'
 import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../look/table-css'
@@ -22,6 +23,8 @@ interface CellLines {
   below: number
   /** Index after the last row that it reaches into. */
   end: number
+  /** Lines that its place among the row's elements does not tell, where merged cells stand beside it or it reaches down. */
+  edges: string
 }
 
 const NO_LINE: BorderLine = { style: 'none' }
@@ -44,7 +47,10 @@ export const rowLines = oncePerNode((table): readonly RowLines[] => {
         `--room-above:${missing(widest[row]!, above)};--room-below:${missing(widest[Math.min(end, rows.length)]!, below)}`,
     )
     const most = mostFrequent(rooms)
-    const others = rooms.flatMap((room, cell) => (room === most ? [] : [[cell, room] as const]))
+    const others = rooms.flatMap((room, cell) => {
+      const css = (room === most ? '' : `${room};`) + cells[cell]!.edges
+      return css ? [[cell, css] as const] : []
+    })
     const [abovePx, belowPx] = [widest[row]!, widest[row + 1]!]
     // What a merged cell needs beyond its rows, the last of them gives: the browser takes it from those without a height.
     const height = isCrossed(table, row + 1) && !table.child(row).attrs.heightTwips ? 'height:1px;' : ''
@@ -69,6 +75,7 @@ export function sideLines({ attrs }: Node, rows: readonly Node[]): string {
 /** Neighbours share their line: the wider one of both is drawn. */
 function linesOfCells(table: Node): CellLines[][] {
   const { borders = {} } = table.attrs.model as TableFields
+  const { width } = TableMap.get(table)
   const rows: CellLines[][] = []
   /** By column, the last cell down to the present row. */
   const last: { lines: CellLines; bottom: number }[] = []
@@ -81,7 +88,15 @@ function linesOfCells(table: Node): CellLines[][] {
       const own = attrs.isGap ? NO_LINES : (attrs.model as CellFields).borders
       const top = lineWidthPx(own?.top ?? (index === 0 ? borders.top : borders.insideH))
       const bottom = lineWidthPx(own?.bottom ?? (end >= table.childCount ? borders.bottom : borders.insideH))
-      const lines = { above: top, below: bottom, end }
+      const sides: NonNullable<CellFields['borders']> = attrs.isGap ? { left: NO_LINE, right: NO_LINE } : (own ?? {})
+      const isFirst = cells.length === 0
+      const isLast = cells.length === row.childCount - 1
+      const edges = [
+        isFirst && column > 0 && !sides.left && 'border-left:var(--inside-v);',
+        isLast && column + attrs.colspan < width && !sides.right && 'border-right:var(--inside-v);',
+        end > index + 1 && end >= table.childCount && !own?.bottom && 'border-bottom:var(--bottom);',
+      ]
+      const lines = { above: top, below: bottom, end, edges: edges.filter(Boolean).join('') }
       for (const next = column + attrs.colspan; column < next; column++) {
         const neighbour = last[column]
         const shared = Math.max(top, neighbour?.bottom ?? 0)

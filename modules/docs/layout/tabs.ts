@@ -63,8 +63,24 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
   range.setStartAfter(element)
   if (next) range.setEndBefore(next)
   else range.setEndAfter(paragraph.lastChild!)
+  if (stop.align === 'decimal') endAtPoint(range)
   const following = range.getBoundingClientRect().width / scale
   return Math.max(2, stop.at - at - following * (stop.align === 'center' ? 0.5 : 1))
+}
+
+/** The sign before the last digits of the first number stands at the stop; what has none ends there. */
+function endAtPoint(range: Range): void {
+  const number = /\d[\d.,' \u00a0\u202f]*/.exec(range.toString())
+  const point = number ? /[.,](?=\d+\D*$)/.exec(number[0]) : null
+  if (!number || !point) return
+  let left = number.index + point.index
+  const texts = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT)
+  for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+    if (!range.intersectsNode(text)) continue
+    const from = text === range.startContainer ? range.startOffset : 0
+    if (left <= text.length - from) return range.setEnd(text, from + left)
+    left -= text.length - from
+  }
 }
 
 /** Stops count as if the line began at the left, wherever it is moved to afterwards. */
@@ -81,7 +97,7 @@ function stopsOf(paragraph: HTMLElement): Stop[] {
     const [pos, align = 'left', leader = ''] = text.split(',')
     if (!pos) return []
     const at = pos.endsWith('%') ? (widthBetweenMargins(paragraph) * parseFloat(pos)) / 100 : pixels(Number(pos))
-    return [{ at, align: align === 'decimal' ? 'right' : align, leader }]
+    return [{ at, align, leader }]
   })
   return stops.toSorted((a, b) => a.at - b.at)
 }

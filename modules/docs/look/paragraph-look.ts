@@ -313,7 +313,7 @@ export function documentLook(
     markers: items => computeListMarkers(items, numbering),
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
     addsSpaces: document.addsParagraphSpaces === true,
-    textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight : 0,
+    textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight - (page.gutter ?? 0) : 0,
     measured: new WeakMap(),
     columns: new WeakMap(),
     chartPart: path => ({ xml: document.charts?.get(path), themeColors: document.themeColors ?? undefined }),

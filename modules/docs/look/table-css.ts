@@ -13,7 +13,7 @@ export type CellFields = Pick<
 >
 
 /** Those of several lines are wider than what the file says, which is one of them. */
-const SEVERAL_LINES = /^(?:double|triple|thin)/
+const SEVERAL_LINES = /^(?:double|triple|thin|thickThin)/
 /** The browser draws nothing between two lines where both have less. */
 const LEAST_DOUBLE_PT = 2.25
 const SIDES = ['top', 'left', 'bottom', 'right'] as const
@@ -117,7 +117,9 @@ export function drawnPx(width: number): number {
 export function lineWidthPt(line: BorderLine | undefined): number {
   if (!line || line.style === 'none' || line.style === 'nil') return 0
   const width = Math.max(0.5, (line.szEighths ?? 4) / 8)
-  return SEVERAL_LINES.test(line.style) ? Math.max(LEAST_DOUBLE_PT, 3 * width) : width
+  if (!SEVERAL_LINES.test(line.style)) return width
+  // A thin line beside a thick one has a size of its own.
+  return Math.max(LEAST_DOUBLE_PT, line.style.startsWith('thi') ? width + 1.5 : 3 * width)
 }
 
 /** Above a cell that is not in the table's first row; '0' for none. */

@@ -9,6 +9,7 @@ test('text that is struck out twice, raised, emphasised or narrower looks so', (
     'vertical-align': '-3pt',
   })
   expect(css({ rawRPr: '<w:rPr><w:dstrike w:val="0"/></w:rPr>' })['text-decoration']).toBeUndefined()
+  expect(css({ rawRPr: '<w:rPr><w:bdr w:val="single" w:sz="4"/></w:rPr>' }).outline).toBe('0.5pt solid')
   expect(css({ em: 'dot', charScalePct: 90 })).toMatchObject({ 'text-emphasis': 'dot', 'letter-spacing': 'calc(0pt + -0.048em)' })
 })
 

@@ -49,6 +49,7 @@ const UNDERLINES = { double: 'double', dotted: 'dotted', dashed: 'dashed', wavy:
 
 /** What the engine does not read, but a reader must see. */
 const STRUCK_TWICE = /<w:dstrike(?:\/>| w:val="(?:1|true|on)")/
+const FRAMED = /<w:bdr w:val="(?!none|nil)/
 const MOVED_UP = /<w:position w:val="(-?\d+)"/
 
 /** `ratioOf` tells how high a line of the text's font is, in sizes of the font; nothing where the format names none. */
@@ -71,6 +72,7 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     'text-decoration': lines || undefined,
     color: colour(tone && tone.color === color ? tone.shown : color),
     'background-color': (format.highlight && HIGHLIGHTS[format.highlight]) || colour(format.shading),
+    outline: FRAMED.test(rawRPr) && '0.5pt solid',
     'letter-spacing': letterSpacing(format),
     'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,
     'font-variant-caps': caps === 'small' ? 'small-caps' : caps === 'none' ? 'normal' : undefined,
