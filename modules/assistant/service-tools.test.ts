@@ -15,7 +15,7 @@ test('a review is followed to its end, and a refusal tells the model what to do'
     reviewText: vi.fn(async () => task('queued')),
     reviewResult: vi
       .fn(async () => task('running'))
-      .mockResolvedValueOnce(task('running'))
+      .mockResolvedValueOnce({ ok: false, code: 'offline', message: null } as never)
       .mockResolvedValueOnce(task('completed')),
   }
   const reviewed = run('review_contract', { playbook_id: 7 }, api)

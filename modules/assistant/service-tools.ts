@@ -16,6 +16,8 @@ export interface ServiceToolOptions {
 const TEXT_CHARS = 40_000
 const REVIEW_LOOK_MS = 2_000
 const REVIEW_LOOKS = 300
+/** In a row: the review goes on at the service while the connection is weak. */
+const FAILED_LOOKS = 3
 
 export function serviceTools({ api, document, t }: ServiceToolOptions): AssistantTool[] {
   const label = t('askingService')
@@ -137,6 +139,7 @@ const REFUSALS: Record<string, string> = {
   busy: 'Too many requests in a row; wait a minute',
   limit: 'The user’s plan is used up; tell him',
   'too-long': 'The document is too long for a review',
+  running: 'A review of this document is under way already; wait a minute',
 }
 
 function told(result: { ok: true; value: unknown } | { ok: false; code: string }): string {
@@ -146,9 +149,12 @@ function told(result: { ok: true; value: unknown } | { ok: false; code: string }
 
 async function review(api: AssistantApi, request: Parameters<AssistantApi['reviewText']>[0], stopped: AbortSignal): Promise<string> {
   let result = await api.reviewText(request)
+  let failures = 0
   for (let look = 0; look < REVIEW_LOOKS && !stopped.aborted && result.ok && ['queued', 'running'].includes(result.value.status); look++) {
     await new Promise(resolve => setTimeout(resolve, REVIEW_LOOK_MS))
-    result = await api.reviewResult(result.value.id)
+    const next = await api.reviewResult(result.value.id)
+    failures = next.ok || next.code !== 'offline' ? 0 : failures + 1
+    if (failures === 0 || failures === FAILED_LOOKS) result = next
   }
   return told(result)
 }
