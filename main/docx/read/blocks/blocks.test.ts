@@ -60,6 +60,12 @@ test('each element of the body becomes a block of its kind', async () => {
     ],
     [
       paragraph(
+        `${field('HYPERLINK "u"', text('x'))}<w:del>${field('PAGE', '<w:r><w:delText>3</w:delText></w:r>').replaceAll('instrText', 'delInstrText')}</w:del>`,
+      ),
+      { label: 'Revised paragraph', asText: { runs: [{ text: 'x' }, { text: '3', del: {} }] } },
+    ],
+    [
+      paragraph(
         `<w:del><w:r><w:delText>see:</w:delText></w:r>${field('HYPERLINK "u"', '<w:r><w:delText>here</w:delText></w:r>')}</w:del>`,
       ).replaceAll('instrText', 'delInstrText'),
       { label: expect.any(String) as string, previewText: '', strayRuns: [{ text: 'see:here', del: { author: '' } }] },
@@ -84,6 +90,10 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
     [`<w:pPr><w:sectPr/></w:pPr>${picture()}`, { type: 'image', imageDataUrl: PNG_URL }],
     [field('INCLUDEPICTURE x', picture()), { type: 'image', imageDataUrl: PNG_URL }],
     [text('x') + picture(), { type: 'paragraph', runs: [{ text: 'x' }, { text: '', image: { dataUrl: PNG_URL } }] }],
+    [
+      `<w:del><w:r><w:delText>x</w:delText></w:r></w:del>${picture()}`,
+      { type: 'paragraph', runs: [{ text: 'x', del: {} }, { image: { dataUrl: PNG_URL } }] },
+    ],
     [picture() + picture(), { type: 'paragraph', runs: [{ image: { dataUrl: PNG_URL } }, { image: { dataUrl: PNG_URL } }] }],
     [picture('lost'), { label: 'Image', brokenImage: true, previewText: 'A & B' }],
     [textbox('inside'), { label: 'Text box', previewText: 'inside', textboxes: [{ paras: [{ runs: [{ text: 'inside' }] }] }] }],

@@ -2,6 +2,7 @@
 
 import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { present, presentOrNone, type DocBlock, type DocTextbox, type ParagraphFormat, type PassthroughBlock } from '../../model'
+import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractChart } from '../drawings/charts'
 import { extractDiagramDrawing, extractDiagramText } from '../drawings/diagrams'
@@ -70,12 +71,14 @@ async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promi
 }
 
 async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
-  const { base, shownXml, ownText, context, boxOptions, placement } = reading
+  const { base, shownXml, ownXml, ownText, context, boxOptions, placement } = reading
+  // Deleted words stay to be seen until somebody accepts that.
+  const hasWords = ownText !== '' || holdsStruckText(ownXml)
   const picture = await extractImage(shownXml, context)
   const hasShapes = shownXml.includes('<wps:wsp')
   if (picture && !(hasTag(shownXml, 'w:txbxContent') && extractTextboxes(shownXml, context).some(hasText))) {
     const hasSeveral = startTags(shownXml, 'a:blip').length > 1 && !isAnchored(shownXml)
-    if ((ownText && !hasShapes) || hasSeveral) {
+    if ((hasWords && !hasShapes) || hasSeveral) {
       await resolveBlipMedia(shownXml, context)
       return textWithPictures(reading)
     }
@@ -86,7 +89,7 @@ async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | 
 
   if (hasTag(shownXml, 'a:blip')) await resolveBlipMedia(shownXml, context)
   const textboxes = extractTextboxes(shownXml, context, { ...boxOptions, rules: true })
-  if (ownText && !textboxes.some(hasText) && !(hasShapes && textboxes.length > 0)) return textWithPictures(reading)
+  if (hasWords && !textboxes.some(hasText) && !(hasShapes && textboxes.length > 0)) return textWithPictures(reading)
   if (textboxes.some(box => !box.isRule) || (ownText && textboxes.length > 0)) return textboxBlock(reading, textboxes)
   return picture ? imageBlock(base, picture, imageMeta(shownXml)) : undefined
 }

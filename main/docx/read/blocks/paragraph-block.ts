@@ -37,7 +37,9 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
   if (styleId !== undefined && tocLevelOf(styleId, context.styles) !== undefined) return fieldPassthrough(base, 'TOC entry', xml, context)
   if (reading) {
     if (REVISED_STRUCTURE.some(name => hasTag(shownXml, name))) {
-      return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml), ...struckText(shownXml, context) })
+      const asText = editableFieldParagraph(base, xml, context)
+      const shown = { previewText: plainText(shownXml), ...struckText(shownXml, context), ...(asText && { asText }) }
+      return passthroughBlock(base, 'Revised paragraph', shown)
     }
     if (isEquation(shownXml)) return equationBlock(base, shownXml)
     if (holdsDrawing(shownXml)) return withOwnText(await drawingBlock(reading), reading)
