@@ -10,8 +10,19 @@ import {
   type ParagraphFormat,
 } from '../../../main/docx'
 import { headingNamer } from '../rendering/heading-names'
-import { CODE_FORMAT, TASK_BOXES, attributeOf, formulaRun, inlineRuns, noteId, type Format, type Inline, type Places } from './inline-runs'
-import { fitted, type Pictures } from './pictures'
+import {
+  CODE_FORMAT,
+  TASK_BOXES,
+  attributeOf,
+  formulaRun,
+  inlineRuns,
+  isSeen,
+  noteId,
+  type Format,
+  type Inline,
+  type Places,
+} from './inline-runs'
+import { fitted, pictureRun, type Pictures } from './pictures'
 import { cellOfTag, cellsOf, tableModel, withCoveredCells, type Cell } from './tables'
 
 export interface ConvertedText {
@@ -37,9 +48,9 @@ const GREY = 'BFBFBF'
 const RULES = [GREY, 'BFBFC0']
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 const BEGINS_FROM_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
-/** Of those in tables. */
 const FIRST_PICTURE_ID = 20_000
-const MOST_CELL_PICTURES = 1000
+/** In a paragraph or a table. */
+const MOST_PICTURES = 1000
 
 /** Every picture of the text, so that they can be read before it is converted. */
 export function picturesOf(markdown: MarkdownIt, text: string): string[] {
@@ -168,24 +179,26 @@ class BlockWriter {
     this.#inline(inlineRuns(tokens, this.#places), fields)
   }
 
-  /** A picture has a paragraph of its own, and parts the text around it. */
-  #inline(inline: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
-    let runs: DocRun[] = []
-    const flush = (): void => {
-      if (runs.some(run => run.text.trim() !== '' || run.math || run.noteRef)) this.#paragraph(runs, fields)
-      runs = []
+  /** A picture that stands alone has a paragraph of its own. */
+  #inline(given: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
+    const inline = given.filter(part => !('picture' in part) || part.text !== '' || this.#pictures.has(part.picture))
+    const seen = inline.filter(isSeen)
+    const [first] = seen
+    const image = first && 'picture' in first && this.#pictures.get(first.picture)
+    if (image && seen.length === 1 && this.#lists.length + this.#quotes === 0) {
+      this.blocks.push({ kind: 'image', image: fitted(image, first.widthPx) })
+    } else if (seen.length > 0) {
+      const firstId = this.#firstPictureId()
+      this.#paragraph(
+        inline.map((part, index) => ('picture' in part ? pictureRun(part, this.#pictures, firstId + index) : part)),
+        fields,
+      )
     }
-    for (const part of inline) {
-      if (!('picture' in part)) runs.push(part)
-      else {
-        const image = this.#pictures.get(part.picture)
-        if (image) {
-          flush()
-          this.blocks.push({ kind: 'image', image: fitted(image, part.widthPx) })
-        } else if (part.text) runs.push({ text: part.text, italic: true })
-      }
-    }
-    flush()
+  }
+
+  /** Of those that stand in lines. */
+  #firstPictureId(): number {
+    return FIRST_PICTURE_ID + this.blocks.length * MOST_PICTURES
   }
 
   /** Of the structure of HTML only headings, lists, tables and the ends of paragraphs count. */
@@ -263,7 +276,7 @@ class BlockWriter {
     const rows = withCoveredCells(given.filter(row => row.length > 0))
     if (rows.length === 0) return
     if (!this.#isInNote) {
-      const table = tableModel(rows, this.#pictures, FIRST_PICTURE_ID + this.blocks.length * MOST_CELL_PICTURES)
+      const table = tableModel(rows, this.#pictures, this.#firstPictureId())
       // Without a paragraph between them two tables are one.
       this.blocks.push({ kind: 'table', table }, { kind: 'xml', xml: '<w:p/>' })
     } else {

@@ -22,8 +22,9 @@ function outline(block: DocBlock): string {
   if (block.type === 'table') return (block.table?.rows ?? []).map(row => row.map(wordsOfCell).join(' | ')).join('\n')
   if (!('runs' in block)) return block.type
   const mark = block.list && `${'  '.repeat(block.list.ilvl)}${block.list.kind === 'bullet' ? '-' : '1.'} `
-  const runs = block.runs.map(({ text, bold, link, math, noteRef }) => {
+  const runs = block.runs.map(({ text, bold, link, math, noteRef, image: shown }) => {
     if (math) return 'formula'
+    if (shown) return 'picture'
     if (noteRef) return `note ${noteRef.id}`
     return link ? `[${text}]` : bold && block.type !== 'heading' ? `**${text}**` : text
   })
@@ -39,7 +40,8 @@ test('a text keeps its structure in Word', async () => {
   for (const [text, expected] of [
     ['# A\n\ntext **b** [c](https://x.example) [d](other.md)', ['#A', 'text **b** [c] d']],
     ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '☒\td']],
-    ['a ![x](a.png) b ![y](gone.png)', ['a ', 'picture', ' b y']],
+    ['a ![x](a.png) b ![y](gone.png) ![](gone.png)\n\n![x](a.png)', ['a picture b y ', 'picture']],
+    ['- a ![](a.png)\n- b', ['- a picture', '- b']],
     ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
     ['| A | B |\n|---|---|\n| 1 ![](a.png) | [c](https://x.example) |', ['A | B\n1 picture | [c]', '']],
     [
@@ -76,7 +78,7 @@ test('paragraphs run in the direction of their script', async () => {
 
 test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
   const { stories } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)')
-  const first = [' The [first] note.', '- f ', 'picture']
+  const first = [' The [first] note.', '- f picture']
   expect(Array.from(stories.values(), blocks => blocks.map(outline))).toEqual([first, first, [' d'], [' e']])
   const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')
   expect(new Set(blocks.flatMap(block => ('list' in block && block.list ? [block.list.numId] : []))).size).toBe(2)

@@ -1,4 +1,4 @@
-// The inline content of a Markdown text as runs of a Word document. Pictures stand between them, in paragraphs of their own.
+// The inline content of a Markdown text as runs of a Word document, with pictures between them.
 
 import type { Token } from 'markdown-it'
 import temml from 'temml'
@@ -87,6 +87,10 @@ export function inlineRuns(tokens: readonly Token[], places: Places, base: Forma
     } else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☒' : '☐' })
     else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href'), places) : FORMATS[tag])
   }
+}
+
+export function isSeen(part: Inline): boolean {
+  return 'picture' in part || part.text.trim() !== '' || part.math !== undefined || part.noteRef !== undefined
 }
 
 /** Notes are numbered from 1 on; lower numbers are those of the separators. Each reference has a note of its own, with the same words. */

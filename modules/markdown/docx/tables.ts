@@ -1,9 +1,9 @@
 // The cells of a table, written in Markdown or in HTML, and the table of a Word document that they make.
 
 import type { Token } from 'markdown-it'
-import { pictureXml, type DocRun, type TableCellModel, type TableModel } from '../../../main/docx'
-import { attributeOf, inlineRuns, type Inline, type PictureHere, type Places } from './inline-runs'
-import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, fitted, type Pictures } from './pictures'
+import type { TableCellModel, TableModel } from '../../../main/docx'
+import { attributeOf, inlineRuns, isSeen, type Inline, type Places } from './inline-runs'
+import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, pictureRun, type Pictures } from './pictures'
 
 export interface Cell {
   inline: Inline[]
@@ -70,7 +70,7 @@ export function tableModel(rows: readonly Cell[][], pictures: Pictures, firstId:
   let id = firstId
   const cellModel = ({ inline, isHeader, align, columns = 1, rows: height = 1, isCovered }: Cell, widthTwips: number): TableCellModel => {
     const roomPx = widthTwips / TWIPS_PER_PX - CELL_MARGIN_CHARS * LETTER_PX
-    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, pictures, roomPx, id++) : part))
+    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, pictures, id++, roomPx) : part))
     return {
       paras: [],
       richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }],
@@ -98,20 +98,11 @@ export function tableModel(rows: readonly Cell[][], pictures: Pictures, firstId:
   }
 }
 
-/** As if it came from another part of the document, so that its file is put into the package. */
-function pictureRun({ picture, text, widthPx }: PictureHere, pictures: Pictures, roomPx: number, id: number): DocRun {
-  const image = pictures.get(picture)
-  if (!image) return { text, italic: true }
-  const xml = pictureXml(fitted(image, widthPx, roomPx), '', id)
-  return { text: '', image: { dataUrl: `data:${image.mime};base64,${image.base64}`, xml, story: 'header:' } }
-}
-
 function hasPicture({ inline }: Cell): boolean {
   return inline.some(part => 'picture' in part)
 }
 
 function withoutBlankEnds(inline: readonly Inline[]): readonly Inline[] {
-  const isSeen = (part: Inline): boolean => 'picture' in part || part.text.trim() !== '' || Boolean(part.math ?? part.noteRef)
   const first = inline.findIndex(isSeen)
   return first < 0 ? [] : inline.slice(first, inline.findLastIndex(isSeen) + 1)
 }
