@@ -1,6 +1,6 @@
 // The columns of a sheet: positions on its pages at which something begins.
 
-import type { IrPage, IrTable } from '../layout'
+import type { IrPage, IrTable, Rect } from '../layout'
 import { tablesOf } from './page-groups'
 
 const SAME_PT = 1.5
@@ -35,8 +35,11 @@ export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): 
     ...blocks.filter(block => block.kind === 'text'),
     ...footnotes.flatMap(note => note.blocks),
   ])
+  // Long texts end with the page's content, so that is where a column ends as well.
+  const right = Math.max(...texts.map(({ box }) => box.x1), ...[...bounds.values()].map(({ edges }) => edges.at(-1)!))
   const positions = [
     ...texts.map(({ box }) => ({ x: box.x0, edges: undefined })),
+    ...(texts.length > 0 ? [{ x: right, edges: undefined }] : []),
     ...[...bounds.values()].flatMap(({ edges }) => edges.map(x => ({ x, edges }))),
   ].toSorted((a, b) => a.x - b.x)
   const slots = new Map<number, number>()
@@ -55,6 +58,12 @@ export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): 
     if (edges) tables.add(edges)
   }
   return slots
+}
+
+/** The last column that a text reaches into. */
+export function lastColumnUnder({ x0, x1 }: Rect, slots: ColumnSlots): number {
+  const beyond = [...slots].filter(([x]) => x >= x1 - SAME_PT).map(([, column]) => column)
+  return Math.max(slots.get(x0)!, Math.min(...beyond) - 1)
 }
 
 /** From where each column begins to where the next does; the last has none. */

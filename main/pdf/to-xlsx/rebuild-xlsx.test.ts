@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { packageProblems } from '../../../test/fakes/package-problems'
-import { rule, text } from '../../../test/fakes/pdf'
+import { lines, rule, text } from '../../../test/fakes/pdf'
 import { analysed } from '../../../test/fakes/pdf-layout'
 import { ZipArchive } from '../../files/zip'
 import { PackageEditor, archiveSource } from '../../office-graphics/package'
@@ -148,9 +148,17 @@ test('running lines are printed by the sheets, with codes of their own for pages
   const { archive } = await sheetsOf(pages)
   const second = (await archive.text('xl/worksheets/sheet2.xml'))!
   expect(second.slice(second.indexOf('<pageSetup'))).toBe(
-    '<pageSetup orientation="portrait" firstPageNumber="2" useFirstPageNumber="1"/>' +
+    '<pageSetup firstPageNumber="2" fitToHeight="0" orientation="portrait" useFirstPageNumber="1"/>' +
       '<headerFooter><oddHeader>&amp;LSmith &amp;&amp; Sons</oddHeader><oddFooter>&amp;CPage &amp;P</oddFooter></headerFooter></worksheet>',
   )
+})
+
+test('long texts wrap within the width of their page, and sheets are printed as wide as the paper', async () => {
+  const long = 'The tenant shall pay the rent on the first day of every month, without any deduction, to the landlord'
+  const { sheets, archive } = await sheetsOf([lines(50, 750, [long, long, 'and so on.']) + table(['Month', 'Rent'], ['May', '900'])])
+  expect(Object.values(sheets)[0]![0]).toEqual([`${long} ${long} and so on.`])
+  const xml = (await archive.text('xl/worksheets/sheet1.xml'))!
+  expect(xml).toMatch(/<pageSetUpPr fitToPage="1"\/>.*<mergeCell ref="A1:C1"\/>.*<pageSetup [^>]*fitToHeight="0"/)
 })
 
 test('a document without tables says so', async () => {

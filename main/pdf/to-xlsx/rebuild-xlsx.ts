@@ -32,8 +32,7 @@ export async function rebuildXlsx(document: IrDocument, { fonts }: RebuildXlsxOp
 /** The first page may go without the lines that all others have. */
 function printOf(page: IrPage, pages: readonly IrPage[], running: readonly FurnitureEntry[]): Pick<PrintedSheet, 'print'> {
   const lines = page === pages[0] ? running.filter(line => line.coversFirstPage) : running
-  if (lines.length === 0) return {}
-  const isNumbered = running.some(line => line.pageNo)
+  const isNumbered = lines.length > 0 && running.some(line => line.pageNo)
   return {
     print: {
       ...headerFooterOf(lines, pages[0]!.widthPt),

@@ -6,7 +6,7 @@ import type { IrPage, IrTable, IrTableCell, IrTextBlock } from '../layout'
 import { cellAt, columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
 import { columnReader, type CellValue } from './cell-values'
-import { boundsOfTables, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
+import { boundsOfTables, lastColumnUnder, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
 import { splitBandRows } from './split-rows'
 
 /** The format's own limit. */
@@ -14,6 +14,8 @@ const MAX_ROW_HEIGHT_PT = 409
 /** Rows are high enough for it by themselves; not every program makes them higher for a heading. */
 const USUAL_SIZE_PT = 11
 const LINE_HEIGHT = 1.25
+/** Programs set text a little wider, so that a long one takes a line more. */
+const SPARE_LINE_FROM = 4
 
 export interface Sheet {
   name: string
@@ -89,8 +91,17 @@ class SheetWriter {
     const value = this.#plan.readValue(lead + text)
     const column = this.#plan.slots.get(block.box.x0)!
     const font = fontOf([block])
-    if (font.fontSize! > USUAL_SIZE_PT) this.sheet.rowHeightsPt.set(this.#row, Math.min(font.fontSize! * LINE_HEIGHT, MAX_ROW_HEIGHT_PT))
-    this.#put(this.#row++, { column, style: { ...font, ...lookOf(value) }, value })
+    const endColumn = lastColumnUnder(block.box, this.#plan.slots)
+    const { length } = block.lines
+    const isWrapped = length > 1
+    const lines = length >= SPARE_LINE_FROM ? length + 1 : length
+    const height = Math.min(lines * font.fontSize! * LINE_HEIGHT, MAX_ROW_HEIGHT_PT)
+    if (isWrapped || font.fontSize! > USUAL_SIZE_PT) this.sheet.rowHeightsPt.set(this.#row, height)
+    // As one line it would run over many pages.
+    if (isWrapped && endColumn > column)
+      this.sheet.merges.push(toRef({ startRow: this.#row, endRow: this.#row, startColumn: column, endColumn }))
+    const look: WorkbookStyleEdit = isWrapped ? { wrapText: true, verticalAlignment: 'top' } : {}
+    this.#put(this.#row++, { column, style: { ...font, ...lookOf(value), ...look }, value })
   }
 
   /** One that runs on follows what was written before, without its header. */
@@ -131,6 +142,7 @@ class SheetWriter {
         ...fontOf(cell.blocks, cell.fill),
         ...frame,
         ...lookOf(value),
+        ...(cell.blocks.some(block => block.lines.length > 1) && { wrapText: true }),
         verticalAlignment: cell.vAlign ?? 'top',
         ...('text' in value && (align === 'center' || align === 'right') && { horizontalAlignment: align }),
       }

@@ -1,7 +1,7 @@
 // Sheets as the bytes of a workbook.
 
 import { ZipArchive } from '../../files/zip'
-import { element } from '../../office-graphics/markup'
+import { element, filledElement } from '../../office-graphics/markup'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, escapeCellText, newWorkbookParts, toA1Address } from '../../xlsx/package'
 import type { HeaderFooter, Paper } from './header-footer'
@@ -36,6 +36,7 @@ function sheetContent({ rows, merges, rowHeightsPt, colWidthsPt, print }: Printe
   )
   const merged = merges.map(ref => element('mergeCell', { ref }))
   return [
+    print ? element('sheetPr', {}, element('pageSetUpPr', { fitToPage: 1 })) : '',
     element('dimension', { ref: `A1:${toA1Address(lastRow, lastColumn)}` }),
     columns.length > 0 ? element('cols', {}, columns.join('')) : '',
     `<sheetData>${[...rows].map(rowXml).join('')}</sheetData>`,
@@ -53,10 +54,11 @@ function cellXml(address: string, { value }: SheetCell, style: number): string {
 }
 
 function printXml({ oddHeader, oddFooter, paperSize, orientation, firstPageNumber }: NonNullable<PrintedSheet['print']>): string {
-  const setup = { paperSize, orientation, firstPageNumber, useFirstPageNumber: firstPageNumber && 1 }
+  // As wide as the paper, and as long as it needs.
+  const setup = { paperSize, firstPageNumber, fitToHeight: 0, orientation, useFirstPageNumber: firstPageNumber && 1 }
   const texts = { oddHeader, oddFooter }
   const lines = Object.entries(texts).map(([name, text]) => (text ? element(name, {}, escapeXmlText(text)) : ''))
-  return element('pageSetup', setup) + element('headerFooter', {}, lines.join(''))
+  return element('pageSetup', setup) + filledElement('headerFooter', lines.join(''))
 }
 
 /** Columns are as wide as a number of digits, of 7 pixels in the workbook's font, with 5 pixels around them. */

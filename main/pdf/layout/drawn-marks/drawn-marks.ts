@@ -104,5 +104,16 @@ function textBehind({ text, box }: Mark, chars: readonly ExtractedChar[]): Extra
 function charOf({ text, box, color }: Mark, behind: ExtractedChar): ExtractedChar {
   const x0 = Math.min(box.x0, rectCenterX(box) - behind.fontSize / 4)
   const looseBox = { ...behind.looseBox, x0, x1: Math.max(box.x1, x0 + behind.fontSize / 2) }
-  return { ...behind, code: text.codePointAt(0)!, text, script: 'common', color, box, looseBox, originX: x0, isHyphen: false }
+  return {
+    ...behind,
+    code: text.codePointAt(0)!,
+    text,
+    script: 'common',
+    color,
+    box,
+    looseBox,
+    originX: x0,
+    isHyphen: false,
+    isGenerated: true,
+  }
 }

@@ -3,6 +3,7 @@
 
 import { intersectArea, median, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { IrTable, IrTableCell, TextUnit, UnitRow } from '../records'
+import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { clusterUnitRows, wordCountOf } from '../units'
 import { findStretches, type Stretch } from './stretches'
@@ -25,7 +26,6 @@ const SINGLE_MAX_LINES = 8
 const SINGLE_GAP_MIN_EMS = 3
 /** Texts side by side may have lines of their own heights. */
 const NEAR_ROWS = 3
-const SPACING_MIN_PT = 2
 const SAME_EDGE_PT = 1.5
 const PADDING_PT = 5.4
 const CONFIDENCE = 0.9
@@ -33,7 +33,12 @@ const CONFIDENCE = 0.9
 /** What one row of the table has in each of its columns. */
 type Cells = TextUnit[][]
 
-export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Rect[]): { tables: IrTable[]; remainingUnits: TextUnit[] } {
+/** With `cellData` lines side by side stay apart, since each has a cell of its own. */
+export function detectParallelTexts(
+  units: TextUnit[],
+  claimedBoxes: readonly Rect[],
+  { cellData = false } = {},
+): { tables: IrTable[]; remainingUnits: TextUnit[] } {
   const taken = new Set<TextUnit>()
   const tables: IrTable[] = []
   const allRows = clusterUnitRows(units)
@@ -46,7 +51,7 @@ export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Re
     const pitch = usualPitch(columns)
     const parted = tableRowsOf(rows, gutters, pitch)
     const whole = columns.map((_, column) => parted.flatMap(row => row[column]!))
-    const found = areRows(parted, pitch) ? parted : isSingleRow(whole, gutters) ? [whole] : []
+    const found = areRows(parted, pitch) ? parted : !cellData && isSingleRow(whole, gutters) ? [whole] : []
     const own = found.flat(2)
     const box = own.length > 0 ? rectUnionAll(own.map(unit => unit.box)) : undefined
     if (!box || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0) || isCutOut(found, allRows, pitch)) continue
@@ -175,7 +180,8 @@ function tableOf(rows: readonly Cells[], gutters: readonly Interval[], box: Rect
   const cells = rows.map((row, index) =>
     row.map((units, column): IrTableCell => {
       const cell = { x0: xs[column]!, x1: xs[column + 1]!, y0: tops[index + 1] ?? box.y0, y1: tops[index]! }
-      return { box: cell, gridSpan: 1, blocks: blocksOf(units, rectUnionAll(texts[column]!.map(unit => unit.box)), aligns[column]!) }
+      const textBox = rectUnionAll(texts[column]!.map(unit => unit.box))
+      return { box: cell, gridSpan: 1, blocks: blocksOf(units, textBox, aligns[column]!, rows.length === 1) }
     }),
   )
   return {
@@ -198,16 +204,18 @@ function alignOf(units: readonly TextUnit[], isLast: boolean): 'left' | 'center'
   return isEven(box => box.x1) ? 'right' : isEven(rectCenterX) ? 'center' : 'left'
 }
 
-function blocksOf(units: readonly TextUnit[], { x0, x1 }: Rect, align: 'left' | 'center' | 'right'): IrTableCell['blocks'] {
+function blocksOf(
+  units: readonly TextUnit[],
+  { x0, x1 }: Rect,
+  align: 'left' | 'center' | 'right',
+  isSingleRow: boolean,
+): IrTableCell['blocks'] {
   const rows = clusterUnitRows(units).map(row => row.units)
-  // Lines that are centred or end alike were never wrapped.
-  const texts = align === 'left' ? [rows.flat()] : rows
+  // Lines that are centred or end alike were never wrapped, and those of an address neither.
+  const texts = align === 'left' && !isSingleRow ? [rows.flat()] : rows
   const edges = { bodyLeft: x0, bodyRight: x1 }
   const blocks = texts.flatMap(text => groupIntoBlocks(analyzeChars(text.flatMap(unit => unit.chars)), edges))
-  for (const [index, block] of blocks.entries()) {
-    if (align !== 'left') block.align = align
-    const gap = index === 0 ? 0 : blocks[index - 1]!.box.y0 - block.box.y1
-    if (gap >= SPACING_MIN_PT) block.spacingBeforePt = gap
-  }
+  if (align !== 'left') for (const block of blocks) block.align = align
+  spaceTexts(blocks)
   return blocks
 }

@@ -2,6 +2,7 @@
 
 import { intersectArea, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { IrTable, IrTableCell, PageShapes, ShapeStroke, TextUnit, UnitRow } from '../records'
+import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { clusterUnitRows } from '../units'
 
@@ -112,6 +113,7 @@ function tableOf(lines: readonly Line[], names: readonly TextUnit[][], box: Rect
     const edges = { bodyLeft: line.box.x0, bodyRight: line.box.x1 }
     // A name and an office below it are no sentence.
     const blocks = units.flatMap(unit => groupIntoBlocks(analyzeChars(unit.chars), edges))
+    spaceTexts(blocks)
     const [first] = blocks
     if (line.stroke && first) {
       const { color, widthPt } = line.stroke

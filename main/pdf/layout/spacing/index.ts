@@ -1,1 +1,1 @@
-export { applySpacingChain } from './spacing-chain'
+export { applySpacingChain, spaceTexts } from './spacing-chain'

@@ -1,6 +1,6 @@
 // How far each block stands below the one above it.
 
-import type { IrBlock, IrSection } from '../records'
+import type { IrBlock, IrSection, IrTextBlock } from '../records'
 
 /** Smaller gaps are those between lines. */
 const EMIT_MIN_PT = 2
@@ -23,6 +23,14 @@ export function applySpacingChain(sections: readonly IrSection[]): string[] {
     }
   }
   return warnings
+}
+
+/** The same for the texts of one cell. */
+export function spaceTexts(blocks: readonly IrTextBlock[]): void {
+  for (const [index, block] of blocks.entries()) {
+    const gap = index === 0 ? 0 : blocks[index - 1]!.box.y0 - block.box.y1
+    if (gap >= EMIT_MIN_PT) block.spacingBeforePt = gap
+  }
 }
 
 function takesRoom(block: IrBlock): boolean {
