@@ -1,5 +1,6 @@
 // Random edits of real documents: what the editor shows after them is what is read from the saved file.
 
+import { deleteSelection } from 'prosemirror-commands'
 import type { Node } from 'prosemirror-model'
 import { EditorState, TextSelection, type Command } from 'prosemirror-state'
 import { splitCell, tableEditing } from 'prosemirror-tables'
@@ -11,6 +12,7 @@ import { Lists } from '../../modules/docs/editing/lists'
 import { setParagraphFormat, setStyle } from '../../modules/docs/editing/paragraph-format'
 import { recorded, settleChanges } from '../../modules/docs/editing/tracked-changes'
 import { toggleText } from '../../modules/docs/editing/text-format'
+import { bodyOf } from '../../modules/docs/model/stories'
 import { CHANGE, after } from '../fakes/docs-document'
 import { numbersFrom } from '../fakes/random-numbers'
 import { openInEditor, paragraphsOf, savedFrom, type EditedFile } from './docs-editor-files'
@@ -24,9 +26,9 @@ const type: Command = (state, dispatch) => {
   return true
 }
 const recording =
-  (command: Command): Command =>
+  (command: Command, change = CHANGE): Command =>
   (state, dispatch, view) =>
-    command(state, tr => dispatch!(recorded(tr, state, CHANGE)), view)
+    command(state, tr => dispatch!(recorded(tr, state, change)), view)
 
 function commandsFor({ look, shown }: EditedFile): Command[] {
   const lists = new Lists(shown)
@@ -38,7 +40,7 @@ function commandsFor({ look, shown }: EditedFile): Command[] {
     tabForward,
     settleChanges(true),
     setStyle('Heading1'),
-    ...[type, newParagraph, eraseBackward].map(recording),
+    ...[type, newParagraph, eraseBackward].map(command => recording(command)),
     toggleText('bold', look),
     addComment('why?', { stored: shown.comments, author: () => CHANGE }),
     setParagraphFormat({ align: 'center' }),
@@ -102,7 +104,7 @@ test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!h
 test.each(corpusFiles('docx', /^table-(?!huge).*\.docx$/))(
   '%s keeps the rows and columns that change while changes are tracked, and gets back what it was',
   async name => {
-    const commands = [type, addRow('after'), addTableColumn('after'), deleteTableRow, deleteTableColumn].map(recording)
+    const commands = [type, addRow('after'), addTableColumn('after'), deleteTableRow, deleteTableColumn].map(command => recording(command))
     const file = await openInEditor(readCorpusFile('docx', name))
     for (let round = 1; round <= ROUNDS; round++) {
       const random = numbersFrom(round)
@@ -120,6 +122,28 @@ test.each(corpusFiles('docx', /^table-(?!huge).*\.docx$/))(
     }
   },
 )
+
+test.each(corpusFiles('docx', /^(?!broken|encrypted|table-huge).*\.docx$/))('%s gets back what two people changed in turns', async name => {
+  const rejected = (doc: Node): string => words(after(EditorState.create({ doc }), settleChanges(false, true)).doc)
+  let file = await openInEditor(readCorpusFile('docx', name))
+  const before = rejected(file.doc)
+  const random = numbersFrom(1)
+  for (const author of ['Ana', 'Bruno']) {
+    let state = EditorState.create({ doc: file.doc, plugins: [tableEditing()] })
+    for (let edit = 0; edit < 5; edit++) {
+      const places = paragraphsOf(bodyOf(state.doc))
+      if (places.length === 0) return
+      const index = random(places.length)
+      const [from, to] = [index, index + random(3)].map(place => (places[place] ?? places.at(-1)!) + 1)
+      const selection = TextSelection.create(state.doc, from!, to!)
+      const command = [type, deleteSelection, newParagraph, addRow('after'), deleteTableRow][random(5)]!
+      state = after(state.apply(state.tr.setSelection(selection)), recording(command, { author }))
+    }
+    file = await openInEditor(await savedFrom(file, state.doc))
+    expect(words(file.doc)).toBe(words(state.doc))
+    expect(rejected(file.doc)).toBe(before)
+  }
+})
 
 test.each(corpusFiles('docx', /^(?:tracked|everything).*\.docx$/))('%s has no tracked change left when all are settled', async name => {
   for (const isAccepted of [true, false]) {

@@ -1,4 +1,4 @@
-import { Fragment, Slice } from 'prosemirror-model'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
 import { Selection, type Command, type EditorState, type Plugin, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
@@ -11,7 +11,7 @@ import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
-import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabForward, writeBesidePicture } from './keys'
+import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesidePicture } from './keys'
 import { addressOf, setLink, textBehindLinks } from './links'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { Lists, changeLevel, listsPlugin } from './lists'
@@ -178,6 +178,18 @@ test('a table takes the place of an empty line, and there is always a line to wr
     ['|\ntwo', ['table', 'paragraph', 'two']],
   ] as const)
     expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
+})
+
+test('Tab goes from cell to cell, over the room that a row leaves beside them', () => {
+  const start = state('one')
+  const cell = (text: string, isGap = false): Node =>
+    start.schema.node('table_cell', { isGap }, [start.schema.node('paragraph', null, text ? [start.schema.text(text)] : [])])
+  const row = (...cells: Node[]): Node => start.schema.node('table_row', null, cells)
+  const table = start.schema.node('table', null, [row(cell('a'), cell('', true)), row(cell('', true), cell('b'))])
+  const inTable = start.apply(start.tr.insert(0, table))
+  const placed = inTable.apply(inTable.tr.setSelection(Selection.atStart(inTable.doc)))
+  const next = after(placed, tabForward)
+  expect([next, after(next, tabBackward)].map(({ selection }) => selection.$head.parent.textContent)).toEqual(['b', 'a'])
 })
 
 test('the line between two columns moves as far as both have room, the last one widens the table', () => {

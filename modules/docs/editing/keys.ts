@@ -2,7 +2,7 @@
 
 import { chainCommands, createParagraphNear, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
-import { goToNextCell, isInTable } from 'prosemirror-tables'
+import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
 import { NO_BOOKMARKS } from '../model/bookmarks'
 import { partAt } from '../model/stories'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -50,9 +50,20 @@ const unindent: Command = (state, dispatch, view) => {
 
 export const eraseBackward = chainCommands(deleteSelection, unindent, joinBackward, selectNodeBackward)
 
+/** Over the room that a row may leave before or behind its cells. */
+function goToCell(direction: 1 | -1): Command {
+  return (state, dispatch) => {
+    let step = state.tr
+    if (!goToNextCell(direction)(state, tr => (step = tr))) return false
+    if (cellAround(step.selection.$head)?.nodeAfter?.attrs.isGap) return goToCell(direction)(state.apply(step), dispatch)
+    dispatch?.(step)
+    return true
+  }
+}
+
 export const tabForward: Command = (state, dispatch, view) => {
   if (isInTable(state)) {
-    if (goToNextCell(1)(state, dispatch)) return true
+    if (goToCell(1)(state, dispatch)) return true
     // Beyond the last cell the table goes on.
     return addRow('after')(state, dispatch, view)
   }
@@ -62,7 +73,7 @@ export const tabForward: Command = (state, dispatch, view) => {
 }
 
 export const tabBackward: Command = (state, dispatch, view) =>
-  isInTable(state) ? goToNextCell(-1)(state, dispatch) : changeLevel(-1)(state, dispatch, view) || true
+  isInTable(state) ? goToCell(-1)(state, dispatch) : changeLevel(-1)(state, dispatch, view) || true
 
 export function insertInline(type: 'tab' | 'break', attrs?: { kind: 'line' | 'page' | 'column' }): Command {
   return (state, dispatch) => {

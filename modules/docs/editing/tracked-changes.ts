@@ -458,9 +458,10 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
   }
 }
 
-/** Rows and blocks that are one piece say themselves that they were deleted, and so do cells that go without their row. */
+/** Rows and blocks that are one piece say themselves that they were deleted, and so do cells that go without their row, not only text. */
 function isPart({ type, isAtom }: Node, $at: ResolvedPos, from: number): boolean {
-  return isAtom || type.name === 'table_row' || (type.name === 'table_cell' && from >= $at.start())
+  const goesAlone = (): boolean => from >= $at.start() && $at.doc.resolve(from).parent === $at.parent
+  return isAtom || type.name === 'table_row' || (type.name === 'table_cell' && goesAlone())
 }
 
 /** With undefined it was neither inserted nor deleted. */
