@@ -156,16 +156,19 @@ function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 
 }
 
 /** Text flows beside a picture on one side, or goes on below it. */
-function wrapCss({ wrap, offsetXEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
+function wrapCss({ wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
   const x = fromMargins.xEmu ?? offsetXEmu
   if (!wrap || isOverText(wrap)) return {}
   if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && pixels(x) }
   const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
   const side = wrap.endsWith('-left') ? 'left' : 'right'
+  const above = fromMargins.yEmu === undefined ? Math.max(0, offsetYEmu) : 0
   return {
     float: side,
-    margin: [wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(pixels).join(' '),
+    margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(pixels).join(' '),
     [`margin-${side}`]: side === 'left' && x > 0 ? pixels(x) : '0',
+    // The lines above it are as long as others.
+    'shape-outside': above > 0 && `inset(${pixels(above)} 0 0)`,
   }
 }
 
