@@ -17,7 +17,7 @@ import { keptSelections, runWhereAsked } from './kept-selection'
 import { Lists, changeLevel, listsPlugin } from './lists'
 import { navigation } from './navigation'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
-import { insertTable, moveColumnLine } from './tables'
+import { addRow, insertTable, moveColumnLine } from './tables'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
@@ -180,15 +180,50 @@ test('a table takes the place of an empty line, and there is always a line to wr
     expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
 })
 
+/** The cursor is in the first cell. */
+function withTable(...rows: (readonly [text: string, attrs?: object])[][]): EditorState {
+  const { schema } = state('')
+  const cells = (row: (typeof rows)[number]): Node[] =>
+    row.map(([text, attrs]) => schema.node('table_cell', attrs, [schema.node('paragraph', null, text ? [schema.text(text)] : [])]))
+  const table = schema.node(
+    'table',
+    null,
+    rows.map(row => schema.node('table_row', null, cells(row))),
+  )
+  return after(state('end'), ({ tr }, dispatch) => (dispatch!(tr.insert(0, table).setSelection(Selection.near(tr.doc.resolve(1)))), true))
+}
+
+test('a new row has the cells of its neighbour, and those that lie over both rows around it become higher', () => {
+  const start = withTable(
+    [
+      ['Title', { colspan: 2 }],
+      ['Sum', { rowspan: 2 }],
+      ['', { isGap: true }],
+    ],
+    [['a'], ['b'], ['c']],
+  )
+  const cellsOf = ({ doc }: EditorState): unknown =>
+    doc.firstChild!.children.map(({ children }) => children.map(({ attrs }) => [attrs.colspan, attrs.rowspan, attrs.isGap]))
+  expect(cellsOf(after(start, addRow('after')))).toEqual([
+    [
+      [2, 1, false],
+      [1, 3, false],
+      [1, 1, true],
+    ],
+    [
+      [2, 1, false],
+      [1, 1, true],
+    ],
+    [
+      [1, 1, false],
+      [1, 1, false],
+      [1, 1, false],
+    ],
+  ])
+})
+
 test('Tab goes from cell to cell, over the room that a row leaves beside them', () => {
-  const start = state('one')
-  const cell = (text: string, isGap = false): Node =>
-    start.schema.node('table_cell', { isGap }, [start.schema.node('paragraph', null, text ? [start.schema.text(text)] : [])])
-  const row = (...cells: Node[]): Node => start.schema.node('table_row', null, cells)
-  const table = start.schema.node('table', null, [row(cell('a'), cell('', true)), row(cell('', true), cell('b'))])
-  const inTable = start.apply(start.tr.insert(0, table))
-  const placed = inTable.apply(inTable.tr.setSelection(Selection.atStart(inTable.doc)))
-  const next = after(placed, tabForward)
+  const next = after(withTable([['a'], ['', { isGap: true }]], [['', { isGap: true }], ['b']]), tabForward)
   expect([next, after(next, tabBackward)].map(({ selection }) => selection.$head.parent.textContent)).toEqual(['b', 'a'])
 })
 

@@ -5,7 +5,6 @@ import { TextSelection, type Command, type EditorState, type Transaction } from 
 import {
   CellSelection,
   addColumn,
-  addRow as addPlainRow,
   deleteColumn as deletePlainColumn,
   deleteRow as deletePlainRow,
   isInTable,
@@ -52,7 +51,7 @@ export function addRow(side: 'before' | 'after'): Command {
   return inTable((tr, rect) => {
     const like = side === 'before' ? rect.top : rect.bottom - 1
     const row = side === 'before' ? rect.top : rect.bottom
-    addPlainRow(tr, rect, row)
+    insertRow(tr, rect, row, like)
     const table = tr.doc.nodeAt(rect.tableStart - 1)!
     let at = rect.tableStart
     for (let index = 0; index < row; index++) at += table.child(index).nodeSize
@@ -64,8 +63,25 @@ export function addRow(side: 'before' | 'after'): Command {
       copyLook(tr, place, cell, rect.table.nodeAt(rect.map.map[like * rect.map.width + column]!))
       tr.setNodeAttribute(place, 'change', changeOfColumn(rect, column))
     })
-    tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1)))
+    const [first] = table.child(row).children
+    tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1 + (first?.attrs.isGap ? first.nodeSize : 0))))
   })
+}
+
+/** With the cells of its neighbour, also where these lie over several columns. Cells that lie over both rows around it become higher. */
+function insertRow(tr: Transaction, { map, table, tableStart }: TableRect, row: number, like: number): void {
+  const { schema } = table.type
+  const cells: Node[] = []
+  for (let column = 0; column < map.width;) {
+    // Rows may be shorter than the table: there is no cell then.
+    const [above, below, pattern] = [row - 1, row, like].map(index => map.map[index * map.width + column] || undefined)
+    const { colspan = 1, rowspan = 1, isGap = false } = (pattern && table.nodeAt(pattern)?.attrs) || {}
+    if (above && above === below) tr.setNodeMarkup(tableStart + above, null, { ...table.nodeAt(above)!.attrs, rowspan: rowspan + 1 })
+    else cells.push(schema.nodes.table_cell!.createAndFill({ colspan, isGap })!)
+    column += colspan
+  }
+  const place = table.children.slice(0, row).reduce((at, { nodeSize }) => at + nodeSize, tableStart)
+  tr.insert(place, schema.node('table_row', null, cells))
 }
 
 /** The cursor goes into its first cell. */
