@@ -32,6 +32,12 @@ export async function clearAll(editor: SheetsEditor): Promise<void> {
   editor.edit(workbook => editCells(workbook, sheetId, edits))
 }
 
+/** Tables have no merged cells: nothing could save them. */
+export function canMerge({ book, sheet, snapshot }: SheetsEditor): boolean {
+  const range = lastRange(snapshot.selection)
+  return !book.feature(sheet, 'tables').some(table => overlaps(table.range, range))
+}
+
 /** Merged cells come apart; others are merged, and only the first one keeps what it holds. */
 export async function toggleMerge(editor: SheetsEditor): Promise<void> {
   const { book, sheet, snapshot } = editor
@@ -49,7 +55,7 @@ export async function toggleMerge(editor: SheetsEditor): Promise<void> {
       ),
     )
   }
-  if (isOneCell(range)) return
+  if (isOneCell(range) || !canMerge(editor)) return
   const cleared = (await filledBesidesFirst(editor, range)).map((place): CellEdit => ({ ...place, content: { value: null } }))
   editor.edit(workbook => withFeature(editCells(workbook, sheetId, cleared), sheetId, 'merges', [...merged, range]), {
     selection: { active: { row: range.startRow, column: range.startColumn }, ranges: [range] },

@@ -146,6 +146,15 @@ test('formulas can name the columns of a table that was just made', async () => 
   }
 })
 
+test('cells of a table are not merged, which no file could hold', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('merged.xlsx', await startBook()))
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  const rows = { startRow: 3, endRow: 9, startColumn: 1, endColumn: 1 }
+  editor.select({ active: { row: 3, column: 1 }, ranges: [rows] })
+  await toggleMerge(editor)
+  expect(editor.book.feature(editor.sheet, 'merges')).toEqual([])
+})
+
 test('a table that was just made takes new columns, and gives others up', async () => {
   const path = desk.file('columns.xlsx', await startBook())
   const editor = await openSheetsEditor(desk, path)

@@ -25,7 +25,7 @@ import {
 import { formatValue } from '../../../main/xlsx/number-format'
 import { showMessage } from '../../../page/ui'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
-import { clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
+import { canMerge, clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { fillFromEdge } from '../editing/fill'
 import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editing/formats'
@@ -160,7 +160,7 @@ export function sheetsCommands(desk: Desk) {
         if (await losesByMerging(editor)) view.change({ dialog: 'merge' })
         else await toggleMerge(editor)
       },
-      { icon: <TableCellsMerge />, isOn: now => now.isMerged },
+      { icon: <TableCellsMerge />, isOn: now => now.isMerged, isUsable: now => !now.isDrawing && canMerge(editor) },
     ),
     'fewer-decimals': lines('fewerDecimals', () => changeDecimals(editor, -1), { icon: <DecimalsArrowLeft /> }),
     'more-decimals': lines('moreDecimals', () => changeDecimals(editor, 1), { icon: <DecimalsArrowRight /> }),
