@@ -10,6 +10,7 @@ import { insertNote } from '../editing/notes'
 import { bookmarkPlaces } from '../model/bookmarks'
 import { addBookmark, bookmarkName } from './bookmarks'
 import { crossReferences } from './reference-text'
+import { recorded } from '../editing/tracked-changes'
 import { findTargets, insertReference, referenceTargets, type Target } from './targets'
 
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -61,6 +62,16 @@ test('a reference names its clause, follows it at once, and does both after the 
   expect(references(reopened.state)).toEqual(['3.1(a)'])
   reopened.run(insertBefore)
   expect(references(reopened.state)).toEqual(['4.1(a)'])
+})
+
+test('a clause that is deleted, also if that is not accepted yet, cannot be named', async () => {
+  const file = await openFile(await contract())
+  file.run((state, dispatch) => {
+    const first = state.tr.delete(0, state.doc.firstChild!.nodeSize)
+    dispatch?.(recorded(first, state, { author: 'Ana' }))
+    return true
+  })
+  expect(referenceTargets(file.editor).map(({ number }) => number)).toEqual(['2', '2.1', '2.1(a)'])
 })
 
 test('a note is found by its words', async () => {

@@ -43,6 +43,8 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
     const number = node.attrs.list ? clauses.at(doc, at + 1) : ''
     const isHeading = shown.styles.get(node.attrs.styleId ?? '')?.headingLevel !== undefined
     const words = wordsOf(node)
+    // A deleted clause has its number until that is accepted, and nobody wants to name it.
+    if (!words && node.attrs.change?.kind === 'del') return false
     if (number || (isHeading && words)) targets.push({ kind: number ? 'clause' : 'heading', at, number, words })
     return false
   })
