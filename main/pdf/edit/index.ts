@@ -1,4 +1,4 @@
-export { PdfEditError, applySaveRequest, type AppliedRequest, type SaveOrigin } from './apply-save-request'
+export { applySaveRequest, type AppliedRequest, type SaveOrigin } from './apply-save-request'
 export { createBlankPdf } from './blank-pdf'
 export {
   cropPages,
@@ -13,7 +13,6 @@ export {
   splitPdf,
   type NamedPdf,
   type PagesInserted,
-  type SheetLayout,
 } from './pages'
 export { drawChangedPage, type PdfTools } from './edit-content'
 export type { OpenDocument } from './page-content'

@@ -5,7 +5,7 @@ import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { revealGeneratedFile, writeGeneratedFile } from '../../hosts/shared'
 import { tm } from '../../shell'
-import { drawPdfPages } from '../analysis'
+import { drawPdfPages } from '../drawn-pages'
 import type { PdfSaveRequest } from '../edit/channels'
 import { findStaticFormFills } from '../saved-fills'
 import type { NewPdf, PageChange, PagesChanged, PdfPart, PdfResult } from './channels'

@@ -1,4 +1,4 @@
-export { CloudDocuments, type CloudOpenOptions } from './cloud-documents'
+export { CloudDocuments } from './cloud-documents'
 export type { CloudAccount } from './cloud-account'
 export { isEditable } from './current-file'
 export { uploadFolderToProject } from './folder-upload'

@@ -1,2 +1,2 @@
-export { ServiceProjects, type ProjectsParts } from './service-projects'
+export { ServiceProjects } from './service-projects'
 export { TabProjects } from './tab-projects'

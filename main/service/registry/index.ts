@@ -1,2 +1,2 @@
 export { Registry, type RegistryParts } from './registry'
-export { answerRegistryRequests, type RegistrySurroundings } from './requests'
+export { answerRegistryRequests } from './requests'

@@ -1,18 +1,6 @@
 import './rows.css'
 
-export {
-  BackButton,
-  Badge,
-  EmptyBlock,
-  Notice,
-  PageView,
-  SearchField,
-  SectionView,
-  SignedOutView,
-  type PageViewProps,
-  type SectionViewProps,
-  type Tone,
-} from './SectionView'
+export { BackButton, Badge, EmptyBlock, Notice, PageView, SearchField, SectionView, SignedOutView, type Tone } from './SectionView'
 export { ActionLine, Bars, Card, CardPart, DataTable, Pair, Pairs } from './cards'
 export { formatDate } from './dates'
 export { FormField, type FieldControl } from './FormField'

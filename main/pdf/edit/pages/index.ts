@@ -10,4 +10,4 @@ export {
   type PagesInserted,
 } from './move-between-files'
 export { cropPages, setPageSize, splitIntoTiles } from './page-boxes'
-export { placeOnSheets, type SheetLayout } from './sheets'
+export { placeOnSheets } from './sheets'

@@ -1,7 +1,7 @@
 // What stands on a slide for a 3D model, here and in programs that show none: a cube with the name of the file.
 
 import { escapeXmlText } from '../../../office-graphics/xml'
-import { drawPdfPages } from '../../../pdf/analysis'
+import { drawPdfPages } from '../../../pdf/drawn-pages'
 import type { SlidesContext } from '../context'
 
 const SIDE_INCHES = 4

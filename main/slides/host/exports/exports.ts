@@ -3,7 +3,7 @@
 import { basename, extname, join } from 'node:path'
 import { writeFileAtomic } from '../../../files'
 import { savePdf } from '../../../hosts/shared'
-import { drawPdfPages } from '../../../pdf/analysis'
+import { drawPdfPages } from '../../../pdf/drawn-pages'
 import { openPptx } from '../../../pptx'
 import { runTxn } from '../../../pptx/edit'
 import { createBlankPptx } from '../../../pptx/writer'

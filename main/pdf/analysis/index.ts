@@ -1,1 +1,0 @@
-export { analyzePdf, drawPdfPages } from './analyze-pdf'

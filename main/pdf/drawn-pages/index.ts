@@ -1,0 +1,1 @@
+export { drawPdfPages } from './draw-pdf-pages'

@@ -1,0 +1,15 @@
+// PDFium's memory goes with this thread.
+
+import { answerWorkerCall } from '../../files'
+import { startInstalledPdfium } from '../installed-pdfium'
+import { drawPages } from '../layout'
+
+const jobs = {
+  async draw(pdf: Uint8Array, scale: number): Promise<Uint8Array[]> {
+    return drawPages(await startInstalledPdfium(), pdf, scale)
+  },
+}
+
+export type PdfDrawingJobs = typeof jobs
+
+answerWorkerCall(jobs)
