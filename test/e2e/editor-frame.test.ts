@@ -98,3 +98,19 @@ test('open documents speak another language as soon as it is chosen', async () =
     await button(bold).waitFor()
   }
 })
+
+test('what is left of a tab beside Home has no cross, which would look like that of Home', async () => {
+  for (const name of ['a', 'b', 'c', 'd']) {
+    const path = join(userData, `${name}.md`)
+    writeFileSync(path, name)
+    await program.open(path)
+  }
+  await program.window.setViewportSize({ width: 800, height: 600 })
+  const shell = await program.page('shell')
+  const crossesInSight = (): Promise<boolean[]> =>
+    shell
+      .getByRole('button', { name: 'Close tab', includeHidden: true })
+      .evaluateAll(all => all.map(cross => cross.checkVisibility({ visibilityProperty: true })))
+  await shell.getByRole('button', { name: 'a.md' }).evaluate(title => title.parentElement!.parentElement!.scrollTo({ left: 60 }))
+  await expect.poll(crossesInSight).toEqual([false, true, true, true, true])
+})

@@ -34,6 +34,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
 
   useReportedPresses()
   useSidewaysWheel(strip)
+  useLayoutEffect(() => markCovered(strip.current!))
   useLayoutEffect(() => {
     if (!press.current || listed.some(tab => tab.id === press.current!.tabId)) return
     press.current = undefined
@@ -93,12 +94,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
 
   return (
     <header className="tab-bar" data-dragging={drag ? '' : undefined}>
-      <div
-        className="tab-strip"
-        ref={strip}
-        onKeyDown={onKeyDown}
-        onScroll={({ currentTarget }) => currentTarget.toggleAttribute('data-scrolled', currentTarget.scrollLeft !== 0)}
-      >
+      <div className="tab-strip" ref={strip} onKeyDown={onKeyDown} onScroll={({ currentTarget }) => markCovered(currentTarget)}>
         {tabs.map((tab, index) => (
           <div
             key={tab.id}
@@ -179,6 +175,13 @@ function below(showMenuAt: (x: number, y: number) => Promise<void>): (event: Mou
 
 function showActiveTab(strip: HTMLElement | null): void {
   strip?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+}
+
+/** Tabs whose beginning has gone below Home. */
+function markCovered(strip: HTMLElement): void {
+  const [home, ...others] = measureTabs(strip)
+  const tabs = strip.querySelectorAll('.tab:not([data-kind="home"])')
+  for (const [at, { start }] of others.entries()) tabs[at]!.toggleAttribute('data-covered', start < home!.start + home!.width)
 }
 
 function measureTabs(strip: HTMLElement): TabBox[] {
