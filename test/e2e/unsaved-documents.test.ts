@@ -67,5 +67,10 @@ test('a document with changes and a new one are offered and open as they were', 
   await shows(1, 'Never saved')
   await program.open(path)
   await restore()
-  await shows(2, 'Changed since')
+  const page = await shows(2, 'Changed since')
+  // In a narrow window the assistant lies over the document, but not over what is said of it.
+  await program.window.setViewportSize({ width: 800, height: 600 })
+  await page.getByRole('button', { name: 'Assistant', exact: true }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })

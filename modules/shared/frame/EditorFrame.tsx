@@ -14,7 +14,7 @@ export interface EditorFrameProps {
   toolbar?: ReactNode
   /** Further rows over the whole width, each with the attribute `data-region`. */
   rows?: ReactNode
-  /** One line above the document. */
+  /** One line above the document and the panel beside it. */
   message?: ReactNode
   /** A `SidePanel` or an `AssistantSide`. */
   side?: ReactNode
@@ -61,12 +61,10 @@ export function EditorFrame({ toolbar, rows, message, side, status, commands, fo
         </Toolbar>
       </div>
       {rows}
+      {message}
       <div className="editor-middle">
-        <div className="editor-column">
-          {message}
-          <div className="editor-content" data-region={CONTENT}>
-            {children}
-          </div>
+        <div className="editor-content" data-region={CONTENT}>
+          {children}
         </div>
         {side && (
           <aside className="editor-side" data-region="side">
