@@ -81,6 +81,8 @@ export interface ImageBlock extends BlockBase, ImageMeta {
   type: 'image'
   imageDataUrl: string
   format?: ParagraphFormat
+  /** Of a list item, whose number stands before its picture: the same paragraph as text. */
+  asText?: ParagraphBlock
 }
 
 export type FieldDisplay =

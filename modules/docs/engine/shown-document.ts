@@ -44,9 +44,9 @@ function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBloc
   return blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block), story))
 }
 
-/** Text around fields that the engine only carries over can be edited, with the fields as pieces. */
+/** Text around fields that the engine only carries over can be edited, with the fields as pieces, and so can list items of a picture. */
 export function editableBlock(block: DocBlock): DocBlock {
-  if (block.type !== 'passthrough' || !block.asText) return block
+  if (!('asText' in block) || !block.asText) return block
   const { id, docxIndex, originalXml, sdtShell } = block
   return { ...block.asText, id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
 }

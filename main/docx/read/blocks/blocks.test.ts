@@ -95,6 +95,10 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
       { type: 'paragraph', runs: [{ text: 'x', del: {} }, { image: { dataUrl: PNG_URL } }] },
     ],
     [picture() + picture(), { type: 'paragraph', runs: [{ image: { dataUrl: PNG_URL } }, { image: { dataUrl: PNG_URL } }] }],
+    [
+      `<w:pPr><w:numPr><w:numId w:val="5"/></w:numPr></w:pPr>${picture()}`,
+      { type: 'image', asText: { type: 'listItem', list: { numId: '5' }, runs: [{ image: { dataUrl: PNG_URL } }] } },
+    ],
     [picture('lost'), { label: 'Image', brokenImage: true, previewText: 'A & B' }],
     [textbox('inside'), { label: 'Text box', previewText: 'inside', textboxes: [{ paras: [{ runs: [{ text: 'inside' }] }] }] }],
     [text('beside') + textbox('inside'), { previewText: 'beside\ninside', strayRuns: [{ text: 'beside' }] }],

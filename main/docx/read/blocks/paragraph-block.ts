@@ -5,7 +5,7 @@ import { hasTag } from '../../../office-graphics/markup'
 import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'
-import { extractImage } from '../pictures/media'
+import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
 import { mathTokens } from '../runs/runs'
@@ -13,7 +13,7 @@ import { isBlank, plainText } from '../text/visible-text'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
 import { drawingBlock, holdsDrawing, withDrawings } from './drawn-runs'
 import { embeddedObjectBlock } from './object-block'
-import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
+import { imageBlock, passthroughBlock, readingOf, textWithPictures, type ParagraphReading } from './paragraph-reading'
 import { buildTextParagraph, editableFieldParagraph } from './text-paragraph'
 
 /** Without any of these a paragraph is plain text, as most are. */
@@ -52,6 +52,11 @@ async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<
   const { base, xml, ownText, context } = reading
   // Shapes beside pictures.
   if ('runs' in block) return { ...block, runs: await withDrawings(block.runs, reading) }
+  if (block.type === 'image' && buildTextParagraph(base, xml, context).type === 'listItem') {
+    await resolveBlipMedia(reading.shownXml, context)
+    const asText = textWithPictures(reading)
+    return 'runs' in asText && asText.runs.some(({ image }) => image) ? { ...block, asText } : block
+  }
   if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
   const asText = editableFieldParagraph(base, xml, context, true)
   if (!asText) return block
