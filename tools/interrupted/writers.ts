@@ -351,8 +351,8 @@ async function findDocs(desk: Desk): Promise<unknown> {
   const before = new Set(runtime.windows.pages())
   await offerDrafts(shell, () => true)
   for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
-    const work = (await runtime.ask(page, DOCS.requests.keptWork)) as Uint8Array | null
-    shown.push(`new: ${work && (await docxToText(work)).trim()}`)
+    const work = (await runtime.ask(page, DOCS.requests.keptWork)) as { document: Uint8Array } | null
+    shown.push(`new: ${work && (await docxToText(work.document)).trim()}`)
   }
   return { files, shown, questions }
 }

@@ -60,7 +60,12 @@ export interface AiDocContent {
  * What a new document begins with: words for a blank one, or all of it. One without a title begins as every new document of this user
  * does: nothing is lost with it before he writes.
  */
-export type NewDocContent = AiDocContent | { title?: string; document: Uint8Array }
+export type NewDocContent = AiDocContent | WholeDocument
+
+export interface WholeDocument {
+  title?: string
+  document: Uint8Array
+}
 
 /** Refused without an error: the user cancelled. */
 export type FileReply = { ok: true; path: string } | { ok: false; error?: string }
@@ -170,7 +175,7 @@ export const DOCS = channelTable('docs', {
      * What `writeRecovery` has kept of a document without a file whose page or program ended before its first save. It takes the place
      * of the blank document, dirty from the start.
      */
-    keptWork: form<() => Uint8Array | null>(),
+    keptWork: form<() => WholeDocument | null>(),
     /** Lets the user choose a document for this page. Fails with a sentence for the user, like the next. */
     openDocument: form<() => OpenReply>(),
     openPath: form<(path: string) => OpenReply>(),

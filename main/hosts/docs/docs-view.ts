@@ -1,5 +1,6 @@
 // What the host keeps for each page of the editor, from the opening of its tab to the end.
 
+import { parse } from 'node:path'
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
 import { WritableFiles, newDraftName } from '../shared'
@@ -46,7 +47,7 @@ export interface NewDocument {
 }
 
 export function createDocsView(page: View, { path, title = '', source, content: document }: DocumentStart): DocsView {
-  const { content, draftName = newDraftName() } = (document ?? {}) as NewDocument
+  const { content, draftName = newDraftName(title || parse(path ?? '').name) } = (document ?? {}) as NewDocument
   return {
     page,
     path,

@@ -8,7 +8,7 @@ import { MAX_PASSWORD_LENGTH, hashDocumentPassword } from '../../files/office-en
 import type { DocumentPasswordHash } from '../../files/office-encryption/channels'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { pasteAfterPress, pickWordPicture, tFiles } from '../shared'
+import { pasteAfterPress, pickWordPicture, tFiles, titleOfDraft } from '../shared'
 import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
@@ -54,7 +54,10 @@ export function answerDocsRequests(context: DocsContext, parts: DocsHostParts): 
     },
     documentDefaults: async () => ({ ...activeBrand().documentDefaults, ...(await documentDefaults?.()) }),
     aiContent: view => (view.path ? null : beginningOf(view, defaultTemplate)),
-    keptWork: async view => (view.path ? null : ((await context.recovery.read(view.draftName))?.bytes ?? null)),
+    keptWork: async ({ path, draftName }) => {
+      const copy = path ? undefined : await context.recovery.read(draftName)
+      return copy ? { title: titleOfDraft(draftName), document: copy.bytes } : null
+    },
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
       const [path] = await shell.openDialog({ title: tDocs('dlgOpenDoc'), filters })

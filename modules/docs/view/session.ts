@@ -168,8 +168,8 @@ export class DocsSession {
       await api.newBlank()
       const kept = await api.keptWork()
       if (kept) this.work.restored()
-      const written = kept ? null : await api.aiContent()
-      const model = kept ?? (written && 'document' in written ? written.document : undefined)
+      const written = kept ?? (await api.aiContent())
+      const model = written && 'document' in written ? written.document : undefined
       this.#written = written && 'html' in written ? written : undefined
       this.#givenTitle = written?.title
       // Without a title it is what every new document begins with.

@@ -2,7 +2,7 @@
 // program starts.
 
 import { tm, type EditorShell } from '../../../shell'
-import { askToRestore, isOfEarlierRun } from '../../shared'
+import { askToRestore, isOfEarlierRun, titleOfDraft } from '../../shared'
 import type { NewDocument } from '../docs-view'
 import { recoveryCopiesOf } from './unsaved-work'
 
@@ -10,10 +10,11 @@ export async function offerDrafts(shell: EditorShell, isWanted = isOfEarlierRun)
   const recovery = recoveryCopiesOf(shell)
   const draftNames = (await recovery.drafts()).filter(isWanted)
   if (draftNames.length === 0) return
-  const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: tm('untitledDoc') })
+  const names = new Set(draftNames.map(draftName => titleOfDraft(draftName) ?? tm('untitledDoc')))
+  const answer = await askToRestore(shell.runtime.dialogs, undefined, { document: [...names].join('\n') })
   for (const draftName of draftNames) {
     const document: NewDocument = { draftName }
-    if (answer === 'restore') await shell.openTab('docs', { content: document })
+    if (answer === 'restore') await shell.openTab('docs', { title: titleOfDraft(draftName), content: document })
     else if (answer === 'discard') await recovery.clearRecoveryCopy(draftName)
   }
 }

@@ -101,7 +101,7 @@ test('a new document that was never saved comes back when the program starts', a
   expect(await tab.ask('keptWork')).toBe(null)
   const [first, second] = await Promise.all(['first', 'second'].map(documentWith))
   await tab.ask('writeRecovery', null, first!)
-  expect(await tab.ask('keptWork')).toEqual(new Uint8Array(first!))
+  expect(await tab.ask('keptWork')).toEqual({ document: new Uint8Array(first!) })
 
   await desk.restart()
   desk.runtime.answers.message.push(0)
@@ -113,7 +113,7 @@ test('a new document that was never saved comes back when the program starts', a
   await offerDrafts(desk.shell, () => true)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
-  expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
+  expect(await again.ask('keptWork')).toEqual({ document: new Uint8Array(first!) })
 
   // Once it has a file, what came after the save belongs to that.
   const saving = again.ask('saveAsNew', 'First.docx', first!)
@@ -125,6 +125,21 @@ test('a new document that was never saved comes back when the program starts', a
   desk.runtime.answers.message.push(0)
   const saved = await desk.openTab(reply.ok ? reply.path : undefined)
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
+})
+
+test('a document that was made with a title comes back under it', async () => {
+  const note = new Uint8Array(await documentWith('note'))
+  const page = await desk.shell.openTab('docs', { title: 'Notes: the lease', source: desk.file('note.docx', note) })
+  const tab = desk.tabOf(page as FakePage)
+  await tab.ask('newBlank')
+  await tab.ask('writeRecovery', null, note)
+
+  await desk.restart()
+  desk.runtime.answers.message.push(RESTORE)
+  await offerDrafts(desk.shell, () => true)
+  expect(desk.runtime.shown.message.at(-1)!.detail).toMatch(/^Notes_ the lease\n/)
+  const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
+  expect(await again.ask('keptWork')).toEqual({ title: 'Notes_ the lease', document: note })
 })
 
 test('what a tab has kept stays when another tab of the same file saves or closes', async () => {
@@ -157,7 +172,10 @@ test('two tabs of one file each keep their own work', async () => {
   await desk.restart()
   desk.runtime.answers.message.push(0, 0)
   await offerDrafts(desk.shell, () => true)
-  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
+  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual({
+    title: 'a',
+    document: new Uint8Array(other!),
+  })
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })
   expect(await again.ask('save', path, one!, false)).toEqual(SAVED)

@@ -1,13 +1,16 @@
-// A document that has no file yet needs a name all the same, under which its unsaved work is kept.
+// A document that has no file yet needs a name all the same, under which its unsaved work is kept. It ends in the document's title.
 
 import { randomUUID } from 'node:crypto'
+import { nameFromTitle } from '../../../files'
 
-const DRAFT_NAME = /^new-[\da-f-]{36}$/
+const DRAFT_NAME = /^new-[\da-f-]{36}(?: (.+))?$/
+/** The name of a file has 255 bytes, and a letter may take three of them. */
+const SHORT_TITLE = /^.{0,60}/u
 
 const ofThisRun = new Set<string>()
 
-export function newDraftName(): string {
-  const name = `new-${randomUUID()}`
+export function newDraftName(title = ''): string {
+  const name = `new-${randomUUID()} ${SHORT_TITLE.exec(nameFromTitle(title))![0]}`.trim()
   ofThisRun.add(name)
   return name
 }
@@ -15,6 +18,10 @@ export function newDraftName(): string {
 /** The clock, which may have been set back since, does not tell. */
 export function isOfEarlierRun(draftName: string): boolean {
   return !ofThisRun.has(draftName)
+}
+
+export function titleOfDraft(draftName: string): string | undefined {
+  return DRAFT_NAME.exec(draftName)?.[1]
 }
 
 /** Other documents are known by their paths. */
