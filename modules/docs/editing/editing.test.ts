@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { openLink } from '../../shared'
 import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
 import { clipboardPlugin } from './clipboard'
 import { copiedText, plainText } from './copied-text'
@@ -449,17 +450,15 @@ test('comments are answered and go with their answers', () => {
 })
 
 test('a link leads to a website, and says so when it leads elsewhere', () => {
-  const [open, refused] = [vi.fn(), vi.fn()]
+  const [open, say] = [vi.fn(), vi.fn(() => '')]
   vi.stubGlobal('open', open)
-  const press = navigation(refused).props.handleClickOn!
+  const plugin = navigation(address => openLink(address, say))
   for (const address of ['https://a.example/', 'file:///C:/prices.xlsx', 'mailto:a@b.example']) {
     const linked = after(state('see |here| now'), setLink(address))
     const view = { state: linked } as EditorView
-    press.call(navigation(), view, 6, linked.doc, 0, { ctrlKey: true } as MouseEvent, true)
+    plugin.props.handleClickOn!.call(plugin, view, 6, linked.doc, 0, { ctrlKey: true } as MouseEvent, true)
   }
-  expect([open, refused].map(heard => heard.mock.calls.flat())).toEqual([
-    ['https://a.example/'],
-    ['file:///C:/prices.xlsx', 'mailto:a@b.example'],
-  ])
+  expect(open.mock.calls).toEqual([['https://a.example/', '_blank', 'noopener']])
+  expect(say.mock.calls).toEqual(['file:///C:/prices.xlsx', 'mailto:a@b.example'].map(address => ['linkNotOpened', { address }]))
   vi.unstubAllGlobals()
 })

@@ -84,8 +84,8 @@ export interface EditorOptions {
   /** Signs changes and comments. The user may sign in while he works. */
   author: () => string
   copyImage: DocsApi['copyImage']
-  /** A link leads to an address that the program does not open. */
-  onRefusedLink?: (address: string) => void
+  /** A link leads out of the document. */
+  openAddress?: (address: string) => void
   /** Set for the first pages of a document while the rest is read: what is written there is saved with the whole. */
   beginning?: { save: () => void }
 }
@@ -122,7 +122,7 @@ export class DocsEditor {
   #beginsStep = false
   #snapshot: EditorSnapshot
 
-  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, onRefusedLink, beginning }: EditorOptions) {
+  constructor(file: OpenedDocument, book: Book, { title, author, copyImage, openAddress, beginning }: EditorOptions) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -163,7 +163,7 @@ export class DocsEditor {
         keymap({ Enter: this.lists.endHeading }),
         keymap(KEY_BINDINGS),
         lineKeys(),
-        navigation(onRefusedLink),
+        navigation(openAddress),
         textBehindLinks(),
         selectOnPress(),
         history({ depth: UNDO_STEPS }),

@@ -4,25 +4,20 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, Selection, type Command, type EditorState } from 'prosemirror-state'
 import type { PassthroughBlock } from '../../../main/docx'
-import { safeExternalUrl } from '../../../common'
 import { allowPart } from '../layout/live-story'
 import { bookmarkPlaces } from '../model/bookmarks'
 import type { PieceFields } from '../model/runs'
 
-/** `onRefused` tells that the program opens no such address. */
-export function navigation(onRefused?: (address: string) => void): Plugin {
+/** `openAddress` gets those outside of the document. */
+export function navigation(openAddress?: (address: string) => void): Plugin {
   return new Plugin({
     props: {
       handleClickOn(view, at, node, _, { ctrlKey, metaKey }) {
         const href = (ctrlKey || metaKey) && (linkAt(view.state, at) ?? targetOf(node))
         if (!href) return false
-        if (!href.startsWith('#')) {
-          // The program hands it to the browser.
-          if (safeExternalUrl(href)) open(href)
-          else onRefused?.(href)
-          return true
-        }
-        return goToBookmark(href.slice(1))(view.state, view.dispatch)
+        if (href.startsWith('#')) return goToBookmark(href.slice(1))(view.state, view.dispatch)
+        openAddress?.(href)
+        return true
       },
     },
   })

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'عنوان ويب أو عنوان بريد إلكتروني',
   linkRefused: 'هذا ليس عنوان ويب ولا عنوان بريد إلكتروني.',
-  linkNotOpened: 'يؤدي هذا الارتباط إلى {address}. لا تُفتح من هنا إلا مواقع الويب.',
 
   indentStart: 'المسافة قبل النص',
   indentEnd: 'المسافة بعد النص',

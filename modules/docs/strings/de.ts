@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Eine Web- oder E-Mail-Adresse',
   linkRefused: 'Das ist weder eine Web- noch eine E-Mail-Adresse.',
-  linkNotOpened: 'Dieser Link führt zu {address}. Von hier werden nur Webseiten geöffnet.',
 
   indentStart: 'Einzug vor dem Text',
   indentEnd: 'Einzug nach dem Text',

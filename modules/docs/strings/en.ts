@@ -23,7 +23,6 @@ export const WORDS = {
 
   linkHint: 'A web address or an e-mail address',
   linkRefused: 'This is not a web address or an e-mail address.',
-  linkNotOpened: 'This link leads to {address}. Only websites are opened from here.',
 
   indentStart: 'Indent before text',
   indentEnd: 'Indent after text',

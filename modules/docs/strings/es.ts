@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Una dirección web o de correo electrónico',
   linkRefused: 'No es una dirección web ni de correo electrónico.',
-  linkNotOpened: 'Este vínculo lleva a {address}. Desde aquí solo se abren páginas web.',
 
   indentStart: 'Sangría antes del texto',
   indentEnd: 'Sangría después del texto',

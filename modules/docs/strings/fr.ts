@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Une adresse web ou une adresse e-mail',
   linkRefused: 'Ce n’est ni une adresse web ni une adresse e-mail.',
-  linkNotOpened: 'Ce lien mène à {address}. Seuls les sites web s’ouvrent d’ici.',
 
   indentStart: 'Retrait avant le texte',
   indentEnd: 'Retrait après le texte',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'כתובת אינטרנט או כתובת דוא״ל',
   linkRefused: 'זו אינה כתובת אינטרנט או כתובת דוא״ל.',
-  linkNotOpened: 'קישור זה מוביל אל {address}. מכאן נפתחים רק אתרי אינטרנט.',
 
   indentStart: 'כניסה לפני הטקסט',
   indentEnd: 'כניסה אחרי הטקסט',

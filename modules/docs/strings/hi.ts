@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'वेब पता या ईमेल पता',
   linkRefused: 'यह न तो वेब पता है और न ही ईमेल पता।',
-  linkNotOpened: 'यह लिंक {address} पर ले जाता है। यहाँ से केवल वेबसाइटें खुलती हैं।',
 
   indentStart: 'पाठ से पहले इंडेंट',
   indentEnd: 'पाठ के बाद इंडेंट',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Alamat web atau alamat email',
   linkRefused: 'Ini bukan alamat web atau alamat email.',
-  linkNotOpened: 'Tautan ini mengarah ke {address}. Hanya situs web yang dibuka dari sini.',
 
   indentStart: 'Indentasi sebelum teks',
   indentEnd: 'Indentasi setelah teks',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Un indirizzo web o di posta elettronica',
   linkRefused: 'Non è un indirizzo web né di posta elettronica.',
-  linkNotOpened: 'Questo collegamento porta a {address}. Da qui si aprono solo siti web.',
 
   indentStart: 'Rientro prima del testo',
   indentEnd: 'Rientro dopo il testo',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Web アドレスまたはメール アドレス',
   linkRefused: 'Web アドレスでもメール アドレスでもありません。',
-  linkNotOpened: 'このリンクの参照先は {address} です。ここから開けるのは Web ページだけです。',
 
   indentStart: '本文の前のインデント',
   indentEnd: '本文の後のインデント',

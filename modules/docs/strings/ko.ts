@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: '웹 주소 또는 전자 메일 주소',
   linkRefused: '웹 주소나 전자 메일 주소가 아닙니다.',
-  linkNotOpened: '이 링크는 {address}(으)로 연결됩니다. 여기서는 웹 페이지만 열 수 있습니다.',
 
   indentStart: '텍스트 앞 들여쓰기',
   indentEnd: '텍스트 뒤 들여쓰기',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Alamat web atau alamat e-mel',
   linkRefused: 'Ini bukan alamat web atau alamat e-mel.',
-  linkNotOpened: 'Pautan ini menuju ke {address}. Hanya laman web dibuka dari sini.',
 
   indentStart: 'Inden sebelum teks',
   indentEnd: 'Inden selepas teks',

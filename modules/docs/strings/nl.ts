@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Een webadres of een e-mailadres',
   linkRefused: 'Dit is geen webadres of e-mailadres.',
-  linkNotOpened: 'Deze koppeling leidt naar {address}. Van hieruit worden alleen websites geopend.',
 
   indentStart: 'Inspringing voor tekst',
   indentEnd: 'Inspringing na tekst',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Adres internetowy lub adres e-mail',
   linkRefused: 'To nie jest adres internetowy ani adres e-mail.',
-  linkNotOpened: 'Ten link prowadzi do {address}. Stąd otwierane są tylko strony internetowe.',
 
   indentStart: 'Wcięcie przed tekstem',
   indentEnd: 'Wcięcie za tekstem',

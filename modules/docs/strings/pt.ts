@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'Um endereço web ou de e-mail',
   linkRefused: 'Este não é um endereço web nem de e-mail.',
-  linkNotOpened: 'Esta ligação leva a {address}. Daqui só se abrem páginas web.',
 
   indentStart: 'Avanço antes do texto',
   indentEnd: 'Avanço depois do texto',

@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: 'ที่อยู่เว็บหรือที่อยู่อีเมล',
   linkRefused: 'นี่ไม่ใช่ที่อยู่เว็บหรือที่อยู่อีเมล',
-  linkNotOpened: 'ลิงก์นี้นำไปยัง {address} จากที่นี่เปิดได้เฉพาะเว็บไซต์เท่านั้น',
 
   indentStart: 'เยื้องก่อนข้อความ',
   indentEnd: 'เยื้องหลังข้อความ',

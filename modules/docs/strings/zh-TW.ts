@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: '網址或電子郵件地址',
   linkRefused: '這不是網址，也不是電子郵件地址。',
-  linkNotOpened: '此連結指向 {address}。這裡只能開啟網頁。',
 
   indentStart: '文字前縮排',
   indentEnd: '文字後縮排',

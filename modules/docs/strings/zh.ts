@@ -25,7 +25,6 @@ export const WORDS: DocsStrings = {
 
   linkHint: '网址或电子邮件地址',
   linkRefused: '这不是网址，也不是电子邮件地址。',
-  linkNotOpened: '此链接指向 {address}。这里只能打开网页。',
 
   indentStart: '文本前缩进',
   indentEnd: '文本后缩进',

@@ -16,6 +16,7 @@ import {
   ZoomControl,
   focusWhenActive,
   useStore,
+  openLink,
 } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { hearNumberPresses } from '../editing/number-press'
@@ -163,7 +164,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
             title: () => session.title,
             author: session.author,
             copyImage: api.copyImage,
-            onRefusedLink: address => showMessage(t('linkNotOpened', { address })),
+            openAddress: address => openLink(address, t),
             ...(stage.kind === 'opening' && { beginning: { save: () => void session.work.save() } }),
           }}
           isDark={isDark}

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'تغييرات غير محفوظة',
   notSaved: 'تعذر حفظ المستند: {error}',
   restored: 'تمت استعادة التغييرات غير المحفوظة من جلستك الأخيرة.',
+  linkNotOpened: 'يؤدي هذا الارتباط إلى {address}. لا تُفتح من هنا إلا مواقع الويب.',
 
   apply: 'تطبيق',
   more: 'المزيد',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Nicht gespeicherte Änderungen',
   notSaved: 'Das Dokument konnte nicht gespeichert werden: {error}',
   restored: 'Ihre ungespeicherten Änderungen der letzten Sitzung sind wieder da.',
+  linkNotOpened: 'Dieser Link führt zu {address}. Von hier werden nur Webseiten geöffnet.',
 
   apply: 'Übernehmen',
   more: 'Mehr',

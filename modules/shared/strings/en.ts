@@ -5,6 +5,7 @@ export const WORDS = {
   unsaved: 'Unsaved changes',
   notSaved: 'The document could not be saved: {error}',
   restored: 'Unsaved changes from your last session are back.',
+  linkNotOpened: 'This link leads to {address}. Only websites are opened from here.',
 
   apply: 'Apply',
   more: 'More',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Cambios sin guardar',
   notSaved: 'No se pudo guardar el documento: {error}',
   restored: 'Se han recuperado los cambios sin guardar de la última sesión.',
+  linkNotOpened: 'Este vínculo lleva a {address}. Desde aquí solo se abren páginas web.',
 
   apply: 'Aplicar',
   more: 'Más',

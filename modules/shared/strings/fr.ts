@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Modifications non enregistrées',
   notSaved: 'Impossible d’enregistrer le document : {error}',
   restored: 'Les modifications non enregistrées de votre dernière session ont été rétablies.',
+  linkNotOpened: 'Ce lien mène à {address}. Seuls les sites web s’ouvrent d’ici.',
 
   apply: 'Appliquer',
   more: 'Plus',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'יש שינויים שלא נשמרו',
   notSaved: 'לא ניתן לשמור את המסמך: {error}',
   restored: 'השינויים שלא נשמרו מההפעלה האחרונה שוחזרו.',
+  linkNotOpened: 'קישור זה מוביל אל {address}. מכאן נפתחים רק אתרי אינטרנט.',
 
   apply: 'החלה',
   more: 'עוד',

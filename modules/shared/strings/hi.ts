@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'बिना सहेजे बदलाव',
   notSaved: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',
   restored: 'पिछले सत्र के बिना सहेजे बदलाव वापस ला दिए गए हैं।',
+  linkNotOpened: 'यह लिंक {address} पर ले जाता है। यहाँ से केवल वेबसाइटें खुलती हैं।',
 
   apply: 'लागू करें',
   more: 'और',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Ada perubahan yang belum disimpan',
   notSaved: 'Dokumen tidak dapat disimpan: {error}',
   restored: 'Perubahan yang belum disimpan dari sesi terakhir telah dipulihkan.',
+  linkNotOpened: 'Tautan ini mengarah ke {address}. Hanya situs web yang dibuka dari sini.',
 
   apply: 'Terapkan',
   more: 'Lainnya',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Modifiche non salvate',
   notSaved: 'Impossibile salvare il documento: {error}',
   restored: 'Le modifiche non salvate dell’ultima sessione sono state ripristinate.',
+  linkNotOpened: 'Questo collegamento porta a {address}. Da qui si aprono solo siti web.',
 
   apply: 'Applica',
   more: 'Altro',

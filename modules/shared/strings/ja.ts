@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: '保存されていない変更があります',
   notSaved: '文書を保存できませんでした: {error}',
   restored: '前回保存されなかった変更を復元しました。',
+  linkNotOpened: 'このリンクの参照先は {address} です。ここから開けるのは Web ページだけです。',
 
   apply: '適用',
   more: 'その他',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: '저장되지 않은 변경 내용',
   notSaved: '문서를 저장할 수 없습니다: {error}',
   restored: '지난 세션에서 저장되지 않은 변경 내용을 복원했습니다.',
+  linkNotOpened: '이 링크는 {address}(으)로 연결됩니다. 여기서는 웹 페이지만 열 수 있습니다.',
 
   apply: '적용',
   more: '더 보기',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Perubahan belum disimpan',
   notSaved: 'Dokumen tidak dapat disimpan: {error}',
   restored: 'Perubahan yang belum disimpan daripada sesi terakhir telah dipulihkan.',
+  linkNotOpened: 'Pautan ini menuju ke {address}. Hanya laman web dibuka dari sini.',
 
   apply: 'Guna',
   more: 'Lagi',

@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Niet-opgeslagen wijzigingen',
   notSaved: 'Het document kan niet worden opgeslagen: {error}',
   restored: 'Niet-opgeslagen wijzigingen van uw vorige sessie zijn hersteld.',
+  linkNotOpened: 'Deze koppeling leidt naar {address}. Van hieruit worden alleen websites geopend.',
 
   apply: 'Toepassen',
   more: 'Meer',

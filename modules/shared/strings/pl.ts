@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Niezapisane zmiany',
   notSaved: 'Nie można zapisać dokumentu: {error}',
   restored: 'Przywrócono niezapisane zmiany z ostatniej sesji.',
+  linkNotOpened: 'Ten link prowadzi do {address}. Stąd otwierane są tylko strony internetowe.',
 
   apply: 'Zastosuj',
   more: 'Więcej',

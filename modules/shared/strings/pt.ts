@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: 'Alterações por guardar',
   notSaved: 'Não foi possível guardar o documento: {error}',
   restored: 'As alterações por guardar da última sessão foram recuperadas.',
+  linkNotOpened: 'Esta ligação leva a {address}. Daqui só se abrem páginas web.',
 
   apply: 'Aplicar',
   more: 'Mais',

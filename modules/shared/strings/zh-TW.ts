@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: '有未儲存的變更',
   notSaved: '無法儲存文件：{error}',
   restored: '已還原上次工作階段中未儲存的變更。',
+  linkNotOpened: '此連結指向 {address}。這裡只能開啟網頁。',
 
   apply: '套用',
   more: '更多',

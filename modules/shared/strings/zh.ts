@@ -7,6 +7,7 @@ export const WORDS: EditorStrings = {
   unsaved: '有未保存的更改',
   notSaved: '无法保存文档：{error}',
   restored: '已恢复上次会话中未保存的更改。',
+  linkNotOpened: '此链接指向 {address}。这里只能打开网页。',
 
   apply: '应用',
   more: '更多',

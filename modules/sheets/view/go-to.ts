@@ -1,8 +1,10 @@
 // Where a typed address or name leads.
 
+import { WEB_AND_MAIL } from '../../../common'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { cellsOfName } from '../features/names/defined-names'
 import { showMessage } from '../../../page/ui'
+import { openLink } from '../../shared'
 import { linkAt, linkFormulaAt } from '../features/links/links'
 import type { Place } from '../model/steps'
 import { withMergedCells, type Selection } from '../selection/selection'
@@ -28,8 +30,7 @@ export function followLink(desk: Desk, place: Place): boolean {
 }
 
 function openTarget(desk: Desk, target: string): void {
-  // The program opens what is outside, and only what is safe.
-  if (/^[^#]/.test(target)) window.open(target, '_blank', 'noopener')
+  if (/^[^#]/.test(target)) openLink(target, desk.t, WEB_AND_MAIL)
   else if (!goToName(desk, target.slice(1))) showMessage(desk.t('notFound'))
 }
 

@@ -133,7 +133,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
             step={step}
             script={script}
             prefix="now-"
-            onFollow={link => show.follow(link)}
+            onFollow={link => show.follow(link, t)}
           >
             <ShowInk show={show} slideId={slideId} />
           </ShownStep>

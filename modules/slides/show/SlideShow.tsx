@@ -24,10 +24,11 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
     const element = root.current!
     element.focus()
     let isFull = false
-    // Where the system refuses, the show fills the window.
-    void element.requestFullscreen().catch(() => undefined)
+    // With the messages of the page. Where the system refuses, the show fills the window.
+    const whole = document.documentElement
+    void whole.requestFullscreen().catch(() => undefined)
     const onChange = (): void => {
-      if (document.fullscreenElement === element) isFull = true
+      if (document.fullscreenElement === whole) isFull = true
       else if (isFull) onLeft()
     }
     document.addEventListener('fullscreenchange', onChange)
@@ -62,7 +63,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
           step={step}
           script={show.scriptOf(slideId)}
           prefix="show-"
-          onFollow={link => show.follow(link)}
+          onFollow={link => show.follow(link, t)}
         >
           <ShowInk show={show} slideId={slideId} />
         </ShownStep>

@@ -1,11 +1,12 @@
 // Where a show is. Whoever presents moves it on; the windows of presenter and audience follow it.
 
-import { WEB_AND_MAIL, safeExternalUrl } from '../../../common'
 import type { SlideDetails } from '../../../main/slides/host/channels'
-import { Store } from '../../shared'
+import type { Texts } from '../../../page/strings'
+import { Store, openLink } from '../../shared'
 import type { Point } from '../deck/places'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { Stroke } from '../ink/strokes'
+import type { SlidesKey } from '../strings'
 import { stepsOf, type TimedAnimation } from './steps'
 
 export interface ShowState {
@@ -117,12 +118,11 @@ export class Show {
   }
 
   /** To a slide, as "slide:0", or to an address, which opens outside of the program. */
-  follow(link: string): void {
+  follow(link: string, t: Texts<SlidesKey>): void {
     const index = /^slide:(\d+)$/.exec(link)?.[1]
-    const slide = index === undefined ? undefined : this.editor.snapshot.deck.slides[Number(index)]
-    const address = safeExternalUrl(link, WEB_AND_MAIL)
+    if (index === undefined) return openLink(link, t)
+    const slide = this.editor.snapshot.deck.slides[Number(index)]
     if (slide) void this.showSlide(slide.id)
-    else if (address !== undefined) window.open(address, '_blank', 'noopener')
   }
 
   toggleBlack(): void {
