@@ -31,7 +31,7 @@ export interface OpenedDocument {
 export type OnBeginning = (beginning: OpenedDocument) => void
 
 export interface Engine {
-  /** `onBeginning` gets the first pages of a long document while the rest is read. They can only be shown. */
+  /** `onBeginning` gets the first pages of a long document while the rest is read. They cannot be saved. */
   open(bytes: Uint8Array, onBeginning?: OnBeginning): Promise<OpenedDocument>
   blank(look: DocumentDefaults): Promise<OpenedDocument>
 }
