@@ -4,18 +4,22 @@ import { isNearWhite } from '../backgrounds'
 import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, type Rect } from '../measures'
 import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
 import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
-import { wordCountOf } from '../units'
+import { clusterUnitRows, wordCountOf } from '../units'
 import { buildStackCell } from '../zones'
 import { entriesOf, type Candidate, type Entry } from './candidates'
 
 /** Of a cell, for its shading. */
 const CELL_FILL_MIN_COVER = 0.6
+/** From line to line within a cell, and from row to row against that. */
+const MAX_LINE_PITCH_EMS = 1.6
+const ROW_PITCH_RATIO = 1.25
 const VERSE_COL_MIN_WORDS = 3
 const VERSE_ORPHAN_PITCH_EMS = 1.9
 
-/** A row of cells for each row of text. */
+/** A row of cells for each row of text, but for the lines that only go on in some of the cells above them. */
 export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], confidence: number): IrTable {
-  const { box, rows, entries } = candidate
+  const { box } = candidate
+  const { rows, entries } = withWholeCells(candidate)
   const xs = columnBoundaries(candidate)
   const ys = [box.y1, ...rows.slice(1).map((row, index) => (rows[index]!.box.y0 + row.box.y1) / 2), box.y0]
   const cells = entries.map((row, index) =>
@@ -28,8 +32,41 @@ export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], co
   return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: cells, confidence }
 }
 
+/** A line of the row above stands nearer to it than the next row does, and begins nothing new. */
+function withWholeCells({ rows, entries, fontSize }: Candidate): Pick<Candidate, 'rows' | 'entries'> {
+  const joined: Pick<Candidate, 'rows' | 'entries'> = { rows: [], entries: [] }
+  const pitchTo = (index: number) => (rows[index] && rows[index - 1] ? rows[index - 1]!.baseline - rows[index]!.baseline : 0)
+  const countOf = (row: readonly unknown[]) => row.filter(Boolean).length
+  let start = 0
+  for (const [index, row] of rows.entries()) {
+    const own = entries[index]!
+    const above = joined.entries.at(-1)
+    const pitch = pitchTo(index)
+    const next = Math.max(pitchTo(index + 1), pitchTo(start))
+    const isRest =
+      above !== undefined &&
+      pitch <= MAX_LINE_PITCH_EMS * fontSize &&
+      next >= ROW_PITCH_RATIO * pitch &&
+      countOf(own) < countOf(above) &&
+      own.every((entry, column) => !entry || above[column])
+    if (!isRest) {
+      joined.rows.push(row)
+      joined.entries.push(own)
+      start = index
+      continue
+    }
+    const last = joined.rows.at(-1)!
+    joined.rows[joined.rows.length - 1] = { ...last, units: [...last.units, ...row.units], box: rectUnionAll([last.box, row.box]) }
+    joined.entries[joined.entries.length - 1] = above.map((entry, column) => {
+      const rest = own[column]
+      return entry && rest ? { units: [...entry.units, ...rest.units], box: rectUnionAll([entry.box, rest.box]) } : entry
+    })
+  }
+  return joined
+}
+
 function blocksOf({ units }: Entry): IrTableCell['blocks'] {
-  return groupIntoBlocks(analyzeChars(units.toSorted((a, b) => a.box.x0 - b.box.x0).flatMap(unit => unit.chars)))
+  return groupIntoBlocks(analyzeChars(clusterUnitRows(units).flatMap(row => row.units.flatMap(unit => unit.chars))))
 }
 
 function columnBoundaries({ box, columns }: Candidate): number[] {

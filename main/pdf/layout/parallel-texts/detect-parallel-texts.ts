@@ -5,7 +5,7 @@ import { intersectArea, median, rectCenterX, rectUnionAll, rectWidth, type Inter
 import type { IrTable, IrTableCell, TextUnit, UnitRow } from '../records'
 import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
-import { clusterUnitRows, wordCountOf } from '../units'
+import { clusterUnitRows, lineBoxOf, wordCountOf } from '../units'
 import { findStretches, type Stretch } from './stretches'
 
 /** Of the usual distance from line to line, where a text begins. */
@@ -53,7 +53,7 @@ export function detectParallelTexts(
     const whole = columns.map((_, column) => parted.flatMap(row => row[column]!))
     const found = areRows(parted, pitch) ? parted : !cellData && isSingleRow(whole, gutters) ? [whole] : []
     const own = found.flat(2)
-    const box = own.length > 0 ? rectUnionAll(own.map(unit => unit.box)) : undefined
+    const box = own.length > 0 ? lineBoxOf(own) : undefined
     if (!box || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0) || isCutOut(found, allRows, pitch)) continue
     tables.push(tableOf(found, gutters, box, pageLeft))
     for (const unit of own) taken.add(unit)
@@ -176,7 +176,7 @@ function tableOf(rows: readonly Cells[], gutters: readonly Interval[], box: Rect
   // Such lines would wrap in a column as wide as the longest of them.
   const spare = aligns[0] === 'left' ? 0 : Math.min(box.x0 - pageLeft, (gutters[0]!.hi - gutters[0]!.lo) / 2)
   const xs = [box.x0 - spare, ...between, box.x1]
-  const tops = rows.map(row => Math.max(...row.flat().map(unit => unit.box.y1)))
+  const tops = rows.map(row => lineBoxOf(row.flat()).y1)
   const cells = rows.map((row, index) =>
     row.map((units, column): IrTableCell => {
       const cell = { x0: xs[column]!, x1: xs[column + 1]!, y0: tops[index + 1] ?? box.y0, y1: tops[index]! }

@@ -40,6 +40,10 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(aligned.join(''))).toEqual([
     'table: Chair | oak | 10.00; Table | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  const wrapped = rows.map(([a, b, c], row) => text(50, 700 - row * 26, a!) + text(180, 700 - row * 26, b!) + text(300, 700 - row * 26, c!))
+  expect(await shownPage(`${wrapped.join('')}${text(50, 662, 'for the kitchen')}`)).toEqual([
+    'table: Chair | oak | 10.00; Table ¶ for the kitchen | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
+  ])
   // A coloured head is that of its cells, however it was drawn.
   const head = ['Thing', 'Wood', 'Price'].map((word, column) => `1 g ${text([50, 180, 300][column]!, 716, word)}`).join('')
   const panels = `0 0 0.5 rg 45 712 120 14 re f 165 712 170 14 re f `

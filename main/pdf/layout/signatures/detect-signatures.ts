@@ -4,7 +4,7 @@ import { intersectArea, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { IrTable, IrTableCell, PageShapes, ShapeStroke, TextUnit, UnitRow } from '../records'
 import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
-import { clusterUnitRows } from '../units'
+import { clusterUnitRows, lineBoxOf } from '../units'
 
 const LEAST_LENGTH_PT = 60
 const MOST_THICK_PT = 2
@@ -45,7 +45,7 @@ export function detectSignatures(
     const aboveNext = rows.filter(row => row.baseline > next)
     const names = namesBelow(lines, aboveNext)
     const own = [...lines.flatMap(line => line.unit ?? []), ...names.flat()]
-    const box = rectUnionAll([...lines.map(line => line.box), ...own.map(unit => unit.box)])
+    const box = rectUnionAll([...lines.map(line => line.box), ...(own.length > 0 ? [lineBoxOf(own)] : [])])
     if (names.some(column => column.length === 0) || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0)) continue
     tables.push(tableOf(lines, names, box))
     for (const unit of own) taken.add(unit)

@@ -107,7 +107,9 @@ function isSameEdge(a: number, b: number, em: number): boolean {
 function commonIndent(page: Page): number | undefined {
   const { text, bodyStart } = page
   const indents = text.flatMap((line, index) => {
-    const next = text[index + 1]
+    const [previous, next] = [text[index - 1], text[index + 1]]
+    // A text that stands further in than its headings ends above the next one.
+    if (previous && isSameEdge(previous.start, line.start, line.em)) return []
     const indent = line.start - bodyStart
     const isFirst = isIndent(indent, line.em) && next && isSameEdge(next.start, bodyStart, line.em) && !isHanging(page, index)
     return isFirst ? indent : []

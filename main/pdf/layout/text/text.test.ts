@@ -20,6 +20,17 @@ test('paragraphs end where their text shows it', async () => {
 test('an indent or a gap begins a paragraph, a larger font always does', async () => {
   const indented = lines(50, 700, [FULL, FULL]) + text(68, 676, FULL.slice(0, 104)) + lines(50, 664, [FULL, FULL])
   expect(await shownPage(indented)).toHaveLength(2)
+  // Headings may stand outside the text.
+  const outside = [700, 640, 580].map(
+    y =>
+      text(50, y, 'A heading', 10, 'F2') +
+      lines(
+        85,
+        y - 12,
+        [0, 1, 2].map(() => FULL.slice(0, 97)),
+      ),
+  )
+  expect(await shownPage(outside.join(''))).toHaveLength(6)
   expect(await shownPage(lines(50, 700, [FULL, FULL]) + lines(50, 668, [FULL, FULL]))).toHaveLength(2)
   expect(await shownPage(text(50, 700, 'Heading', 18) + lines(50, 686, [FULL, FULL]))).toEqual(['Heading', `${FULL} / ${FULL}`])
 })

@@ -1,1 +1,1 @@
-export { clusterUnitRows, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'
+export { clusterUnitRows, lineBoxOf, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'

@@ -1,12 +1,15 @@
 // Pieces of lines that column-sized gaps part: what detectors of columns and tables work with.
 
-import { approxEq, growRect, median, rectCenterX, rectUnion } from '../measures'
+import { approxEq, growRect, median, rectCenterX, rectUnion, rectUnionAll, type Rect } from '../measures'
 import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
 import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
 
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
 const ROW_BASELINE_TOL_RATIO = 0.45
+const MAX_PITCH_EMS = 1.4
+/** Of a line's height. */
+const BELOW_BASELINE = 0.2
 /** A space belongs to the text before it, unless it lies over that text. */
 const SPACE_OVERLAP_TOL_PT = 0.1
 
@@ -75,6 +78,20 @@ export function makeUnit(chars: ExtractedChar[], lineIndex: number): TextUnit {
   if (isEven) return { chars, box, baseline: first.originY, lineIndex, fontSize: first.fontSize }
   const printable = chars.filter(isPrintable)
   return { chars, box, baseline: median(printable.map(char => char.originY)), lineIndex, fontSize: fontSizeOf(printable) }
+}
+
+/** Around whole lines: what their letters leave free above and below belongs to them, as in every program that sets text. */
+export function lineBoxOf(units: readonly TextUnit[]): Rect {
+  const box = rectUnionAll(units.map(unit => unit.box))
+  const em = Math.max(...units.map(unit => unit.fontSize))
+  const baselines = units.map(unit => unit.baseline).toSorted((a, b) => b - a)
+  const pitches = baselines.slice(1).map((baseline, index) => baselines[index]! - baseline)
+  const pitch = Math.min(MAX_PITCH_EMS * em, ...pitches.filter(each => each >= em))
+  return {
+    ...box,
+    y0: Math.min(box.y0, baselines.at(-1)! - BELOW_BASELINE * pitch),
+    y1: Math.max(box.y1, baselines[0]! + (1 - BELOW_BASELINE) * pitch),
+  }
 }
 
 export function wordCountOf({ chars }: TextUnit): number {
