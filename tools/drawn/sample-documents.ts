@@ -9,6 +9,24 @@ const run = (text: string, rPr = ''): string => `<w:r><w:rPr>${rPr}</w:rPr><w:t 
 const para = (content: string, pPr = ''): string => `<w:p><w:pPr>${pPr}</w:pPr>${content.startsWith('<') ? content : run(content)}</w:p>`
 const field = (code: string, result: string): string =>
   `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve"> ${code} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${run(result)}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+const noteMark = (kind: string, id: number): string =>
+  `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:${kind}Reference w:id="${id}"/></w:r>`
+const note = (kind: string, id: number, text: string): string =>
+  `<w:${kind} w:id="${id}">${para(`<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:${kind}Ref/></w:r>${run(` ${text}`, '<w:sz w:val="18"/>')}`, '<w:spacing w:after="0"/>')}</w:${kind}>`
+
+interface ShapePlace {
+  x: number
+  y: number
+  wrap: string
+  text?: string
+  /** In degrees. */
+  turn?: number
+  isBehind?: boolean
+}
+
+/** Lengths are EMU, from the corner of its paragraph. */
+const shape = (preset: string, width: number, height: number, { x, y, wrap, text, turn = 0, isBehind = false }: ShapePlace): string =>
+  `<w:r><w:drawing><wp:anchor distT="0" distB="0" distL="114300" distR="114300" simplePos="0" relativeHeight="2" behindDoc="${isBehind ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/><wp:positionH relativeFrom="column"><wp:posOffset>${x}</wp:posOffset></wp:positionH><wp:positionV relativeFrom="paragraph"><wp:posOffset>${y}</wp:posOffset></wp:positionV><wp:extent cx="${width}" cy="${height}"/>${wrap}<wp:docPr id="${x + y + width}" name="${preset}"/><a:graphic><a:graphicData uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp><wps:cNvSpPr/><wps:spPr><a:xfrm rot="${turn * 60_000}"><a:off x="0" y="0"/><a:ext cx="${width}" cy="${height}"/></a:xfrm><a:prstGeom prst="${preset}"><a:avLst/></a:prstGeom><a:solidFill><a:srgbClr val="DEEBF7"/></a:solidFill><a:ln w="12700"><a:solidFill><a:srgbClr val="2F5496"/></a:solidFill><a:prstDash val="dash"/></a:ln></wps:spPr>${text ? `<wps:txbx><w:txbxContent>${para(text, '<w:jc w:val="center"/>')}</w:txbxContent></wps:txbx>` : ''}<wps:bodyPr anchor="ctr"/></wps:wsp></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`
 /** `head` stands before the page's size, `tail` behind its margins. */
 const section = (head = '', tail = '', gutter = 0): string =>
   `<w:sectPr>${head}<w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="708" w:footer="708" w:gutter="${gutter}"/>${tail}</w:sectPr>`
@@ -44,8 +62,40 @@ const NUMBERING = `<w:abstractNum w:abstractNumId="0"><w:multiLevelType w:val="m
     `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:pStyle w:val="Heading${level + 1}"/>${level === 1 ? '<w:isLgl/>' : ''}<w:suff w:val="${level === 0 ? 'space' : 'tab'}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="${align}"/><w:pPr><w:ind w:left="${left}" w:firstLine="${first}"/></w:pPr></w:lvl>`,
 ).join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`
 
-const BODIES: Record<string, () => { body: string; parts?: Record<string, string> }> = {
-  'agreement with articles': () => ({
+const TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const RELATIONS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+const NAMESPACES = [
+  'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"',
+  `xmlns:r="${RELATION}"`,
+  'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"',
+  'xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"',
+  'xmlns:wps="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"',
+  'xmlns:v="urn:schemas-microsoft-com:vml"',
+  'xmlns:o="urn:schemas-microsoft-com:office:office"',
+].join(' ')
+const MODE =
+  '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>'
+/** Above the notes. */
+const rules = (name: string): string =>
+  ['separator', 'continuationSeparator']
+    .map((kind, id) => `<w:${name} w:type="${kind}" w:id="${id - 1}"><w:p><w:r><w:${kind}/></w:r></w:p></w:${name}>`)
+    .join('')
+/** Every document has all of them; what a sample says comes first. */
+const PARTS = {
+  styles: { id: 'rId1', root: 'styles', usual: STYLES },
+  numbering: { id: 'rId2', root: 'numbering', usual: NUMBERING },
+  settings: { id: 'rId3', root: 'settings', usual: MODE },
+  header: { id: 'rId4', root: 'hdr', usual: '' },
+  footer: { id: 'rId5', root: 'ftr', usual: '' },
+  footnotes: { id: 'rId6', root: 'footnotes', usual: rules('footnote') },
+  endnotes: { id: 'rId7', root: 'endnotes', usual: rules('endnote') },
+}
+
+type Sample = { body: string; background?: string } & Partial<Record<keyof typeof PARTS, string>>
+
+const SAMPLES: Record<string, Sample> = {
+  'agreement with articles': {
     body:
       [1, 2, 3]
         .map(
@@ -55,15 +105,13 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
             para(CLAUSE, '<w:pStyle w:val="Heading3"/><w:jc w:val="both"/>') +
             para(CLAUSE, '<w:pStyle w:val="Heading3"/><w:jc w:val="both"/>'),
         )
-        .join('') + section('<w:footerReference w:type="default" r:id="rId10"/>', '<w:lnNumType w:countBy="5" w:restart="newPage"/>'),
-    parts: {
-      footer: para(
-        `${run('Supply Agreement')}<w:r><w:tab/></w:r>${run('Page ')}${field('PAGE', '1')}${run(' of ')}${field('NUMPAGES', '1')}`,
-        `<w:pBdr>${lines('top', 'thinThickSmallGap', 24, '622423')}</w:pBdr><w:tabs><w:tab w:val="right" w:pos="9026"/></w:tabs>`,
-      ),
-    },
-  }),
-  columns: () => ({
+        .join('') + section('<w:footerReference w:type="default" r:id="rId5"/>', '<w:lnNumType w:countBy="5" w:restart="newPage"/>'),
+    footer: para(
+      `${run('Supply Agreement')}<w:r><w:tab/></w:r>${run('Page ')}${field('PAGE', '1')}${run(' of ')}${field('NUMPAGES', '1')}`,
+      `<w:pBdr>${lines('top', 'thinThickSmallGap', 24, '622423')}</w:pBdr><w:tabs><w:tab w:val="right" w:pos="9026"/></w:tabs>`,
+    ),
+  },
+  columns: {
     body:
       para(run('A notice in columns', '<w:b/><w:sz w:val="36"/>'), '<w:jc w:val="center"/>') +
       para('', section()) +
@@ -74,8 +122,8 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
         '<w:type w:val="continuous"/>',
         '<w:cols w:num="2" w:equalWidth="0" w:sep="1"><w:col w:w="2800" w:space="500"/><w:col w:w="5726"/></w:cols>',
       ),
-  }),
-  'cover page': () => ({
+  },
+  'cover page': {
     body:
       para(run('SHARE PURCHASE AGREEMENT', '<w:b/><w:sz w:val="40"/>'), '<w:jc w:val="center"/>') +
       para('between', '<w:jc w:val="center"/>') +
@@ -89,9 +137,10 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
       ) +
       para(CLAUSE).repeat(3) +
       section('', '', 720),
-    parts: { background: '<w:background w:color="FFF2CC"/>', settings: '<w:displayBackgroundShape/>' },
-  }),
-  tables: () => ({
+    background: '<w:background w:color="FFF2CC"/>',
+    settings: '<w:displayBackgroundShape/>',
+  },
+  tables: {
     body:
       table(
         [2600, 1800, 1800],
@@ -129,8 +178,8 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
       ) +
       para(CLAUSE).repeat(3) +
       section(),
-  }),
-  paragraphs: () => ({
+  },
+  paragraphs: {
     body:
       para(
         run('T', '<w:position w:val="-10"/><w:sz w:val="116"/>'),
@@ -155,8 +204,8 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
         '<w:tabs><w:tab w:val="left" w:pos="3000"/><w:tab w:val="left" w:pos="8000" w:leader="underscore"/></w:tabs>',
       ) +
       section(),
-  }),
-  characters: () => ({
+  },
+  characters: {
     body:
       ['single', 'double', 'thick', 'dotted', 'dash', 'dotDash', 'wave', 'words']
         .map(kind =>
@@ -182,8 +231,8 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
         `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run(' ticked ')}<w:r><w:sym w:font="Wingdings" w:char="F0A8"/></w:r>${run(' empty ')}<w:r><w:sym w:font="Symbol" w:char="F061"/></w:r>${run(' alpha, non')}<w:r><w:noBreakHyphen/></w:r>${run('breaking')}`,
       ) +
       section(),
-  }),
-  'right to left': () => ({
+  },
+  'right to left': {
     body:
       para(run('הסכם שכירות', '<w:rtl/><w:bCs/><w:szCs w:val="36"/>'), '<w:bidi/><w:jc w:val="center"/>') +
       para(
@@ -201,43 +250,81 @@ const BODIES: Record<string, () => { body: string; parts?: Record<string, string
       ) +
       para('') +
       section('', '<w:bidi/>'),
-  }),
+  },
+  notes: {
+    body:
+      para(
+        `${run('A clause')}${noteMark('footnote', 1)}${run(' with two notes')}${noteMark('footnote', 2)}${run(' and one at the end')}${noteMark('endnote', 1)}${run('. ' + CLAUSE)}`,
+      ) +
+      para(CLAUSE).repeat(2) +
+      section('<w:footnotePr><w:numFmt w:val="lowerLetter"/></w:footnotePr>'),
+    footnotes: note('footnote', 1, CLAUSE) + note('footnote', 2, 'See the schedule.'),
+    endnotes: note('endnote', 1, 'The last word.'),
+  },
+  letter: {
+    body:
+      para(
+        'Private and confidential',
+        '<w:framePr w:w="3000" w:hSpace="180" w:wrap="around" w:vAnchor="text" w:hAnchor="margin" w:xAlign="right" w:y="1"/>',
+      ) +
+      para(`${run('Dear Sirs,')}`) +
+      para(CLAUSE, '<w:jc w:val="both"/>').repeat(2) +
+      para(
+        `${run('Date: ')}${field('DATE', '1 March 2026')}${run(', reference ')}<w:sdt><w:sdtPr><w:showingPlcHdr/><w:text/></w:sdtPr><w:sdtContent>${run('Click to enter', '<w:color w:val="808080"/>')}</w:sdtContent></w:sdt>`,
+      ) +
+      para(
+        `<w:r><w:pict><v:rect style="width:450pt;height:1.5pt" o:hralign="center" o:hrstd="t" o:hr="t" fillcolor="#a0a0a0" stroked="f"/></w:pict></w:r>`,
+      ) +
+      para('Yours faithfully', '<w:ind w:left="4500"/>') +
+      section('<w:headerReference w:type="default" r:id="rId4"/>'),
+    header:
+      para(
+        run('MIRANDA &amp; PARTNERS', '<w:b/><w:spacing w:val="40"/><w:sz w:val="32"/><w:color w:val="1F3864"/>'),
+        '<w:spacing w:after="0"/><w:jc w:val="center"/>',
+      ) +
+      para(
+        `${run('12 Quay Street, Lisbon', '<w:sz w:val="18"/>')}<w:r><w:pict><v:shape id="PowerPlusWaterMarkObject1" type="#_x0000_t136" style="position:absolute;margin-left:0;margin-top:0;width:400pt;height:160pt;rotation:315;z-index:-251658752;mso-position-horizontal:center;mso-position-horizontal-relative:margin;mso-position-vertical:center;mso-position-vertical-relative:margin" fillcolor="silver" stroked="f"><v:fill opacity=".5"/><v:textpath style="font-family:&quot;Calibri&quot;;font-size:1pt" string="DRAFT"/></v:shape></w:pict></w:r>`,
+        `<w:pBdr>${lines('bottom', 'double', 6, '1F3864')}</w:pBdr><w:jc w:val="center"/>`,
+      ),
+  },
+  shapes: {
+    body:
+      para(
+        `${run(CLAUSE)}${shape('rect', 1_500_000, 700_000, { x: 4_200_000, y: 200_000, wrap: '<wp:wrapSquare wrapText="bothSides"/>', text: 'Beside the text' })}`,
+      ).repeat(1) +
+      para(CLAUSE).repeat(2) +
+      para(
+        shape('ellipse', 1_800_000, 900_000, { x: 300_000, y: 100_000, wrap: '<wp:wrapTopAndBottom/>', text: 'Above and below', turn: 20 }),
+      ) +
+      para(CLAUSE) +
+      para(
+        `${run('Behind this text lies a ground. ' + CLAUSE)}${shape('roundRect', 5_700_000, 700_000, { x: 0, y: 0, wrap: '<wp:wrapNone/>', isBehind: true })}`,
+      ) +
+      para(`${run('An arrow: ')}${shape('rightArrow', 900_000, 300_000, { x: 900_000, y: 0, wrap: '<wp:wrapNone/>' })}`) +
+      section(),
+  },
 }
 
 /** By name. */
 export function sampleDocuments(): Promise<(readonly [name: string, bytes: Uint8Array])[]> {
-  return Promise.all(
-    Object.entries(BODIES).map(async ([name, make]) => {
-      const { body, parts = {} } = make()
-      return [`${name}.docx`, await wholeDocument(body, parts)] as const
-    }),
-  )
+  return Promise.all(Object.entries(SAMPLES).map(async ([name, sample]) => [`${name}.docx`, await packageOf(sample)] as const))
 }
 
-const W =
-  'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"'
-const TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
-const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const RELATIONS = 'http://schemas.openxmlformats.org/package/2006/relationships'
-const PARTS = { styles: 'rId1', numbering: 'rId2', settings: 'rId3', footer: 'rId10' }
-
-function wholeDocument(body: string, { footer = '', background = '', settings = '' }: Record<string, string>): Promise<Uint8Array> {
-  const roots: Record<string, string> = { styles: 'styles', numbering: 'numbering', settings: 'settings', footer: 'ftr' }
-  const contents: Record<string, string> = {
-    styles: STYLES,
-    numbering: NUMBERING,
-    settings: `${settings}<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`,
-    footer: footer || para(''),
-  }
-  const names = Object.keys(PARTS) as (keyof typeof PARTS)[]
-  const parts: Record<string, string> = {
-    '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/word/document.xml" ContentType="${TYPE}.document.main+xml"/>${names.map(name => `<Override PartName="/word/${name}.xml" ContentType="${TYPE}.${name}+xml"/>`).join('')}</Types>`,
-    '_rels/.rels': `<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${RELATION}/officeDocument" Target="word/document.xml"/></Relationships>`,
-    'word/document.xml': `<w:document ${W}>${background}<w:body>${body}</w:body></w:document>`,
-    'word/_rels/document.xml.rels': `<Relationships xmlns="${RELATIONS}">${names.map(name => `<Relationship Id="${PARTS[name]}" Type="${RELATION}/${name}" Target="${name}.xml"/>`).join('')}</Relationships>`,
-  }
-  for (const name of names) parts[`word/${name}.xml`] = `<w:${roots[name]} ${W}>${contents[name]}</w:${roots[name]}>`
+function packageOf({ body, background = '', ...contents }: Sample): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  for (const [path, content] of Object.entries(parts)) zip.set(path, content)
+  const parts = Object.entries(PARTS)
+  const overrides = parts.map(([name]) => `<Override PartName="/word/${name}.xml" ContentType="${TYPE}.${name}+xml"/>`).join('')
+  const relations = parts.map(([name, { id }]) => `<Relationship Id="${id}" Type="${RELATION}/${name}" Target="${name}.xml"/>`).join('')
+  zip.set(
+    '[Content_Types].xml',
+    `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/word/document.xml" ContentType="${TYPE}.document.main+xml"/>${overrides}</Types>`,
+  )
+  const toDocument = `<Relationship Id="rId1" Type="${RELATION}/officeDocument" Target="word/document.xml"/>`
+  zip.set('_rels/.rels', `<Relationships xmlns="${RELATIONS}">${toDocument}</Relationships>`)
+  zip.set('word/_rels/document.xml.rels', `<Relationships xmlns="${RELATIONS}">${relations}</Relationships>`)
+  zip.set('word/document.xml', `<w:document ${NAMESPACES}>${background}<w:body>${body}</w:body></w:document>`)
+  for (const [name, { root, usual }] of parts) {
+    zip.set(`word/${name}.xml`, `<w:${root} ${NAMESPACES}>${contents[name as keyof typeof contents] ?? ''}${usual}</w:${root}>`)
+  }
   return zip.write()
 }

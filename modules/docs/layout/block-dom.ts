@@ -65,7 +65,10 @@ export class BlockDom {
   /** In points. */
   #spaceAbove(doc: Node, index: number): number {
     if (followsInLine(doc, index)) return this.#spaceAbove(doc, index - 1)
-    const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
+    // What floats beside the text is no neighbour of it.
+    let before = index - 1
+    while (before >= 0 && floats(doc.child(before))) before--
+    const above = before >= 0 ? this.#neighbour(doc.child(before)) : undefined
     const block = this.#neighbour(doc.child(index))
     if (index === 0 && block?.look.isAutoBefore) return 0
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
@@ -131,6 +134,13 @@ export class BlockDom {
     }
     return element
   }
+}
+
+/** A paragraph in a frame, or a letter as high as several lines. */
+function floats(node: Node): boolean {
+  if (!node.isTextblock) return false
+  const { frameXAlign, dropCap } = paragraphAttrs(node).format
+  return dropCap !== undefined || frameXAlign === 'left' || frameXAlign === 'right'
 }
 
 /** It holds nothing, or only what floats. */

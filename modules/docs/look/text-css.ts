@@ -49,6 +49,7 @@ const UNDERLINES = { double: 'double', dotted: 'dotted', dashed: 'dashed', wavy:
 
 /** What the engine does not read, but a reader must see. */
 const STRUCK_TWICE = /<w:dstrike(?:\/>| w:val="(?:1|true|on)")/
+const UNDERLINE_COLOUR = /<w:u [^>]*w:color="([\da-fA-F]{6})"/
 const FRAMED = /<w:bdr w:val="(?!none|nil)/
 const MOVED_UP = /<w:position w:val="(-?\d+)"/
 
@@ -70,6 +71,7 @@ export function textDeclarations(format: TextFormat, ratioOf: (format: TextForma
     'font-weight': weight(bold) ?? (isComplex && 'var(--cs-weight)'),
     'font-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
     'text-decoration': lines || undefined,
+    'text-decoration-color': underline && colour(UNDERLINE_COLOUR.exec(rawRPr)?.[1]),
     color: colour(tone && tone.color === color ? tone.shown : color),
     'background-color': (format.highlight && HIGHLIGHTS[format.highlight]) || colour(format.shading),
     outline: FRAMED.test(rawRPr) && '0.5pt solid',
