@@ -76,6 +76,15 @@ test('a new cell has the format of its row, or that of its column', () => {
   expect(saved).not.toContain('C3')
 })
 
+test('an empty cell that gets a format of its own stays in its column', () => {
+  const styles = new StylesheetEditor('<styleSheet><fonts><font/></fonts><fills><fill/></fills><cellXfs><xf/><xf/></cellXfs></styleSheet>')
+  const bold = styles.resolveStyle(1, { bold: true })
+  const xml = '<worksheet><cols><col min="1" max="9" style="1"/></cols><sheetData><row r="1"/></sheetData></worksheet>'
+  const edits = [0, 4].map(row => edit(row, 2, { writeValue: false, style: { bold: true } }))
+  const saved = transformWorksheetCells(xml, new CellChanges({ edits, fills: [], formulaValues: [] }, styles))
+  expect(saved).toContain(`<row r="1"><c r="C1" s="${bold}"/></row><row r="5"><c r="C5" s="${bold}"/></row>`)
+})
+
 test('formats build on one another in the order of the edits', () => {
   const styles = new StylesheetEditor('<styleSheet><fonts><font/></fonts><fills><fill/></fills><cellXfs><xf/></cellXfs></styleSheet>')
   const bold = styles.resolveStyle(0, { bold: true })

@@ -4,6 +4,7 @@ import { TextSplicer } from '../../../office-graphics/xml'
 import { ElementFinder, appendContent, flagAttr, indexAttr, type MarkupElement } from '../../../office-graphics/markup'
 import { valueAt, type ValueSpan } from '../spans'
 import type { CellChanges, RowChanges } from './cell-changes'
+import { serializeStyledCell } from './cell-text'
 import { columnIndexOf, rowIndexOf, rowsFrom } from './positions'
 
 export function transformWorksheetCells(xml: string, changes: CellChanges): string {
@@ -28,7 +29,7 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
     splicer.replace(element.from, element.from, newRowsBefore(row))
     if (!next.done && next.value === row) next = created.next()
     const rowChanges = changes.at(row)
-    if (rowChanges) spliceRow(xml, finder, element, rowChanges, columnFormats, splicer)
+    if (rowChanges) spliceRow(xml, finder, row, element, rowChanges, columnFormats, splicer)
     if (row >= changes.lastRow) break
   }
   const rows = newRowsBefore(Infinity)
@@ -42,22 +43,23 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
 function spliceRow(
   xml: string,
   finder: ElementFinder,
-  row: MarkupElement,
+  row: number,
+  element: MarkupElement,
   changes: RowChanges,
   columnFormats: readonly ValueSpan<number>[],
   splicer: TextSplicer,
 ): void {
   const { created } = changes
-  const tag = xml.slice(row.from, row.contentFrom)
+  const tag = xml.slice(element.from, element.contentFrom)
   const rowFormat = flagAttr(tag, 'customFormat') ? indexAttr(tag, 's') : undefined
   let next = 0
   const newCellsBefore = (end: number): string => {
     let text = ''
     for (; next < created.length && created[next]! < end; next++)
-      text += newCell(created[next]!, changes, rowFormat ?? valueAt(columnFormats, created[next]!))
+      text += newCell(row, created[next]!, changes, rowFormat ?? valueAt(columnFormats, created[next]!))
     return text
   }
-  for (const cell of finder.all('c', row.contentFrom, row.contentTo)) {
+  for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
     const column = columnIndexOf(xml, cell)
     if (column === undefined) continue
     splicer.replace(cell.from, cell.from, newCellsBefore(column))
@@ -68,18 +70,18 @@ function spliceRow(
   }
   const cells = newCellsBefore(Infinity)
   if (cells === '') return
-  const { from, to, insert } = appendContent(xml, row, cells)
+  const { from, to, insert } = appendContent(xml, element, cells)
   splicer.replace(from, to, insert)
 }
 
 function newRow(row: number, changes: RowChanges, columnFormats: readonly ValueSpan<number>[]): string {
-  const cells = changes.created.map(column => newCell(column, changes, valueAt(columnFormats, column))).join('')
+  const cells = changes.created.map(column => newCell(row, column, changes, valueAt(columnFormats, column))).join('')
   return cells && `<row r="${row + 1}">${cells}</row>`
 }
 
 /** It begins with the format of its row or column, which holds only where there are no cells. */
-function newCell(column: number, changes: RowChanges, format: number | undefined): string {
-  const blank = format ? `<c s="${format}"/>` : ''
+function newCell(row: number, column: number, changes: RowChanges, format: number | undefined): string {
+  const blank = format ? serializeStyledCell(row, column, { value: null }, format) : ''
   const cell = changes.write(column, blank)
   return cell === blank ? '' : cell
 }
