@@ -153,10 +153,26 @@ function withoutParts(state: EditorState, parts: readonly number[], change: Revi
 function levelEdit({ from, to, slice }: ReplaceStep): TextEdit {
   const { openStart, openEnd } = slice
   let { content } = slice
-  let open = Math.max(openStart, openEnd)
-  for (; open > 0 && content.childCount === 1 && !content.firstChild!.isAtom; open--) content = content.firstChild!.content
-  if (open > 0) content = withTextAtEnds(content)
-  return { from: from + Math.max(0, openEnd - openStart), to: to - Math.max(0, openStart - openEnd), slice: new Slice(content, open, open) }
+  let levels = 0
+  const open = Math.max(openStart, openEnd)
+  for (; levels < open && content.childCount === 1 && !content.firstChild!.isAtom; levels++) content = content.firstChild!.content
+  if (open - levels > 1) content = Fragment.from(withoutOpenTables(content, openStart - levels, openEnd - levels))
+  if (open > levels) content = withTextAtEnds(content)
+  const ends = Math.min(1, open - levels)
+  return {
+    from: from + Math.max(0, openEnd - openStart),
+    to: to - Math.max(0, openStart - openEnd),
+    slice: new Slice(content, ends, ends),
+  }
+}
+
+/** Of a table that was copied from within one of its cells, only the text. */
+function withoutOpenTables(content: Fragment, openStart: number, openEnd: number): Node[] {
+  return content.content.flatMap((node, index) => {
+    const [start, end] = [index === 0 ? openStart : 0, index === content.childCount - 1 ? openEnd : 0]
+    const isWhole = node.isTextblock || node.isAtom || (start < 1 && end < 1 && !isPartOfTable(node))
+    return isWhole ? [node] : withoutOpenTables(node.content, start - 1, end - 1)
+  })
 }
 
 /** Deletes and puts in text. What it inserts from one cell into another, or into none, stands `isBefore` what it deletes. */

@@ -144,6 +144,40 @@ test('a clause that was moved leaves no empty line behind', async () => {
   }
 })
 
+test('text that was copied from within a cell on can be put in and taken back', async () => {
+  const file = await openFile(await docxBytes(BODY))
+  const { doc } = file.state
+  const [cell, last] = [placesOf(doc, ({ textContent, isTextblock }) => isTextblock && textContent === '70')[0]!, doc.content.size]
+  const slice = doc.slice(cell.at + 1, last - 1)
+  const paste: Command = ({ tr }, dispatch) => (dispatch!(tr.replaceSelection(slice)), true)
+  file.run(select(TextSelection.create(doc, 5)), tracked(paste, 'Ana'))
+  expect(settlement(file.state, true).doc.textContent).toContain('The 70the rent is duein advance.')
+  expect(outline(settlement(file.state, false).doc)).toEqual(outline(doc))
+})
+
+test('a copy of what somebody else has inserted is a change of its own', async () => {
+  const equation = '<w:p><m:oMathPara><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath></m:oMathPara></w:p>'
+  let file = await openFile(await docxBytes(paragraph('One') + equation + paragraph('End')))
+  const kinds = (): string[] => file.state.doc.children.map(({ type: { name } }) => name)
+  const before = kinds()
+  for (const author of ['Ana', 'Bruno']) {
+    const copy: Command = ({ doc, tr }, dispatch) => (
+      dispatch!(
+        tr.insert(
+          0,
+          doc.children.find(({ isAtom }) => isAtom)!,
+        ),
+      ),
+      true
+    )
+    file.run(tracked(copy, author))
+    file = await file.reopened()
+  }
+  expect(kinds()).toEqual(['kept', 'kept', ...before])
+  file.run(settleChanges(false, true))
+  expect(kinds()).toEqual(before)
+})
+
 /** Not in rows that are deleted: who writes there loses it with them. */
 function placesOf(doc: Node, isWanted: (node: Node) => boolean): { at: number; node: Node }[] {
   const places: { at: number; node: Node }[] = []

@@ -180,20 +180,19 @@ function firstPartsOf(blocks: readonly SavedBlock[]): ReadonlySet<SavedBlock> {
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   const final = plainBlock(block, elements)
   if (!('revision' in block) || block.revision === undefined) return final
+  const { revision } = block
   const isOfFile = 'source' in block && block.source !== undefined && !block.source.includes('/')
   const old = isOfFile ? elements.block(block.source!) : undefined
-  const { kind, insertion } = old?.blockRevision ?? {}
-  const isInsertedAgain = insertion && block.revision?.kind === 'ins'
-  if (block.revision && !isInsertedAgain) return { ...final, revision: block.revision }
-  if (!old) return final
-  const xml = final.kind === 'xml' ? final.xml : old.originalXml
+  // A deletion is recorded inside the insertion of what it deletes.
+  if (!old?.blockRevision || revision?.kind === 'del') return revision ? { ...final, revision } : final
+  const { kind, insertion } = old.blockRevision
+  const { docxIndex, originalXml } = old
+  const xml = final.kind === 'xml' ? final.xml : originalXml
   const live = insertion ? rejectDeletions(xml) : xml
-  // It stays because its insertion was accepted, or its deletion rejected.
-  return {
-    kind: 'xml',
-    xml: isInsertedAgain ? live : settleRevisions(live, kind === 'ins' || Boolean(insertion)),
-    docxIndex: old.docxIndex,
-  }
+  if (revision && insertion?.author === revision.author && insertion.date === revision.date) return { kind: 'xml', xml: live, docxIndex }
+  // It stays because its insertion was accepted, or its deletion rejected; or it is a copy, which was inserted by itself.
+  const settled: FinalBlock = { kind: 'xml', xml: settleRevisions(live, kind === 'ins' || Boolean(insertion)), docxIndex }
+  return revision ? { ...settled, revision } : settled
 }
 
 function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
