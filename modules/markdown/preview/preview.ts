@@ -21,6 +21,8 @@ const LINE_HEIGHT_PX = 24
 /** Of a block that takes longer to clean than the user may wait, such as a table of 5,000 rows, the screen shows the first words. */
 const MAX_BLOCK_LENGTH = 1_000_000
 const TEXT_LENGTH = 50_000
+/** The time that the browser takes to find the direction of each line grows with the square of the length. */
+const LONG_PARAGRAPH = 100_000
 
 export class Preview {
   #sections: Section[] = []
@@ -221,6 +223,7 @@ export class Preview {
     const element = document.createElement('div')
     // Lists and quotes are laid out in the direction of their own script, whatever that of the program is.
     element.dir = 'auto'
+    if (html.length > LONG_PARAGRAPH) element.dataset.long = ''
     if (isWhole) element.append(this.#clean(html))
     else {
       element.style.whiteSpace = 'pre-wrap'
