@@ -146,6 +146,19 @@ test('formulas can name the columns of a table that was just made', async () => 
   }
 })
 
+test('all results of an array formula are right after a save', async () => {
+  const number = (place: string, value: number, formula = ''): string => `<c r="${place}">${formula}<v>${value}</v></c>`
+  const doubled = '<f t="array" ref="B1:B2">A1:A2*2</f>'
+  const rows = `<row r="1">${number('A1', 1)}${number('B1', 2, doubled)}</row><row r="2">${number('A2', 1)}${number('B2', 2)}</row>`
+  const path = desk.file('array.xlsx', await buildXlsx({ sheets: { Data: rows } }))
+  const editor = await openSheetsEditor(desk, path)
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ row: 1, column: 0, content: { value: 7 } }]))
+  await saveSheetsEditor(editor)
+  const { book, sheet, calculation } = await openSheetsEditor(desk, path)
+  await calculation.settle([{ sheetId: sheet.id, area: { startRow: 0, endRow: 1, startColumn: 1, endColumn: 1 } }])
+  expect(await csvText(book, sheet)).toBe('1,2\n7,14\n')
+})
+
 test('cells of a table are not merged, which no file could hold', async () => {
   const editor = await openSheetsEditor(desk, desk.file('merged.xlsx', await startBook()))
   await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')

@@ -11,6 +11,8 @@ type SavedResults = Pick<WorkbookSaveRequest, 'formulaValues' | 'hasAllResults'>
 interface FormulaPlace extends Place {
   /** What the file has; missing for a new formula. */
   stored?: unknown
+  /** Its results stand in several cells, of which a save writes the first. */
+  isArray?: boolean
 }
 
 /** More would keep the user waiting. Of these only results that have been shown are sent: programs calculate what they open. */
@@ -22,7 +24,8 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook): Prom
   const sheets = await Promise.all(workbook.sheets.map(async sheet => ({ sheet, places: await formulaPlaces(editor, sheet) })))
   const areFew = sheets.reduce((sum, { places }) => sum + places.length, 0) <= MAX_FORMULAS
   const areas = sheets.flatMap(({ sheet, places }) => areasOf(places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
-  const hasAllResults =
+  const hasArrays = sheets.some(({ places }) => places.some(place => place.isArray))
+  const areSettled =
     areFew &&
     (await Promise.race([editor.calculation.settle(areas), new Promise<boolean>(resolve => setTimeout(() => resolve(false), PATIENCE_MS))]))
   const formulaValues = sheets.flatMap(({ sheet, places }) =>
@@ -31,19 +34,21 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook): Prom
       return value === undefined || value === stored ? [] : { sheetId: sheet.id, row, column, value }
     }),
   )
-  return { formulaValues, hasAllResults }
+  return { formulaValues, hasAllResults: areSettled && !hasArrays }
 }
 
 async function formulaPlaces({ api, file }: SheetsEditor, { cells, rows, columns, source }: Sheet): Promise<FormulaPlace[]> {
   const places: FormulaPlace[] = []
-  const add = (rowId: number, columnId: number, more: Pick<FormulaPlace, 'stored'>): void => {
+  const add = (rowId: number, columnId: number, more: Omit<FormulaPlace, keyof Place>): void => {
     const [row, column] = [rows.placeOf(rowId), columns.placeOf(columnId)]
     if (row !== undefined && column !== undefined) places.push({ row, column, ...more })
   }
   for (const { row, column, value } of cells) if (value.content?.formula) add(row, column, {})
   if (source === undefined) return places
   const { cells: stored } = await api.readFormulaCells({ sessionId: file.sessionId, sheetId: source })
-  for (const { row, column, value } of stored) if (!cells.get(row, column)?.content) add(row, column, { stored: value })
+  for (const { row, column, value, arrayRef } of stored) {
+    if (!cells.get(row, column)?.content) add(row, column, { stored: value, isArray: arrayRef?.includes(':') })
+  }
   return places
 }
 
