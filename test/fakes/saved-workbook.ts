@@ -1,7 +1,8 @@
 // Workbooks in memory, changed by whole saves as the program does them.
 
 import { ZipArchive } from '../../main/files/zip'
-import { applyPlan, archiveSource, memorySource, type PackageEntrySource, type PackagePlan } from '../../main/office-graphics/package'
+import { applyPlan, archiveSource, type PackageEntrySource, type PackagePlan } from '../../main/office-graphics/package'
+import { memorySource } from './memory-source'
 import { WORKBOOK_FEATURES } from '../../main/xlsx/features'
 import { planCellEditsToXlsx, type WorkbookChanges } from '../../main/xlsx/package'
 import { buildXlsx, type XlsxTexts } from './xlsx'

@@ -37,4 +37,4 @@ export {
 } from './relationships'
 export { DEFAULT_THEME_COLORS, THEME_CONTENT_TYPE, newThemeXml } from './new-theme'
 export { findUnusedParts, type Follow } from './unused-parts'
-export { applyPlan, archiveSource, memorySource } from './sources'
+export { applyPlan, archiveSource } from './sources'

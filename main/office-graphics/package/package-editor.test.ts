@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { CONTENT_TYPES_PATH, PackageEditor, memorySource } from '.'
+import { CONTENT_TYPES_PATH, PackageEditor } from '.'
+import { memorySource } from '../../../test/fakes/memory-source'
 
 const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const edit = (entries: Record<string, string>): PackageEditor => new PackageEditor(memorySource(entries), 'workbook')

@@ -1,17 +1,7 @@
-// Where the parts of a package come from, and where its plan goes: an archive in memory, or the texts of a test.
+// An archive in memory, from which the parts of a package come and to which its plan goes.
 
 import type { ZipArchive } from '../../files/zip'
 import type { PackageEntrySource, PackagePlan } from './package-editor'
-
-export function memorySource(entries: ReadonlyMap<string, string> | Record<string, string>): PackageEntrySource {
-  const texts = new Map(entries instanceof Map ? entries : Object.entries(entries))
-  return {
-    paths: () => [...texts.keys()],
-    has: name => texts.has(name),
-    readText: async name => texts.get(name)!,
-    containsText: async (name, needle) => texts.get(name)!.includes(needle),
-  }
-}
 
 /** The archive must stay as it is for as long as somebody edits the package. */
 export function archiveSource(archive: ZipArchive): PackageEntrySource {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testWorkbook } from '../../../../test/fakes/workbook-parts'
-import { PackageEditor, memorySource } from '../../../office-graphics/package'
+import { PackageEditor } from '../../../office-graphics/package'
+import { memorySource } from '../../../../test/fakes/memory-source'
 import type { CellScalar } from '../../contract'
 import { StylesheetEditor } from '../styles/stylesheet'
 import { CellChanges, type BulkConstantFill, type FormulaValue } from './cell-changes'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StructuralOp } from '../grid/operations'
-import { memorySource, PackageEditor } from '../../../office-graphics/package'
+import { PackageEditor } from '../../../office-graphics/package'
+import { memorySource } from '../../../../test/fakes/memory-source'
 import { shiftFormulaText } from '../references/formula-references'
 import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts, type ShiftingOp } from '../references/shifts'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../../test/fakes/xlsx'
-import { memorySource, type PackagePlan } from '../../../office-graphics/package'
+import type { PackagePlan } from '../../../office-graphics/package'
+import { memorySource } from '../../../../test/fakes/memory-source'
 import { planSave } from '../../../../test/fakes/saved-workbook'
 import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { SheetPlan } from './sheet-plan'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkbookStyleEdit } from '../../contract'
-import { PackageEditor, memorySource } from '../../../office-graphics/package'
+import { PackageEditor } from '../../../office-graphics/package'
+import { memorySource } from '../../../../test/fakes/memory-source'
 import { addDefaultStylesheet, stylesheetPath } from './default-stylesheet'
 import { shortDatePatternForSystemLocale } from './short-date'
 import { StylesheetEditor } from './stylesheet'
