@@ -20,6 +20,7 @@ import {
   noteId,
   type Format,
   type Inline,
+  type PictureHere,
   type Places,
 } from './inline-runs'
 import { fitted, pictureRun, type Pictures } from './pictures'
@@ -48,9 +49,8 @@ const GREY = 'BFBFBF'
 const RULES = [GREY, 'BFBFC0']
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 const BEGINS_FROM_RIGHT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
+/** Of those that stand in lines. */
 const FIRST_PICTURE_ID = 20_000
-/** In a paragraph or a table. */
-const MOST_PICTURES = 1000
 
 /** Every picture of the text, so that they can be read before it is converted. */
 export function picturesOf(markdown: MarkdownIt, text: string): string[] {
@@ -113,6 +113,7 @@ class BlockWriter {
   /** Word draws one line for neighbours that look the same. */
   #rules = 0
   #isInNote = false
+  #pictureId = FIRST_PICTURE_ID
 
   constructor(markdown: MarkdownIt, pictures: Pictures, places: Places) {
     this.#markdown = markdown
@@ -188,18 +189,14 @@ class BlockWriter {
     if (image && seen.length === 1 && this.#lists.length + this.#quotes === 0) {
       this.blocks.push({ kind: 'image', image: fitted(image, first.widthPx) })
     } else if (seen.length > 0) {
-      const firstId = this.#firstPictureId()
       this.#paragraph(
-        inline.map((part, index) => ('picture' in part ? pictureRun(part, this.#pictures, firstId + index) : part)),
+        inline.map(part => ('picture' in part ? this.#pictureRun(part) : part)),
         fields,
       )
     }
   }
 
-  /** Of those that stand in lines. */
-  #firstPictureId(): number {
-    return FIRST_PICTURE_ID + this.blocks.length * MOST_PICTURES
-  }
+  readonly #pictureRun = (picture: PictureHere, roomPx?: number): DocRun => pictureRun(picture, this.#pictures, this.#pictureId++, roomPx)
 
   /** Of the structure of HTML only headings, lists, tables and the ends of paragraphs count. */
   #html(content: string): void {
@@ -276,7 +273,7 @@ class BlockWriter {
     const rows = withCoveredCells(given.filter(row => row.length > 0))
     if (rows.length === 0) return
     if (!this.#isInNote) {
-      const table = tableModel(rows, this.#pictures, this.#firstPictureId())
+      const table = tableModel(rows, this.#pictures, this.#pictureRun)
       // Without a paragraph between them two tables are one.
       this.blocks.push({ kind: 'table', table }, { kind: 'xml', xml: '<w:p/>' })
     } else {

@@ -78,6 +78,8 @@ test('paragraphs run in the direction of their script', async () => {
 
 test('notes go to the foot of the page with all that they hold, and each numbered list counts anew', async () => {
   const { stories } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The [first](https://x.example) note^[e].\n\n    - f ![](a.png)')
+  const ids = Array.from(JSON.stringify([...stories.values()]).matchAll(/<wp:docPr id=\\"(\d+)/g), ([, id]) => id)
+  expect(new Set(ids).size).toBe(2)
   const first = [' The [first] note.', '- f picture']
   expect(Array.from(stories.values(), blocks => blocks.map(outline))).toEqual([first, first, [' d'], [' e']])
   const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')

@@ -4,7 +4,6 @@ import { buildBlankDocx, parseDocx, saveDocx, type SaveImage } from '../../../ma
 import { toBase64 } from '../../../main/office-graphics/base64'
 import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { convertText, picturesOf } from './docx-blocks'
-import { fitted } from './pictures'
 
 export type DocxRequest = { kind: 'pictures'; text: string } | { kind: 'convert'; text: string; pictures: Map<string, PictureBytes> }
 
@@ -33,5 +32,5 @@ async function convert(text: string, files: ReadonlyMap<string, PictureBytes>): 
 async function saveImage({ bytes, mime }: PictureBytes): Promise<SaveImage | undefined> {
   const bitmap = await createImageBitmap(new Blob([bytes], { type: mime })).catch(() => undefined)
   if (!bitmap) return undefined
-  return fitted({ mime, base64: toBase64(bytes), widthPx: bitmap.width, heightPx: bitmap.height })
+  return { mime, base64: toBase64(bytes), widthPx: bitmap.width, heightPx: bitmap.height }
 }

@@ -9,7 +9,7 @@ export type Pictures = ReadonlyMap<string, SaveImage>
 export const TWIPS_PER_PX = 15
 /** Between the margins of a page. */
 export const TEXT_WIDTH_TWIPS = 9026
-export const TEXT_WIDTH_PX = TEXT_WIDTH_TWIPS / TWIPS_PER_PX
+const TEXT_WIDTH_PX = TEXT_WIDTH_TWIPS / TWIPS_PER_PX
 
 /** As wide as the text wants it, where there is room for that. */
 export function fitted(image: SaveImage, widthPx = image.widthPx, roomPx = TEXT_WIDTH_PX): SaveImage {

@@ -1,9 +1,9 @@
 // The cells of a table, written in Markdown or in HTML, and the table of a Word document that they make.
 
 import type { Token } from 'markdown-it'
-import type { TableCellModel, TableModel } from '../../../main/docx'
-import { attributeOf, inlineRuns, isSeen, type Inline, type Places } from './inline-runs'
-import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, pictureRun, type Pictures } from './pictures'
+import type { DocRun, TableCellModel, TableModel } from '../../../main/docx'
+import { attributeOf, inlineRuns, isSeen, type Inline, type PictureHere, type Places } from './inline-runs'
+import { TEXT_WIDTH_TWIPS, TWIPS_PER_PX, type Pictures } from './pictures'
 
 export interface Cell {
   inline: Inline[]
@@ -64,13 +64,15 @@ export function withCoveredCells(rows: readonly Cell[][]): Cell[][] {
   })
 }
 
-/** The ids of its pictures begin with the given one. */
-export function tableModel(rows: readonly Cell[][], pictures: Pictures, firstId: number): TableModel {
+export function tableModel(
+  rows: readonly Cell[][],
+  pictures: Pictures,
+  pictureRun: (picture: PictureHere, roomPx: number) => DocRun,
+): TableModel {
   const widths = widthsOf(rows, pictures)
-  let id = firstId
   const cellModel = ({ inline, isHeader, align, columns = 1, rows: height = 1, isCovered }: Cell, widthTwips: number): TableCellModel => {
     const roomPx = widthTwips / TWIPS_PER_PX - CELL_MARGIN_CHARS * LETTER_PX
-    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, pictures, id++, roomPx) : part))
+    const runs = withoutBlankEnds(inline).map(part => ('picture' in part ? pictureRun(part, roomPx) : part))
     return {
       paras: [],
       richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }],
