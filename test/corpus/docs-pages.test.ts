@@ -502,3 +502,29 @@ test('text stands in the middle of its page, beside the binding, and between lin
   )
   expect(found).toEqual([[true, 150], [true, 150], 1])
 })
+
+test('lines have their numbers in the margin, which go on over pages where the section says so', async () => {
+  const numbers = (restart: string): string => `<w:sectPr><w:lnNumType w:countBy="10" w:restart="${restart}"/></w:sectPr>`
+  const table = `<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>`
+  const line = '<w:p><w:r><w:t>One line</w:t></w:r></w:p>'
+  const found = await inDocsPage(async page => {
+    const answers: unknown[] = []
+    for (const restart of ['newPage', 'continuous']) {
+      const bytes = await docxBytes(`${line.repeat(3)}${table}${line.repeat(72)}${numbers(restart)}`)
+      answers.push(
+        await page.evaluate(async text => {
+          const { editor } = await globalThis.showDocument(text)
+          const numbersIn = (root: ParentNode) =>
+            Array.from(root.querySelectorAll('.line-number'), ({ textContent }) => textContent).join(' ')
+          const paper = new DOMParser().parseFromString(await globalThis.printedPages(editor), 'text/html')
+          return [numbersIn(document).slice(0, 11), ...Array.from(paper.querySelectorAll('.printed'), numbersIn)]
+        }, Buffer.from(bytes).toString('base64')),
+      )
+    }
+    return answers
+  })
+  expect(found).toEqual([
+    ['10 20 30 40', '10 20 30 40 50', '10 20'],
+    ['10 20 30 40', '10 20 30 40 50', '60 70'],
+  ])
+})

@@ -110,6 +110,15 @@ export interface PageBorderProps {
   style?: string
 }
 
+/** Numbers in the margin beside the lines of the text. */
+export interface LineNumbers {
+  /** Each fifth line has one, for instance. */
+  countBy: number
+  start: number
+  restart: 'newPage' | 'newSection' | 'continuous'
+  distance?: number
+}
+
 /** Lengths are twips. */
 export interface SectionSettings {
   pageWidth: number
@@ -129,6 +138,7 @@ export interface SectionSettings {
   columns: number
   colSpace?: number
   colWidths?: number[]
+  lineNumbers?: LineNumbers
   /** A line between the columns. */
   colSep?: true
   bidi?: boolean

@@ -74,6 +74,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     vAlign: (['center', 'both', 'bottom'] as const).find(value => value === rawAttr(children.get('w:vAlign'), 'w:val')),
     pageBorder: hasVisiblePageBorder(borders),
     pageBorderProps: pageBorderPropsOf(borders),
+    lineNumbers: lineNumbersOf(children.get('w:lnNumType')),
     columns: wholeAttr(columns, 'w:num') ?? 1,
     colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
     colWidths: widths.length > 1 ? widths : undefined,
@@ -145,6 +146,19 @@ function pageBorderPropsOf(pgBorders: string | undefined): PageBorderProps | und
     widthPt: largest('w:sz') / 8,
     style: sides.map(side => rawAttr(side, 'w:val')).find(style => /^(?:double|triple|thi)/.test(style ?? '')),
     color: sides.map(side => rawAttr(side, 'w:color')).find(color => color !== undefined && /^[0-9a-f]{6}$/i.test(color)),
+  })
+}
+
+/** Without a step there are none. */
+function lineNumbersOf(lnNumType: string | undefined): SectionSettings['lineNumbers'] {
+  const countBy = wholeAttr(lnNumType, 'w:countBy') ?? 0
+  if (countBy < 1) return undefined
+  return present({
+    countBy,
+    // The file counts from the number before the first.
+    start: (wholeAttr(lnNumType, 'w:start') ?? 0) + 1,
+    restart: (['newSection', 'continuous'] as const).find(value => value === rawAttr(lnNumType, 'w:restart')) ?? 'newPage',
+    distance: wholeAttr(lnNumType, 'w:distance') || undefined,
   })
 }
 

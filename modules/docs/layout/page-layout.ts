@@ -2,6 +2,7 @@
 // changed are laid out again, and they end as in a document that was just opened.
 
 import type { Node } from 'prosemirror-model'
+import { hasNumbers } from './line-numbers'
 import { areEndnotes, type Notes } from './notes'
 import { columnOf, type PageFrame } from './next-frame'
 import type { PageFrames } from './page-frames'
@@ -39,10 +40,19 @@ export class PageLayout {
         break
       }
       const { next, reach, notes, usedPx, leftPx, rowPx } = this.#endOfPage(doc, frame, startOfPlace(doc, start), before?.notes.rest)
+      const lines = hasNumbers(frame.part.section) ? this.#sheet.lineCount() : undefined
       const used = usedPx === undefined ? undefined : Math.max(usedPx, beside ?? 0)
       starts[page] = {
         ...start,
-        laidOut: { reach, room, notes, ...(used !== undefined && { usedPx: used }), ...(leftPx && { leftPx }), ...(rowPx && { rowPx }) },
+        laidOut: {
+          reach,
+          room,
+          notes,
+          ...(used !== undefined && { usedPx: used }),
+          ...(leftPx && { leftPx }),
+          ...(lines && { lines }),
+          ...(rowPx && { rowPx }),
+        },
       }
       if (next.block >= doc.childCount) starts.length = page + 1
       else {

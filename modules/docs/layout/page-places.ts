@@ -48,6 +48,8 @@ export interface LaidOut {
   /** What the page offered to its text (see page-layout.ts). */
   room: string
   notes: FittedNotes
+  /** How many lines it has, where they are numbered. */
+  lines?: number
   /** How far its text reaches down, and that of the columns before it, where another section goes on below. */
   usedPx?: number
   /** How much of the page its text leaves, where it does not begin at the top. */

@@ -11,6 +11,7 @@ import { bodyOf, partAt, storyAt, storyKind } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth, widestOf } from './geometry'
 import { partedGrounds } from './grounds'
+import { hasNumbers, type Line, linesOf, numberBefore, numbersBeside } from './line-numbers'
 import { livePage, placeBar, placeStory } from './live-place'
 import { nearPages, visiblePages } from './near-pages'
 import { columnOf, type PageFrame } from './next-frame'
@@ -75,6 +76,15 @@ const FAR_PX = 160
 const KEPT_IN_SIGHT_PX = 40
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
+
+/** For each page, or column. */
+export interface WholePages {
+  starts: readonly PageStart[]
+  frames: readonly PageFrame[]
+  feet: readonly PageFoot[]
+  /** How many it has, where they are numbered. */
+  lines: readonly (number | undefined)[]
+}
 
 export class PagedView {
   readonly #view: EditorView
@@ -174,12 +184,17 @@ export class PagedView {
   }
 
   /** Whole pages, from the layout of now; for printing. */
-  async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[]; feet: readonly PageFoot[] }> {
+  async whole(): Promise<WholePages> {
     if (!this.#isSettled) await new Promise<void>(resolve => this.#waiting.push(resolve))
     const doc = this.#body
     const { starts } = pagesOf(this.#view.state)
     const { frames } = this.#pages
-    return { starts: starts.map(start => startOfPlace(doc, start)), frames, feet: frames.map((_, page) => this.#pages.footOf(page)) }
+    return {
+      starts: starts.map(start => startOfPlace(doc, start)),
+      frames,
+      feet: frames.map((_, page) => this.#pages.footOf(page)),
+      lines: starts.map(({ laidOut }) => laidOut?.lines),
+    }
   }
 
   /** The text without headers, footers and notes. */
@@ -462,8 +477,38 @@ export class PagedView {
     if (text.querySelector('.tab:not([style])')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
     settleGaps({ element: text, pages: this.#pages, zoom: this.#zoom, hasColumns })
     this.#anchorBoxes()
-    this.#papers.setGrounds(partedGrounds(text, holder, frames, this.#zoom))
+    this.#papers.setGrounds([...partedGrounds(text, holder, frames, this.#zoom), ...this.#lineNumbers(near)])
     this.#showPapers()
+  }
+
+  /** A group for each near page, or column, that has some. */
+  #lineNumbers([from, to]: readonly [number, number]): HTMLElement[] {
+    const { frames } = this.#pages
+    const numbered = frames.slice(from, to).filter(({ part }) => hasNumbers(part.section))
+    if (numbered.length === 0) return []
+    const origin = this.#book.pages.getBoundingClientRect()
+    const lines = linesOf(this.#view.dom.children).map(({ left, top, bottom }) => ({
+      left: (left - origin.left) / this.#zoom,
+      top: (top - origin.top) / this.#zoom,
+      bottom: (bottom - origin.top) / this.#zoom,
+    }))
+    const { starts } = pagesOf(this.#view.state)
+    const counts = starts.map(({ laidOut }) => laidOut?.lines)
+    return numbered.map(frame => {
+      const { box, columns } = frame.part
+      const [paper, { leftPx, widthPx }] = [(this.#sections.maxWidth - box.width) / 2, columnOf(frame)]
+      const start = paper + box.left + leftPx
+      const isOwn = ({ left, top }: Line): boolean =>
+        top >= frame.textTop + frame.topPx - 1 &&
+        top < frame.textBottom &&
+        (columns.length === 1 || (left >= start - 1 && left < start + widthPx))
+      const own = lines.filter(isOwn).map(line => ({ ...line, top: line.top - frame.top, bottom: line.bottom - frame.top }))
+      const group = document.createElement('div')
+      group.className = 'ground'
+      group.style.cssText = `left:${paper}px;top:${frame.top}px`
+      group.append(...numbersBeside(frame, own, numberBefore(frames, counts, frames.indexOf(frame)), this.#look))
+      return group
+    })
   }
 
   /** The text of each is moved to its place by what it finds here (see page-decorations.ts). */

@@ -10,12 +10,13 @@ import { shippedFontsCss } from '../look/shipped-fonts'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
 import type { PageBox } from './geometry'
+import { hasNumbers, linesOf, numberBefore, numbersBeside } from './line-numbers'
 import { columnOf } from './next-frame'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
 import { heightAboveNotes, prepareStart } from './sheet'
-import { columnCss } from './sheet-columns'
+import { COLUMN_GAP, columnCss } from './sheet-columns'
 import { alignTop } from './split-rows'
 import { layOutTabs } from './tabs'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
@@ -57,7 +58,7 @@ export async function printablePages(source: PrintSource, title: string): Promis
 }
 
 async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTMLElement, title: string): Promise<string> {
-  const { starts, frames, feet } = await paged.whole()
+  const { starts, frames, feet, lines } = await paged.whole()
   const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
   const pages: string[] = []
@@ -92,6 +93,13 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     const textTop = top - box.top
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top + textTop)
     hideNext(text, doc, start, next)
+    if (hasNumbers(frame.part.section)) {
+      const corner = text.getBoundingClientRect()
+      const own = linesOf(text.children).filter(line => line.left - corner.left < COLUMN_GAP / 2)
+      const down = top - corner.top
+      const onPage = own.map(line => ({ ...line, top: line.top + down, bottom: line.bottom + down }))
+      page.append(...numbersBeside(frame, onPage, numberBefore(frames, lines, index), look))
+    }
     await sharpenPictures(page)
     if (isColumn) pages.pop()
     pages.push(page.outerHTML)

@@ -3,6 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
+import { linesOf } from './line-numbers'
 import { rowOnNext, rowsOf } from './next-row'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
@@ -96,6 +97,12 @@ export class Sheet {
     const { left, top } = this.#element.getBoundingClientRect()
     const rects = [...this.#element.children].flatMap(block => [...block.getClientRects()])
     return Math.max(0, ...rects.filter(rect => rect.left - left < COLUMN_GAP / 2).map(rect => rect.bottom - top))
+  }
+
+  /** How many lines of text stand on the page. */
+  lineCount(): number {
+    const { left } = this.#element.getBoundingClientRect()
+    return linesOf(this.#element.children).filter(line => line.left - left < COLUMN_GAP / 2).length
   }
 
   clear(): void {
