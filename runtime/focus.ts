@@ -2,6 +2,7 @@
 // the frame document and the page see to it that it comes back to that field.
 
 const RESTORE = 'restore-focus'
+const TAKEN = 'focus-taken'
 
 /** A field learns that it has lost the keyboard a little before its page does. */
 const LEAVING_MS = 100
@@ -11,17 +12,37 @@ const LATE_MS = 500
 /** A page that hangs does not answer. */
 const ANSWER_TIMEOUT_MS = 250
 
+/** For the keyboard on its way from one page to another. */
+const MOVING_MS = 40
+
 /** In the frame document. Resolves when keys reach the field, so that a command chosen in a menu finds it ready. */
-export function giveFocus(target: Element | null): Promise<void> {
+export async function giveFocus(target: Element | null): Promise<void> {
   if (target instanceof HTMLElement && target !== document.activeElement) target.focus({ preventScroll: true })
-  if (!(target instanceof HTMLIFrameElement)) return Promise.resolve()
+  if (!(target instanceof HTMLIFrameElement)) return
+  if (await restoreIn(target)) return
+  await new Promise(resolve => setTimeout(resolve, MOVING_MS))
+  // The user has gone on to something else, or to another program, or all is well by now.
+  if (document.activeElement !== target || !document.hasFocus() || (await restoreIn(target))) return
+  // Nobody has it, and this document does not know.
+  target.blur()
+  target.focus({ preventScroll: true })
+  await restoreIn(target)
+}
+
+/** Whether the page has the keyboard. One that hangs is not waited for. */
+function restoreIn(frame: HTMLIFrameElement): Promise<boolean> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => resolve()
-    setTimeout(resolve, ANSWER_TIMEOUT_MS)
+    port1.onmessage = ({ data }) => resolve(data === true)
+    setTimeout(() => resolve(true), ANSWER_TIMEOUT_MS)
     // It tells no secret, so any origin may hear it.
-    target.contentWindow?.postMessage(RESTORE, '*', [port2])
+    frame.contentWindow?.postMessage(RESTORE, '*', [port2])
   })
+}
+
+/** In the frame document, which is not told otherwise when a frame gets the keyboard. */
+export function onFocusTaken(hear: (page: MessageEventSource | null) => void): void {
+  window.addEventListener('message', ({ source, data }) => data === TAKEN && hear(source))
 }
 
 /** In every page. */
@@ -56,6 +77,7 @@ export function keepFocus(page: Window): void {
   )
   // It was the page that lost the keyboard, and not the field alone.
   page.addEventListener('blur', event => event.target === page && clearTimeout(leaving), true)
+  page.addEventListener('focus', event => event.target === page && page.parent.postMessage(TAKEN, '*'), true)
   // After a menu that was open for a moment only, the page may learn late that it had lost the keyboard and has it again.
   page.addEventListener('focus', event => event.target === page && event.timeStamp < wantedUntil && restore(), true)
   page.addEventListener(
@@ -65,7 +87,7 @@ export function keepFocus(page: Window): void {
       event.stopImmediatePropagation()
       wantedUntil = event.timeStamp + LATE_MS
       restore()
-      event.ports[0]?.postMessage('')
+      event.ports[0]?.postMessage(document.hasFocus())
     },
     true,
   )

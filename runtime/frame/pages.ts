@@ -2,7 +2,7 @@
 // `visibility` allows; its frame is never moved within the document, because that would load it again.
 
 import { answer, ask } from './document'
-import { giveFocus } from '../focus'
+import { giveFocus, onFocusTaken } from '../focus'
 import { type Modal, createModal } from './modal'
 
 export interface FramedPage {
@@ -30,11 +30,16 @@ const HEAD_START_MS = 2_000
 /** Pages opened at once come into sight one after the other. Only the last stays, so none loads before it is clear which that is. */
 const CALM_MS = 80
 
+/** A press of the mouse has reached every page by then. */
+const PRESS_MS = 100
+
 const frames = new Map<number, HTMLIFrameElement>()
 const boxes = new Map<number, Modal>()
 /** Frames whose page has not been asked for yet, with its address. */
 const waiting = new Map<HTMLIFrameElement, string>()
 const loading = new Set<HTMLIFrameElement>()
+/** Who has the keyboard, or had it before it went to a menu or dialog. */
+let holder: HTMLIFrameElement | undefined
 /** Until then the pages out of sight wait. */
 let headStartEnds = 0
 /** Until then another page may take the place of the one in sight. */
@@ -72,7 +77,18 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
   answer('focusPage', (id: number) => {
     // This document may take it for the one that still has the keyboard.
     if (boxes.has(id)) frames.get(id)?.blur()
-    return giveFocus(frames.get(id) ?? null)
+    const frame = frames.get(id)
+    holder = frame
+    // The press on its tab may take the keyboard away again, and leave it with nobody.
+    setTimeout(() => frame && document.activeElement === frame && void giveFocus(frame), PRESS_MS)
+    return giveFocus(frame ?? null)
+  })
+  onFocusTaken(taker => {
+    const frame = [...frames.values()].find(({ contentWindow }) => contentWindow === taker)
+    if (!frame) return
+    if (isInSight(frame)) holder = frame
+    // A dialog that closes after another page has come into sight returns the keyboard to its own: the user would write unseen.
+    else if (holder?.isConnected && isInSight(holder)) void giveFocus(holder)
   })
   answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
   document.addEventListener('fullscreenchange', () => {

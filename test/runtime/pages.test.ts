@@ -109,6 +109,24 @@ test('a page that is given the keyboard before it has loaded has it then', async
   view.close()
 })
 
+test('a page out of sight does not keep the keyboard that it takes', async () => {
+  const [hidden, shown] = ['hidden', 'shown'].map(kind => {
+    const view = window.addView(testPage({ kind }))
+    view.setBounds({ x: 0, y: 0, width: 400, height: 300 })
+    view.show()
+    view.focus()
+    return view
+  })
+  hidden!.hide()
+  const [behind, front] = [await running.frameOf('hidden'), await running.frameOf('shown')]
+  await front.locator('textarea').fill('')
+  await behind.locator('textarea').evaluate(field => field.focus())
+  await expect.poll(() => front.evaluate(() => document.hasFocus())).toBe(true)
+  await around.keyboard.press('k')
+  expect(await front.locator('textarea').inputValue()).toBe('k')
+  for (const view of [hidden, shown]) view!.close()
+})
+
 test('large bytes reach every document that a page loads', async () => {
   answerAsked = bytes => bytes
   for (let load = 0; load < 5; load++) {
