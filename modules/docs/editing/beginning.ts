@@ -59,8 +59,3 @@ export function goOnFrom(beginning: Writing, whole: Writing): void {
   whole.view.dispatch(tr.setSelection(TextSelection.between(tr.doc.resolve(anchor), tr.doc.resolve(cursor))))
   whole.paged.goOnFrom(beginning.paged)
 }
-
-/** Letters that are being composed cannot go on in another text. */
-export async function untilComposed(view: EditorView): Promise<void> {
-  while (view.composing) await new Promise(resolve => setTimeout(resolve, 50))
-}

@@ -5,7 +5,7 @@ import { TextSelection, type EditorState } from 'prosemirror-state'
 import type { BlockMarkers } from '../layout/list-numbers'
 import { noteNumbers } from '../layout/note-numbers'
 import { blockChange, withBlockChange } from '../model/block-change'
-import { isDeleted } from '../model/live-text'
+import { isDeleted, wordsOfPiece } from '../model/live-text'
 import type { PieceFields } from '../model/runs'
 import { bodyOf } from '../model/stories'
 import { PartSelection } from './select-part'
@@ -39,17 +39,17 @@ export function plainText(content: Fragment, markers: ReadonlyMap<Node, string>)
   const lines = content.content.map(node => {
     if (node.isTextblock || node.isInline) {
       const marker = markers.get(node)
-      const text = node.isText ? node.text! : node.isInline ? leafText(node) : node.textBetween(0, node.content.size, undefined, leafText)
+      const text = node.isText
+        ? node.text!
+        : node.isInline
+          ? wordsOfPiece(node)
+          : node.textBetween(0, node.content.size, undefined, wordsOfPiece)
       return marker ? `${marker}\t${text}` : text
     }
     if (node.type.name !== 'table_row') return plainText(node.content, markers)
     return node.children.map(cell => plainText(cell.content, markers).replaceAll('\n', ' ')).join('\t')
   })
   return lines.join(content.firstChild?.isInline ? '' : '\n')
-}
-
-function leafText(leaf: Node): string {
-  return leaf.type.spec.leafText?.(leaf) ?? ''
 }
 
 /** Of each selected paragraph in its order. One that is selected from its middle on is copied without its number. */

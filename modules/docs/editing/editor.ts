@@ -1,11 +1,10 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
-import { deleteSelection } from 'prosemirror-commands'
 import { dropCursor } from 'prosemirror-dropcursor'
 import { closeHistory, history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
+import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView, type NodeViewConstructor } from 'prosemirror-view'
 import type { DocsApi } from '../../../bridge'
@@ -26,9 +25,7 @@ import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
 import { People } from '../look/people'
 import { renewableLook, type RenewableLook } from '../look/paragraph-look'
-import { isDeleted } from '../model/live-text'
 import { readDocument, type Originals } from '../model/read-document'
-import { formatOf } from '../model/runs'
 import { bodyOf, storyAt } from '../model/stories'
 import { documentSchema, type DocsSchema, type DocumentStyling } from '../model/schema'
 import { savedDocument } from '../model/write-document'
@@ -41,6 +38,7 @@ import { onlyBeginning } from './beginning'
 import { clipboardPlugin } from './clipboard'
 import { columnLines } from './column-lines'
 import type { Comments } from './comments'
+import { prepareComposing } from './composing'
 import { findPlugin } from './find'
 import { emptyLines } from './empty-lines'
 import { keepDrawn } from './keep-drawn'
@@ -55,7 +53,7 @@ import { noteCopies } from './notes'
 import { pictureHandle } from './picture-handle'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { hearPresses } from './press-beside-text'
-import { NO_STYLE_EDITS, putStyling, stylingOf } from './restyling'
+import { NO_STYLE_EDITS, putStyling, stylingOf, themedFormats } from './restyling'
 import { screenKeys } from './screen-keys'
 import { sectionEnds, setSection } from './sections'
 import { keepNextFormat } from './text-format'
@@ -217,7 +215,7 @@ export class DocsEditor {
           beforeinput: () => paged?.bringSelectionNear(),
           compositionstart: () => {
             paged?.bringSelectionNear()
-            this.#prepareComposing()
+            prepareComposing(this.view, this.#snapshot.isRecording, command => this.run(command))
           },
         },
         attributes: () => ({
@@ -392,7 +390,7 @@ export class DocsEditor {
       const edits = change(this.#styling?.edits ?? NO_STYLE_EDITS)
       const { styles, levels, ...theme } = edits
       const numbering = { ...this.lists.editsFor(), levels }
-      const formats = theme.themeFonts || theme.themeColors ? this.#themedFormats() : []
+      const formats = theme.themeFonts || theme.themeColors ? themedFormats(this.view.state.doc) : []
       const result = await this.#file.styling({ styleUpserts: styles, numbering, ...theme }, formats)
       const { tr } = this.view.state
       along?.(tr)
@@ -445,16 +443,6 @@ export class DocsEditor {
     return this.view.state.doc.attrs.styling
   }
 
-  /** The properties of runs that name fonts or colours of the theme. */
-  #themedFormats(): string[] {
-    const formats = new Set<string>()
-    this.view.state.doc.descendants(node => {
-      const { rawRPr, themeRFonts, derivedColor } = formatOf(node.marks)
-      if (rawRPr && (themeRFonts || derivedColor)) formats.add(rawRPr)
-    })
-    return [...formats]
-  }
-
   /** What holds for all of the document stands in its attributes, also after an undo. */
   #followAttributes({ attrs: old }: Node): void {
     const { styling, settings, sections } = this.view.state.doc.attrs
@@ -478,24 +466,6 @@ export class DocsEditor {
   /** To the minute, so that what is typed in one go is one change. */
   #change(): RevisionInfo {
     return { author: this.#author(), date: `${new Date().toISOString().slice(0, 16)}:00Z` }
-  }
-
-  /**
-   * The browser composes letters in a text of its own, which must stay as it is until they are done. So what they replace is marked as
-   * deleted before, and deleted text beside the cursor is kept apart from them.
-   */
-  #prepareComposing(): void {
-    const { doc, selection, tr } = this.view.state
-    if (!(selection instanceof TextSelection)) return
-    if (this.#snapshot.isRecording && !selection.empty) {
-      // From its start on: there the browser expects the cursor.
-      this.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from, selection.to)))
-      this.run(deleteSelection)
-    }
-    const { state } = this.view
-    const { nodeBefore, nodeAfter } = state.selection.$from
-    const isBesideDeleted = [nodeBefore, nodeAfter].some(node => node && isDeleted(node))
-    if (isBesideDeleted) this.view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
   }
 
   #changed(change: Partial<EditorSnapshot>): void {

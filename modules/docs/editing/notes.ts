@@ -1,5 +1,6 @@
 // Footnotes and endnotes: put into the text with their number, and taken along by it.
 
+import { isHistoryTransaction } from 'prosemirror-history'
 import { Fragment, type Mark, type Node } from 'prosemirror-model'
 import { Plugin, TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { StoryKey } from '../../../main/docx'
@@ -51,7 +52,7 @@ export function noteCopies(): Plugin {
     appendTransaction(transactions, before, state) {
       const marks = state.storedMarks ? undefined : marksBehindNumber(state)
       const next = (tr: Transaction | null): Transaction | null => (marks ? (tr ?? state.tr).setStoredMarks(marks) : tr)
-      return next(transactions.some(tr => tr.getMeta('history$')) ? null : copiesIn(transactions, before, state))
+      return next(transactions.some(isHistoryTransaction) ? null : copiesIn(transactions, before, state))
     },
   })
 }

@@ -1,8 +1,10 @@
 // Styles, lists and the theme of the whole document, changed while it is open. What was changed, and how all text looks with it, is an
 // attribute of the document: so it is one step to undo, and goes into the next save.
 
+import type { Node } from 'prosemirror-model'
 import type { LevelEdit, StyleMerge, StyleUpsert } from '../../../main/docx'
 import type { ShownDocument, StyleEdits, StylingAnswer } from '../engine/messages'
+import { formatOf } from '../model/runs'
 
 type FileStyling = Pick<StylingAnswer, 'styles' | 'docDefaults' | 'headingStyleIds' | 'numbering' | 'themeFonts' | 'themeColors'>
 
@@ -28,6 +30,16 @@ export function putStyling(shown: ShownDocument, styling: FileStyling): void {
   shown.docDefaults = styling.docDefaults
   shown.themeFonts = styling.themeFonts
   shown.themeColors = styling.themeColors
+}
+
+/** The properties of runs that name fonts or colours of the theme. */
+export function themedFormats(doc: Node): string[] {
+  const formats = new Set<string>()
+  doc.descendants(node => {
+    const { rawRPr, themeRFonts, derivedColor } = formatOf(node.marks)
+    if (rawRPr && (themeRFonts || derivedColor)) formats.add(rawRPr)
+  })
+  return [...formats]
 }
 
 /** Changes of one style after another are one, so that typing a size does not grow the list of them. */

@@ -52,9 +52,8 @@ export function addRow(side: 'before' | 'after'): Command {
     const like = side === 'before' ? rect.top : rect.bottom - 1
     const row = side === 'before' ? rect.top : rect.bottom
     insertRow(tr, rect, row, like)
-    const table = tr.doc.nodeAt(rect.tableStart - 1)!
-    let at = rect.tableStart
-    for (let index = 0; index < row; index++) at += table.child(index).nodeSize
+    const $table = tr.doc.resolve(rect.tableStart)
+    const [table, at] = [$table.parent, $table.posAtIndex(row)]
     copyAttributes(tr, at, rect.table.child(like), ['source', 'heightTwips', 'isExactHeight', 'cantSplit'])
     const places = TableMap.get(table)
     table.child(row).forEach((cell, offset) => {
@@ -80,8 +79,7 @@ function insertRow(tr: Transaction, { map, table, tableStart }: TableRect, row: 
     else cells.push(schema.nodes.table_cell!.createAndFill({ colspan, isGap })!)
     column += colspan
   }
-  const place = table.children.slice(0, row).reduce((at, { nodeSize }) => at + nodeSize, tableStart)
-  tr.insert(place, schema.node('table_row', null, cells))
+  tr.insert(tr.doc.resolve(tableStart).posAtIndex(row), schema.node('table_row', null, cells))
 }
 
 /** The cursor goes into its first cell. */

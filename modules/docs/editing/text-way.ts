@@ -1,5 +1,6 @@
 // Where the text of a document has gone in an edit.
 
+import { isHistoryTransaction } from 'prosemirror-history'
 import type { Transaction } from 'prosemirror-state'
 import { Mapping, ReplaceStep } from 'prosemirror-transform'
 import { ManyEdits, textMap } from './many-edits'
@@ -8,5 +9,5 @@ import { ManyEdits, textMap } from './many-edits'
 export function textWay(transactions: readonly Transaction[]): Mapping | undefined {
   const steps = transactions.flatMap(one => one.steps)
   const isText = steps.some(step => step instanceof ReplaceStep || step instanceof ManyEdits)
-  return isText && !transactions.some(one => one.getMeta('history$')) ? new Mapping(steps.map(textMap)) : undefined
+  return isText && !transactions.some(isHistoryTransaction) ? new Mapping(steps.map(textMap)) : undefined
 }

@@ -9,7 +9,8 @@ import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph, tabForward } from './keys'
 import { changeParagraphs } from './paragraph-format'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from './tables'
-import { recorded, settleChanges } from './tracked-changes'
+import { settleChanges } from './settle-changes'
+import { recorded } from './tracked-changes'
 
 const { state } = await testDocument()
 

@@ -15,7 +15,8 @@ import { insertSectionBreak, sectionEnds } from './sections'
 import { addRow, deleteTableRow, eraseCells } from './tables'
 import { Sections } from '../layout/sections'
 import { entriesOf, reachOf } from '../review/entries'
-import { recorded, settleChanges, settled } from './tracked-changes'
+import { settleChanges, settled } from './settle-changes'
+import { recorded } from './tracked-changes'
 
 const PEOPLE = ['Ana', 'Bruno', 'Ana']
 

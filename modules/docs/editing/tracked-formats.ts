@@ -6,6 +6,7 @@ import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep, type Step } f
 import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
 import type { FormatChange } from '../model/schema'
 import { formatOf } from '../model/runs'
+import { isInsertedBy } from './change-records'
 
 /** For edits that move no text, so that all places are the same before and after. */
 export function withRecordedFormats(tr: Transaction, { doc: before }: EditorState, change: RevisionInfo): Transaction {
@@ -29,8 +30,9 @@ function recordText(tr: Transaction, before: Node, from: number, to: number, cha
     const [start, end] = [Math.max(from, at), Math.min(to, at + old.nodeSize)]
     tr.doc.nodesBetween(start, end, (node, place) => {
       if (!node.isInline) return true
-      const isOwn = node.marks.some(({ type, attrs }) => type.name === 'inserted' && attrs.change.author === change.author)
-      const format = isOwn ? formatOf(node.marks) : recordedFormat(formatOf(old.marks), formatOf(node.marks), change)
+      const format = isInsertedBy(change.author, node)
+        ? formatOf(node.marks)
+        : recordedFormat(formatOf(old.marks), formatOf(node.marks), change)
       pieces.push({ from: Math.max(start, place), to: Math.min(end, place + node.nodeSize), format })
       return false
     })

@@ -18,8 +18,8 @@ import { docxBytes } from '../../../test/fakes/docx'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { entriesOf, reachOf } from '../review/entries'
 import { addRow, addTableColumn, deleteTableColumn, deleteTableRow } from './tables'
-import { recorded, settleChanges, settled } from './tracked-changes'
-import { reshaping } from './tracked-tables'
+import { settleChanges, settled } from './settle-changes'
+import { recorded, reshaping } from './tracked-changes'
 
 const { schema, state } = await testDocument()
 

@@ -5,6 +5,7 @@ import { TableMap } from 'prosemirror-tables'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import type { Range } from '../editing/tracked-tables'
 import { blockChange } from '../model/block-change'
+import { wordsOfPiece } from '../model/live-text'
 import { oncePerNode } from '../model/once-per-node'
 import { formatOf } from '../model/runs'
 import type { FormatChange } from '../model/schema'
@@ -162,6 +163,6 @@ function readInline(node: Node, from: number, pieces: Piece[]): void {
   const change = deleted ?? inserted ?? formatted
   if (!change) return
   const kind = deleted ? 'del' : inserted ? 'ins' : 'format'
-  const text = node.text ?? node.type.spec.leafText?.(node) ?? ''
+  const text = node.text ?? wordsOfPiece(node)
   pieces.push({ kind, from, to: from + node.nodeSize, change, text })
 }

@@ -1,0 +1,27 @@
+// Letters that are composed, as accents and other scripts need it. The browser does that in a text of its own, which must stay as it is until
+// they are done.
+
+import { deleteSelection } from 'prosemirror-commands'
+import { TextSelection, type Command } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { isDeleted } from '../model/live-text'
+
+/** What they replace is marked as deleted before, and deleted text beside the cursor is kept apart from them. */
+export function prepareComposing(view: EditorView, isRecording: boolean, run: (command: Command) => void): void {
+  const { doc, selection, tr } = view.state
+  if (!(selection instanceof TextSelection)) return
+  if (isRecording && !selection.empty) {
+    // From its start on: there the browser expects the cursor.
+    view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from, selection.to)))
+    run(deleteSelection)
+  }
+  const { state } = view
+  const { nodeBefore, nodeAfter } = state.selection.$from
+  const isBesideDeleted = [nodeBefore, nodeAfter].some(node => node && isDeleted(node))
+  if (isBesideDeleted) view.dispatch(state.tr.setStoredMarks(state.storedMarks ?? state.selection.$from.marks()))
+}
+
+/** They cannot go on in another text. */
+export async function untilComposed(view: EditorView): Promise<void> {
+  while (view.composing) await new Promise(resolve => setTimeout(resolve, 50))
+}

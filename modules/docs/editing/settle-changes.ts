@@ -1,0 +1,169 @@
+// Recorded changes accepted or rejected: those at the cursor, in a range, or all.
+
+import { Mark, type Node } from 'prosemirror-model'
+import type { Command, EditorState, Selection, Transaction } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
+import { RemoveMarkStep, type Transform } from 'prosemirror-transform'
+import type { RevisionRecord } from '../../../main/docx'
+import type { FormatChange } from '../model/schema'
+import { formatOf } from '../model/runs'
+import { markBlock, recordOf } from './change-records'
+import { editMany } from './many-edits'
+import { removeBlock, removeMark, takeOutParts } from './take-out'
+import { alreadyRecorded } from './tracked-changes'
+import { isPartOfTable, outerTable, selectedParts, type Range } from './tracked-tables'
+
+const DECISION = 'decision'
+
+/**
+ * Changes in the selection, or around the cursor; with `all` those of the whole document. What the page cannot edit is settled by the
+ * engine when the document is saved, but only as a whole.
+ */
+export function settleChanges(isAccepted: boolean, all = false): Command {
+  return (state, dispatch) => {
+    const tr = settled(state, isAccepted, ...(all ? [] : reachOf(state)))
+    if (!tr) return false
+    dispatch?.(all ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView())
+    return true
+  }
+}
+
+/** The changes in these ranges, and nothing of what lies around them; without any those of the whole document. */
+export function settled(state: EditorState, isAccepted: boolean, ...ranges: readonly Range[]): Transaction | undefined {
+  const { doc } = state
+  const isWhole = ranges.length === 0
+  const tr = alreadyRecorded(state.tr).setMeta(DECISION, true)
+  const gone = isAccepted ? 'del' : 'ins'
+  const places = changedPlaces(doc, isWhole ? [[0, doc.content.size]] : ranges, gone, isWhole)
+  editMany(tr, places, (part, { node, at: place, reach: [from, to], parts }, offset) => {
+    const at = place - offset
+    const isGone = goesWith(recordOf(node), gone, isWhole)
+    const left = isWhole || isAccepted ? undefined : insertedAgain(recordOf(node))
+    const here = parts?.map(one => one - offset)
+    if (here) takeOutParts(part, here, !isAccepted)
+    else if (node.isInline) settleText(part, node, from - offset, to - offset, isAccepted, !isWhole)
+    else if (node.isTextblock) settleParagraph(part, at, isAccepted, isGone, left)
+    else if (isGone) removeBlock(part, at)
+    else markBlock(part, at, left)
+  })
+  if (isWhole && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
+  return tr.docChanged ? tr : undefined
+}
+
+/** Whether it accepts or rejects changes. */
+export function isDecision(tr: Transaction): boolean {
+  return tr.getMeta(DECISION) === true
+}
+
+interface ChangedPlace {
+  node: Node
+  at: number
+  /** What of it is decided. */
+  reach: Range
+  /** What a decision may touch: what goes leaves its text or its place to a neighbour. */
+  from: number
+  to: number
+  /** Of a table: rows and cells that go. They are taken out when all else in it is decided. */
+  parts?: number[]
+}
+
+function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord['kind'], isWhole: boolean): ChangedPlace[] {
+  const places: ChangedPlace[] = []
+  const tables = new Map<number, ChangedPlace>()
+  const placeOf = (node: Node, at: number, reach: Range, goes: boolean): ChangedPlace => {
+    const more = goes ? 1 : 0
+    return { node, at, reach, from: Math.max(0, at - more), to: Math.min(doc.content.size, at + node.nodeSize + more) }
+  }
+  for (const [from, to] of ranges.toSorted(([one], [other]) => one - other)) {
+    doc.nodesBetween(from, to, (node, at, parent) => {
+      if (node.attrs.isLocked && !(isWhole && node.isTextblock)) return false
+      const end = at + node.nodeSize
+      // The mark at the end of a paragraph is a change of its own.
+      const isReached = node.isTextblock ? from < end && to >= end : from <= at && to >= end
+      const record = recordOf(node)
+      if (!(node.isInline ? hasChange(node) : isReached && (record || node.attrs.formatChange))) return true
+      const goes = goesWith(record, gone, isWhole)
+      if (goes && isPartOfTable(node)) {
+        const table = outerTable(doc.resolve(at))
+        const known = tables.get(table) ?? { ...placeOf(doc.nodeAt(table)!, table, [from, to], true), parts: [] }
+        tables.set(table, known)
+        known.parts!.push(at)
+      } else places.push(placeOf(node, at, [Math.max(from, at), Math.min(to, end)], goes && parent === doc))
+      return true
+    })
+  }
+  return tables.size > 0 ? [...places, ...tables.values()].toSorted((one, other) => one.at - other.at) : places
+}
+
+/** Only the deletion of what somebody had inserted is rejected. */
+function insertedAgain(record: RevisionRecord | undefined): RevisionRecord | undefined {
+  return record?.insertion && { kind: 'ins', ...record.insertion }
+}
+
+/** What was inserted and then deleted goes in either case, unless only its deletion is rejected. */
+function goesWith(record: RevisionRecord | undefined, gone: RevisionRecord['kind'], isWhole: boolean): boolean {
+  return record !== undefined && (record.kind === gone || (isWhole && record.insertion !== undefined))
+}
+
+/** `isSingle`: somebody else may have deleted what was inserted, and only that is decided. */
+function settleText(tr: Transform, node: Node, from: number, to: number, isAccepted: boolean, isSingle: boolean): void {
+  const { schema } = tr.doc.type
+  const has = (name: string): boolean => node.marks.some(({ type }) => type.name === name)
+  if (isSingle && !isAccepted && has('deleted') && has('inserted')) {
+    tr.removeMark(from, to, schema.marks.deleted)
+    return
+  }
+  if (has(isAccepted ? 'deleted' : 'inserted')) {
+    tr.delete(from, to)
+    return
+  }
+  for (const mark of changeMarks(node)) tr.step(new RemoveMarkStep(from, to, mark))
+  const { rPrChange, ...now } = formatOf(node.marks)
+  if (!rPrChange) return
+  const format = isAccepted ? now : { ...rPrChange.old, ...(now.rawRPr && { rawRPr: now.rawRPr }) }
+  tr.removeMark(from, to, schema.marks.format)
+  if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
+}
+
+function settleParagraph(tr: Transform, at: number, isAccepted: boolean, isGone: boolean, change: RevisionRecord | null = null): void {
+  const { attrs, marks } = tr.doc.nodeAt(at)!
+  const old = isAccepted ? undefined : (attrs.formatChange as FormatChange | null)?.old
+  tr.setNodeMarkup(at, undefined, { ...attrs, ...old, change, formatChange: null }, marks)
+  if (isGone) removeMark(tr, at)
+}
+
+/** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
+function reachOf({ selection }: EditorState): readonly Range[] {
+  return selection instanceof CellSelection ? selectedParts(selection) : [textReachOf(selection)]
+}
+
+function textReachOf({ from, to, $from }: Selection): Range {
+  if (from < to || !$from.parent.isTextblock) return [from, to]
+  const [start, end] = [$from.start(), $from.end()]
+  const pieces: { node: Node; from: number; to: number }[] = []
+  $from.parent.forEach((node, offset) => pieces.push({ node, from: start + offset, to: start + offset + node.nodeSize }))
+  const touched = pieces.filter(piece => hasChange(piece.node) && piece.from <= from && piece.to >= from)
+  if (touched.length === 0) return from === end ? [from, from + 1] : [from, from]
+  const range: [number, number] = [touched[0]!.from, touched.at(-1)!.to]
+  for (const piece of pieces) if (piece.from === range[1] && isSameChange(piece.node, touched.at(-1)!.node)) range[1] = piece.to
+  for (const piece of pieces.toReversed()) if (piece.to === range[0] && isSameChange(piece.node, touched[0]!.node)) range[0] = piece.from
+  const isWhole = range[0] === start && range[1] === end && touched.every(({ node }) => recordOf($from.parent)?.kind === kindOf(node))
+  return isWhole ? [start, end + 1] : range
+}
+
+function kindOf({ marks }: Node): RevisionRecord['kind'] | undefined {
+  const names = marks.map(({ type }) => type.name)
+  return names.includes('deleted') ? 'del' : names.includes('inserted') ? 'ins' : undefined
+}
+
+function isSameChange(one: Node, other: Node): boolean {
+  return changeMarks(one).length > 0 && Mark.sameSet(changeMarks(one), changeMarks(other))
+}
+
+function hasChange(node: Node): boolean {
+  return changeMarks(node).length > 0 || formatOf(node.marks).rPrChange !== undefined
+}
+
+function changeMarks({ marks }: Node): readonly Mark[] {
+  return marks.filter(({ type }) => type.name === 'inserted' || type.name === 'deleted')
+}
