@@ -1,6 +1,6 @@
 // What the host keeps for each page of the editor, from the opening of its tab to the end.
 
-import { parse } from 'node:path'
+import { basename, parse } from 'node:path'
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
 import { WritableFiles, newDraftName } from '../shared'
@@ -61,6 +61,11 @@ export function createDocsView(page: View, { path, title = '', source, content: 
     passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
   }
+}
+
+/** As the user knows it. */
+export function nameOfFile({ kept }: DocsView, path: string): string {
+  return kept?.path === path ? kept.name : basename(path)
 }
 
 /** May be true after any waiting. */

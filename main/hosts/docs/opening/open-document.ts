@@ -1,6 +1,5 @@
 // From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
-import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../../common'
 import { readPlainFile, removeInterruptedWrites } from '../../../files'
 import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
@@ -8,7 +7,7 @@ import { tm } from '../../../shell'
 import { readFileStatus, stateOf, tFiles } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
-import type { DocsView } from '../docs-view'
+import { nameOfFile, type DocsView } from '../docs-view'
 import { recoverDocBytes } from '../recovery'
 import { isSoundDocx } from '../sound-docx'
 import { tDocs } from '../texts'
@@ -23,22 +22,23 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   if (!/\.docx$/i.test(path)) return null
   const status = await readFileStatus(path)
   if (!status) return null
+  const name = nameOfFile(view, path)
   const bytes = await readPlainFile(path).catch((cause: unknown) => {
-    throw new DocsOpenError('unreadable', `${basename(path)}: ${tFiles('errUnreadable')}`, { cause })
+    throw new DocsOpenError('unreadable', `${name}: ${tFiles('errUnreadable')}`, { cause })
   })
 
   const encrypted = isEncryptedOfficeFile(bytes)
   const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
-  if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
+  if (encrypted && !password) return { needsPassword: true, path, name }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
   const isSound = plain !== undefined && isSoundDocx(plain)
 
   const diskState = await stateOf(path, status, bytes)
   const { hash } = diskState
-  const opened = { path, name: view.kept?.path === path ? view.kept.name : basename(path), hash, encrypted }
+  const opened = { path, name, hash, encrypted }
   if (path !== view.path && !context.shell.cameFromUser(view.page, path)) {
     // The page alone has named it: it gets to see the file, and nothing more.
-    if (!isSound) throw unsoundError(path, bytes)
+    if (!isSound) throw unsoundError(name, bytes)
     view.stage = 'open'
     return { ...opened, data: plain }
   }
@@ -48,7 +48,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   void context.saves.take(path, () => context.originals.archiveOriginal(hash, bytes))
   const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
   const data = recovered ?? (isSound ? plain : undefined)
-  if (!data) throw unsoundError(path, bytes)
+  if (!data) throw unsoundError(name, bytes)
 
   view.stage = 'open'
   view.path = path
@@ -77,9 +77,9 @@ async function decryptUnlessDamaged(bytes: Uint8Array, password: string): Promis
   })
 }
 
-function unsoundError(path: string, bytes: Uint8Array): DocsOpenError {
+function unsoundError(name: string, bytes: Uint8Array): DocsOpenError {
   const isDocx = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedOfficeFile(bytes)
   return isDocx
-    ? new DocsOpenError('damaged', tFiles('errDamaged', { name: basename(path) }))
-    : new DocsOpenError('not-a-docx', tDocs('errNotDocx', { name: basename(path) }))
+    ? new DocsOpenError('damaged', tFiles('errDamaged', { name }))
+    : new DocsOpenError('not-a-docx', tDocs('errNotDocx', { name }))
 }

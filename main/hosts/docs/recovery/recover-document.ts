@@ -3,7 +3,7 @@
 import { decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { askToRestore, offerCopy } from '../../shared'
 import type { DocsContext } from '../context'
-import type { DocsView } from '../docs-view'
+import { nameOfFile, type DocsView } from '../docs-view'
 
 interface OpenedFile {
   path: string
@@ -15,9 +15,10 @@ interface OpenedFile {
 /** If the user wants it back. */
 export async function recoverDocBytes(
   { recovery, shell, views }: DocsContext,
-  { draftName, page }: DocsView,
+  view: DocsView,
   { path, password, isSound, mtimeMs }: OpenedFile,
 ): Promise<Uint8Array | undefined> {
+  const { draftName, page } = view
   const owner = recovery.ownerOf(path)
   // The work of another page that is still open is not offered here.
   const isInUse = owner !== undefined && owner !== page.id && views.find(owner) !== undefined
@@ -27,7 +28,7 @@ export async function recoverDocBytes(
     owner: page.id,
     fileTimeMs: isSound ? mtimeMs : undefined,
     read: copy => plainBytesOf(copy, password),
-    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, { document: path, isFileNewer }),
+    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, { document: nameOfFile(view, path), isFileNewer }),
   })
 }
 

@@ -57,6 +57,16 @@ test('work of an ended session is offered, unless the file holds it already', as
   }
 })
 
+test('a template is asked about by its title', async () => {
+  const { path, tab } = await openFile('0f8fad5b.docx')
+  await tab.ask('writeRecovery', path, await documentWith('unsaved'))
+  await desk.restart()
+  desk.runtime.answers.message.push(RESTORE)
+  const page = await desk.shell.openTab('docs', { path, title: 'Our lease.docx' })
+  expect(await desk.tabOf(page!).ask('pendingOpen')).toMatchObject({ name: 'Our lease.docx', recovered: true })
+  expect(desk.runtime.shown.message[0]!.detail).toMatch(/^Our lease\.docx\n/)
+})
+
 test('a question that is closed without an answer destroys nothing, and comes again', async () => {
   const { path, tab } = await openFile('a.docx')
   const [older, newer] = await Promise.all(['older', 'newer'].map(documentWith))
