@@ -58,6 +58,8 @@ export interface StyleDisplay extends LineSpacing {
 
 export interface TableRegionDisplay {
   fill?: string
+  /** Around all of its cells, and between them. */
+  borders?: BorderLines
   bold?: boolean
   color?: string
   sizeHalfPoints?: number

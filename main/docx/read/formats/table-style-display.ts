@@ -58,6 +58,7 @@ function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
     const rPr = findChild(region, 'w:rPr') ?? {}
     const fields = presentOrNone<TableRegionDisplay>({
       fill,
+      borders: mergedBorderLinesOf(findChild(region, 'w:tcPr'), 'w:tcBorders', true),
       bold: boolProp(rPr, 'w:b') || undefined,
       color: colorFrom(rPr, themeColors),
       sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),

@@ -1,7 +1,7 @@
 // What a table style gives to the cells of a region: the first row, the last column, every other row.
 
 import type { XNode } from '../../../office-graphics/xml'
-import type { StyleMap, TableCellModel, TableStyleDisplay } from '../../model'
+import { present, type BorderLines, type StyleMap, type TableCellModel, type TableRegionDisplay, type TableStyleDisplay } from '../../model'
 import { valOf } from '../formats/property-values'
 import { tableLookOf } from '../formats/table-properties'
 import { largest, sum } from './column-grid'
@@ -26,6 +26,14 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
         look.firstColumn && column === 0 && display.firstCol,
         look.lastColumn && end === columns && display.lastCol,
       ].filter(region => region !== false && region !== undefined)
+      const borders = {
+        ...linesInColumn(look.lastColumn && end === columns && display.lastCol, index, rows.length),
+        ...linesInColumn(look.firstColumn && column === 0 && display.firstCol, index, rows.length),
+        ...linesInRow(isLastRow && display.lastRow, column === 0, end === columns),
+        ...linesInRow(isFirstRow && display.firstRow, column === 0, end === columns),
+        ...cell.borders,
+      }
+      if (Object.keys(borders).length > 0) cell.borders = borders
       const fill = cell.fill ?? regions.find(region => region.fill)?.fill ?? bandFill ?? display.fill
       const color = cell.color ?? regions.find(region => region.color)?.color ?? display.wholeTable?.color
       if (fill) cell.fill = fill
@@ -37,6 +45,16 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
       column = end
     }
   })
+}
+
+function linesInRow(region: TableRegionDisplay | undefined | false, isFirst: boolean, isLast: boolean): BorderLines {
+  const { top, bottom, left, right, insideV } = (region || {}).borders ?? {}
+  return present<BorderLines>({ top, bottom, left: isFirst ? left : insideV, right: isLast ? right : insideV })
+}
+
+function linesInColumn(region: TableRegionDisplay | undefined | false, row: number, rows: number): BorderLines {
+  const { top, bottom, left, right, insideH } = (region || {}).borders ?? {}
+  return present<BorderLines>({ left, right, top: row === 0 ? top : insideH, bottom: row === rows - 1 ? bottom : insideH })
 }
 
 export function tableStyleOf(properties: XNode, styles: StyleMap): TableStyleDisplay | undefined {

@@ -10,7 +10,7 @@ const STYLE: StyleInfo = {
   tableDisplay: {
     fill: '000001',
     band1Fill: '000002',
-    firstRow: { bold: true, color: 'FFFFFF' },
+    firstRow: { bold: true, color: 'FFFFFF', borders: { bottom: { style: 'double' }, insideV: { style: 'nil' } } },
     lastCol: { fill: '000003' },
     wholeTable: { color: '000004' },
     borders: { top: { style: 'single' } },
@@ -185,6 +185,15 @@ test('a table style fills in what cells do not say', () => {
     ],
   ])
   expect(model).toMatchObject({ borders: { top: { style: 'single' } }, cellMarTwips: { left: 10 } })
+  const [bottom, nil] = [{ style: 'double' }, { style: 'nil' }]
+  expect(model.rows.map(cells => cells.map(({ borders }) => borders))).toEqual([
+    [
+      { bottom, right: nil },
+      { bottom, left: nil },
+    ],
+    [undefined, undefined],
+    [undefined, undefined],
+  ])
 })
 
 test('a cell with its paragraphs', () => {
