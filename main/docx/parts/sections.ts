@@ -12,7 +12,7 @@ import {
   startTagOf,
   wholeAttr,
 } from '../../office-graphics/markup'
-import { isOnValue, rawBool } from '../markup/on-off'
+import { isOnAttr, rawBool } from '../markup/on-off'
 import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
@@ -78,7 +78,7 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
     columns: wholeAttr(columns, 'w:num') ?? 1,
     colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
     colWidths: widths.length > 1 ? widths : undefined,
-    colSep: isOnValue(rawAttr(columns, 'w:sep') ?? 'off') || undefined,
+    colSep: isOnAttr(columns, 'w:sep') || undefined,
     bidi: rawBool(children.get('w:bidi')) || undefined,
     docGrid: docGridOf(children.get('w:docGrid')),
     textDirection: textDirectionOf(children.get('w:textDirection')),

@@ -83,15 +83,13 @@ export function readThemeColors(xml: string): ThemeColors | undefined {
 
 /** Tint and shade are two hexadecimal digits and work on red, green and blue alike. */
 export function resolveThemeColor(name: string, colors: ThemeColors, tint?: string, shade?: string): string | undefined {
-  const slot = THEME_COLOR_SLOTS[name]
-  const base = slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
+  const base = themeRgb(name, colors)
   return base && rgbHex(tintRgb(shadeRgb(base, factorOf(shade)), factorOf(tint)))
 }
 
 /** The same as word processors show it: tint and shade change how light the colour is, and leave its hue and saturation. */
 export function tonedThemeColor(name: string, colors: ThemeColors, tint?: string, shade?: string): string | undefined {
-  const slot = THEME_COLOR_SLOTS[name]
-  const base = slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
+  const base = themeRgb(name, colors)
   if (!base) return undefined
   const { lightness, ...hue } = toHsl(base)
   const factor = factorOf(tint)
@@ -125,6 +123,11 @@ export function applyThemeColors(xml: string, colors: ThemeColors): string {
 export function buildThemeXml({ major, minor, eastAsia }: ThemeFonts, { name, ...colors }: ThemeColors): string {
   const kept = Object.fromEntries(COLOR_TAGS.flatMap(slot => (colors[slot] ? [[slot, colors[slot]]] : [])))
   return newThemeXml({ majorFont: major, minorFont: minor, eastAsianFont: eastAsia, name, colors: kept })
+}
+
+function themeRgb(name: string, colors: ThemeColors): ReturnType<typeof hexRgb> {
+  const slot = THEME_COLOR_SLOTS[name]
+  return slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
 }
 
 function applyFontGroup(xml: string, group: string, latin: string, eastAsia: string | undefined): string {

@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../files/zip'
 import { customEnumItems } from '../../office-graphics/lists'
 import { attrsOf, childrenOf, findChild, findChildren, integerOf, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { present, type ListKind, type NumberingDefinition, type NumberingLevel } from '../model'
-import { filled, intValOf, boolProp, onOffOf, positive, valOf } from './formats/property-values'
+import { boolProp, filled, intValOf, onOffOf, positive, valOf } from './formats/property-values'
 
 export interface Numbering {
   /** Kind of each instance, by its first level. */

@@ -1,5 +1,6 @@
 // The entry of the reader: the bytes of a package in, the whole document out.
 
+import type { ZipArchive } from '../../files/zip'
 import { findInkRuns } from '../../office-graphics/ink'
 import { relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
@@ -45,26 +46,39 @@ export async function parseDocx(
   converters: PictureConverters = {},
   onBeginning?: (beginning: ParsedDocx) => void,
 ): Promise<ParsedDocx> {
-  const opened = await openDocument(bytes)
-  const beginning = onBeginning && beginningOf(opened.documentXml)
-  if (beginning) onBeginning(await parseOpened(bytes, { ...opened, documentXml: beginning }, converters))
-  return parseOpened(bytes, opened, converters)
+  const { zip, mainPath, documentXml } = await openDocument(bytes)
+  const surroundings = await readSurroundings(zip, mainPath)
+  const read = (xml: string): Promise<ParsedDocx> => parseText(bytes, zip, xml, surroundings, converters)
+  const beginning = onBeginning && beginningOf(documentXml)
+  if (beginning) onBeginning(await read(beginning))
+  return read(documentXml)
 }
 
-async function parseOpened(
+type Surroundings = Awaited<ReturnType<typeof readSurroundings>>
+
+/** What the package says beside the text, which holds for its beginning and for the whole. */
+async function readSurroundings(zip: ZipArchive, mainPath: string) {
+  const theme = await parseTheme(zip)
+  return {
+    settingsXml: (await zip.text('word/settings.xml')) ?? '',
+    theme,
+    ...(await parseStyles(zip, theme.colors, theme.fonts)),
+    rels: await parseRels(zip, relsPathFor(mainPath)),
+    ...(await parseNumbering(zip)),
+    comments: await parseComments(zip),
+    footnotes: await parseNotesPart(zip, 'footnote'),
+    endnotes: await parseNotesPart(zip, 'endnote'),
+  }
+}
+
+async function parseText(
   bytes: Uint8Array,
-  { zip, mainPath, documentXml }: Awaited<ReturnType<typeof openDocument>>,
+  zip: ZipArchive,
+  documentXml: string,
+  surroundings: Surroundings,
   converters: PictureConverters,
 ): Promise<ParsedDocx> {
-  const settingsXml = (await zip.text('word/settings.xml')) ?? ''
-
-  const theme = await parseTheme(zip)
-  const { styles, docDefaults } = await parseStyles(zip, theme.colors, theme.fonts)
-  const rels = await parseRels(zip, relsPathFor(mainPath))
-  const { formats, defs: numbering } = await parseNumbering(zip)
-  const comments = await parseComments(zip)
-  const footnotes = await parseNotesPart(zip, 'footnote')
-  const endnotes = await parseNotesPart(zip, 'endnote')
+  const { settingsXml, theme, styles, docDefaults, rels, formats, defs: numbering, comments, footnotes, endnotes } = surroundings
   const body = scanBody(documentXml)
   const sections = sectionsOf(documentXml)
   const sectionsXml = sections.map(section => section.xml).join('')

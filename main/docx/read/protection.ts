@@ -2,7 +2,7 @@
 
 import { integerOf } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
-import { isOnAttr, rawBool, isOnValue } from '../markup/on-off'
+import { isOnAttr, isOnValue, rawBool } from '../markup/on-off'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
 import { filled } from './formats/property-values'

@@ -52,10 +52,10 @@ async function withOwnText(block: DocBlock, reading: ParagraphReading): Promise<
   const { base, xml, ownText, context } = reading
   // Shapes beside pictures.
   if ('runs' in block) return { ...block, runs: await withDrawings(block.runs, reading) }
-  if (block.type === 'image' && buildTextParagraph(base, xml, context).type === 'listItem') {
+  if (block.type === 'image') {
     await resolveBlipMedia(reading.shownXml, context)
     const asText = textWithPictures(reading)
-    return 'runs' in asText && asText.runs.some(({ image }) => image) ? { ...block, asText } : block
+    return asText.type === 'listItem' && asText.runs.some(({ image }) => image) ? { ...block, asText } : block
   }
   if (block.type !== 'passthrough' || !ownText || block.fieldDisplay) return block
   const asText = editableFieldParagraph(base, xml, context, true)

@@ -4,7 +4,7 @@ import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
 import { presentOrNone, tableOf, type DocDefaults, type ThemeColors, type ThemeFonts } from '../../model'
 import { lineSpacingOf } from './line-spacing'
 import { colorFrom } from './property-color'
-import { intValOf, boolProp, nonZero, onOffOf, valOf } from './property-values'
+import { boolProp, intValOf, nonZero, onOffOf, valOf } from './property-values'
 import { spacingAroundOf } from './style-display'
 import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'
 

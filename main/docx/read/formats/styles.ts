@@ -15,7 +15,7 @@ import {
   type ThemeFonts,
 } from '../../model'
 import { readDefaults } from './document-defaults'
-import { intValOf, boolProp, valOf } from './property-values'
+import { boolProp, intValOf, valOf } from './property-values'
 import { styleDisplayOf } from './style-display'
 import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
 
