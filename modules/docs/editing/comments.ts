@@ -20,15 +20,6 @@ export function commentsOf(doc: Node, stored: readonly CommentRecord[]): readonl
   return (doc.attrs.comments as CommentRecord[] | null) ?? stored
 }
 
-/** The comments with these ids, each with its answers after it. */
-export function threadsOf(comments: readonly CommentRecord[], ids: readonly string[]): CommentRecord[] {
-  const threads = new Set(ids.map(id => comments.find(comment => comment.id === id)?.parentId ?? id))
-  return [...threads].flatMap(thread => [
-    ...comments.filter(comment => comment.id === thread),
-    ...comments.filter(comment => comment.parentId === thread),
-  ])
-}
-
 /** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
 export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
   const { from, to, empty, $from } = selection

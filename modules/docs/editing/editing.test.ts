@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { openLink } from '../../shared'
-import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
+import { addComment, answerComment, commentsOf, deleteComment, withoutComments } from './comments'
 import { clipboardPlugin } from './clipboard'
 import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
@@ -19,6 +19,7 @@ import { Lists, changeLevel, listsPlugin } from './lists'
 import { navigation } from './navigation'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { addRow, insertTable, moveColumnLine } from './tables'
+import { entriesOf, type CommentEntry } from '../review/entries'
 import { pasteParagraphs, withoutLastEnd } from './whole-paragraphs'
 import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
@@ -439,8 +440,8 @@ test('comments are answered and go with their answers', () => {
   const comments = { stored: shown.comments, author: () => ({ author: 'Ana' }) }
   const add = (text: string): Command => addComment(text, comments)
   const answered = after(state('on|e two'), add('why?'), selectSecond, add('more'), answerComment('0', 'because', comments))
-  const all = commentsOf(answered.doc, [])
-  expect(threadsOf(all, ['2']).map(({ text }) => text)).toEqual(['why?', 'because'])
+  const [first] = entriesOf(answered.doc, []) as CommentEntry[]
+  expect([first!.comment, ...first!.answers].map(({ text }) => text)).toEqual(['why?', 'because'])
   const left = after(answered, deleteComment('0', comments))
   expect(commentsOf(left.doc, []).map(({ text }) => text)).toEqual(['more'])
   // A copy of the text is not commented; text that was cut out is.

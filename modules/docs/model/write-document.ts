@@ -276,8 +276,7 @@ class Writer {
               content: [],
             },
     }))
-    let rowAt = at + 1
-    for (let before = 0; before < index; before++) rowAt += table.child(before).nodeSize
+    const rowAt = at + 1 + table.resolve(0).posAtIndex(index)
     row.forEach((cell, offset) => {
       if (cell.attrs.isGap) return
       const cellAt = rowAt + 1 + offset
