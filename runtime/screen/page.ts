@@ -271,14 +271,23 @@ export class LivePage implements View {
     if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
   }
 
-  /** For keys that the program sends: they are nobody's consent. */
+  /**
+   * For keys that the program sends: they are nobody's consent. The browser never answers for those that the page has not taken before it
+   * goes.
+   */
   async pressAsProgram(press: () => Promise<void>): Promise<void> {
+    if (this.isDestroyed) return
+    let stopListening = (): void => undefined
+    const gone = new Promise<void>(resolve => {
+      const endings = [this.destroyed, this.crashed].map(signal => signal.listen(resolve))
+      stopListening = () => endings.forEach(end => end())
+    })
     this.#isPressedByProgram = true
     try {
-      await press()
-      await this.answerSign()
+      await Promise.race([press().then(() => this.answerSign()), gone])
     } finally {
       this.#isPressedByProgram = false
+      stopListening()
     }
   }
 

@@ -180,8 +180,7 @@ test('a long document scrolls far away from its cursor without a pause', async (
   const { metrics } = await browser.send('Performance.getMetrics')
   // It took several seconds.
   expect(metrics.find(({ name }) => name === 'TaskDuration')!.value).toBeLessThan(1.5)
-  await program.press('Control+w')
-  await expect.poll(() => page.isDetached()).toBe(true)
+  await program.closeTab()
 })
 
 test('what is written in the first pages while the rest is read stays, is saved with the whole, and is undone', async () => {
@@ -212,8 +211,7 @@ test('what is written in the first pages while the rest is read stays, is saved 
     })
     .toBe(0)
   await program.save()
-  await program.press('Control+w')
-  await expect.poll(() => page.isDetached()).toBe(true)
+  await program.closeTab()
 })
 
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {

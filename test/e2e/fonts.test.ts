@@ -31,10 +31,7 @@ test('lines stand as high as the installed font wants', async () => {
     const page = await program.open(path)
     const height = await inText(page, 'The lessee').evaluate(element => getComputedStyle(element).lineHeight)
     // No document waits long for its fonts: on a busy machine it has the height when it opens again.
-    if (height !== '30px') {
-      await program.press('Control+w')
-      await expect.poll(() => page.isDetached()).toBe(true)
-    }
+    if (height !== '30px') await program.closeTab()
     return height
   }
   await expect.poll(lineHeight).toBe('30px')

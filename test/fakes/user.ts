@@ -17,6 +17,8 @@ export interface User {
   enterPath(path: string): Promise<void>
   /** Saves the document in sight, and waits until its page says so. */
   save(): Promise<void>
+  /** Closes the tab in sight, which must have nothing to ask. */
+  closeTab(): Promise<void>
 }
 
 export function userOf(window: Page, homePage: () => Promise<Frame>): User {
@@ -48,6 +50,16 @@ export function userOf(window: Page, homePage: () => Promise<Frame>): User {
     save: async () => {
       await press('Control+s')
       await (await pageInSight(window)).getByRole('status').getByText('Saved', { exact: true }).waitFor()
+    },
+    closeTab: async () => {
+      const page = await pageInSight(window)
+      const { keyboard } = window
+      await keyboard.down('Control')
+      // The browser never answers for a key that a page could not take before it went: whoever waited for that would wait for ever.
+      keyboard.down('w').catch(() => undefined)
+      await untilThere(() => page.isDetached() || undefined, 'the tab stays open')
+      await keyboard.up('w')
+      await keyboard.up('Control')
     },
   }
 }

@@ -357,6 +357,24 @@ test('the keyboard moves between pages with blur and focus, and editing commands
   view.close()
 })
 
+test('a page that closes while it gets an editing command holds up no other page', async () => {
+  // The browser forgets the keys of some of them, as the moment is.
+  for (const kind of ['closing-a', 'closing-b', 'closing-c', 'closing-d', 'closing-e']) {
+    const view = window.addView(testPage({ kind }))
+    view.show()
+    await running.frameOf(kind)
+    view.focus()
+    await expect.poll(() => running.screen.pageWithKeyboard(window).id).toBe(view.id)
+    view.run('undo')
+    await new Promise(resolve => setTimeout(resolve, 1))
+    view.close()
+  }
+  const field = frame.locator('textarea')
+  await field.fill('Rent')
+  window.page.run('selectAll')
+  await expect.poll(() => field.evaluate((element: HTMLTextAreaElement) => element.selectionEnd - element.selectionStart)).toBe(4)
+})
+
 test('shortcuts of the menus come from every page, old or new', async () => {
   const pressed: string[] = []
   running.screen.shortcutPressed.listen(({ shortcut }) => pressed.push(shortcut))
