@@ -59,7 +59,9 @@ export class LegalService {
   /** The page has written its document there. */
   fileSaved(page: Page, path: string): void {
     this.tabProjects.tabSavedFile(page, path)
-    if (this.templates.storedTemplateFileName(path) !== null) this.events.templateSaved()
+    if (this.templates.storedTemplateFileName(path) === null) return
+    void this.templates.takeBack(path)
+    this.events.templateSaved()
   }
 
   /** Nobody when there is no user, or one without an id. */

@@ -35,6 +35,8 @@ type Answer<Value> = Promise<FileTemplateResult<Value>>
 export class FileTemplates {
   /** A file that is written but not yet listed looks like one that nobody needs. */
   readonly #turns = new Turns()
+  /** By path. A tab may still show the file of one. */
+  readonly #removed = new Map<string, FileTemplateMeta>()
 
   constructor(private readonly documents: CloudDocuments) {}
 
@@ -93,9 +95,24 @@ export class FileTemplates {
   }
 
   async removeFileTemplate(id: string): Answer<true> {
-    return this.#change(id, index => {
+    return this.#change(id, (index, template) => {
+      this.#removed.set(index.filePath(template.id), template)
       index.remove(id)
       return true as const
+    })
+  }
+
+  /** Who goes on writing in a template that was removed, and saves it, wants it: its file would be swept away. */
+  async takeBack(path: string): Promise<void> {
+    const template = this.#removed.get(path)
+    if (!template) return
+    this.#removed.delete(path)
+    await this.#answer(index => {
+      // Somebody else may have signed in.
+      if (index.filePath(template.id) !== path) return refused('not-found')
+      index.put(template)
+      index.write()
+      return { ok: true, value: true }
     })
   }
 

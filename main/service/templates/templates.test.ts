@@ -48,6 +48,16 @@ async function titles(): Promise<string[]> {
   return result.ok ? result.value.map(({ title, isDefault }) => title + (isDefault ? '*' : '')) : [result.code]
 }
 
+test('a template that was removed is there again when it is saved in its tab', async () => {
+  const { id } = await added('Lease.docx', { title: 'Our lease' })
+  const path = templates.fileTemplatePath(id)!
+  await templates.removeFileTemplate(id)
+  expect([await titles(), files()]).toEqual([[], []])
+  writeFileSync(path, await wordDocument('# An hour of work'))
+  void templates.takeBack(path)
+  expect([await titles(), files()]).toEqual([['Our lease'], [basename(path)]])
+})
+
 test('a template is added, changed, made the default and removed, for its account alone', async () => {
   desk.runtime.answers.open.push([await source('Lease.docx')], [])
   const picked = await templates.pickFileTemplate(desk.runtime.dialogs, undefined, 'pt', fileTemplateInput({ kind: 'contract' }))
