@@ -50,6 +50,7 @@ export function readSheetMetadata(sheet: Worksheet, palette: Palette, styleCount
     return number !== undefined && number >= 0 ? number : null
   }
   return {
+    ...(frame?.name === 'chartsheet' && { hasNoCells: true }),
     rowCount: (sheet.rows.at(-1)?.row ?? 0) + 1,
     columnCount: countColumns(sheet),
     columnWidths: children(child(frame, 'cols'), 'col').flatMap(column => readColumns(column, styleCount) ?? []),

@@ -146,6 +146,8 @@ const worksheetMetadataSchema = z.strictObject({
   baseColumnWidth: z.number().min(0).nullish(),
   freeze: z.strictObject({ frozenColumns: index, frozenRows: index }).nullable(),
   hidden: z.boolean(),
+  /** A chart fills the sheet. */
+  hasNoCells: z.literal(true).optional(),
   tabColor: z.string().nullable(),
   showGridLines: z.boolean(),
   showFormulas: z.boolean().optional(),

@@ -10,6 +10,7 @@ export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
 /** Why the contents of these areas cannot be changed. Undefined when they can. */
 export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {
   const { book, sheet } = editor
+  if (hasNoCells(editor)) return 'sheet-protected'
   const pivots = book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
   if (!book.feature(sheet, 'isProtected')) return undefined
@@ -18,8 +19,13 @@ export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Ref
 }
 
 /** Rows, columns, formats and the like belong to the sheet as a whole. */
-export function sheetRefusal({ book, sheet }: SheetsEditor): Refusal | undefined {
-  return book.feature(sheet, 'isProtected') ? 'sheet-protected' : undefined
+export function sheetRefusal(editor: SheetsEditor): Refusal | undefined {
+  return editor.book.feature(editor.sheet, 'isProtected') || hasNoCells(editor) ? 'sheet-protected' : undefined
+}
+
+/** What is written on the sheet of a chart would keep the whole workbook from being saved. */
+function hasNoCells({ book, sheet }: SheetsEditor): boolean {
+  return book.fileSheet(sheet)?.record.hasNoCells ?? false
 }
 
 const MOST_LOOKED_AT = 10_000

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
+import { SHEET_NS } from '../../../main/office-graphics/package'
 import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
@@ -12,6 +13,7 @@ import { clearContents, toggleMerge } from '../editing/contents'
 import { removeDuplicates } from '../editing/duplicates'
 import { figuresOf } from '../editing/figures'
 import { fillArea } from '../editing/fill'
+import { refusalOf, sheetRefusal } from '../editing/guard'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
 import { sortSelection } from '../editing/sort'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -157,6 +159,20 @@ test('all results of an array formula are right after a save', async () => {
   const { book, sheet, calculation } = await openSheetsEditor(desk, path)
   await calculation.settle([{ sheetId: sheet.id, area: { startRow: 0, endRow: 1, startColumn: 1, endColumn: 1 } }])
   expect(await csvText(book, sheet)).toBe('1,2\n7,14\n')
+})
+
+test('nothing is written on the sheet of a chart, which has no cells', async () => {
+  const chart = { 'xl/worksheets/sheet2.xml': `<chartsheet xmlns="${SHEET_NS}"><sheetViews/></chartsheet>` }
+  const path = desk.file('chart-sheet.xlsx', await buildXlsx({ sheets: { Data: '', Chart: '' }, parts: chart }))
+  const editor = await openSheetsEditor(desk, path)
+  const refusals = editor.snapshot.workbook.sheets.map(({ id }) => {
+    editor.showSheet(id)
+    return [refusalOf(editor, [CELLS]), sheetRefusal(editor)]
+  })
+  expect(refusals).toEqual([
+    [undefined, undefined],
+    ['sheet-protected', 'sheet-protected'],
+  ])
 })
 
 test('cells of a table are not merged, which no file could hold', async () => {
