@@ -1,6 +1,7 @@
 // The way into every package: size limits first, then the prefixes and paths that the rest of the engine relies on.
 
 import { ZipArchive, isTextBomb } from '../../files/zip'
+import { openTag } from '../../office-graphics/markup'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { resolveMainDocumentPath } from './relationships'
@@ -25,7 +26,7 @@ export async function openDocument(bytes: Uint8Array): Promise<{ zip: ZipArchive
   if (mainPath === undefined) throw await noMainPartError(zip)
   const documentXml = texts.get(mainPath) ?? (await zip.text(mainPath))!
   // Some writers make documents without a paragraph. The first one needs a body that opens.
-  return { zip, mainPath, documentXml: documentXml.replace('<w:body/>', '<w:body></w:body>') }
+  return { zip, mainPath, documentXml: documentXml.replace(/<w:body[^<>]*\/>/, tag => `${openTag(tag)}</w:body>`) }
 }
 
 /** Judges by the sizes that the archive declares, before anything is unpacked; no entry ever unpacks to more than that. */

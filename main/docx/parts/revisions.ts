@@ -2,7 +2,7 @@
 // taken out of the XML from which the block is read.
 
 import { applySplices, type Splice } from '../../office-graphics/xml'
-import type { DocBlock, DocRun, ParagraphBlock, RevisionInfo, RevisionRecord } from '../model'
+import { tableOf, type DocBlock, type DocRun, type ParagraphBlock, type RevisionInfo, type RevisionRecord } from '../model'
 import { childEntries, listElements, readAttr, type ElementEntry } from '../../office-graphics/markup'
 import { RECORDS_OF, cellMarkRecord, withParagraphMarkRevision } from './paragraph-mark'
 
@@ -11,6 +11,9 @@ export interface ScannedXml {
   xml: string
   entries: ElementEntry[]
 }
+
+/** Deleted text has names of its own. */
+const LIVE_NAMES = tableOf({ 'w:delText': 'w:t', 'w:delInstrText': 'w:instrText' })
 
 const BLOCK_ELEMENTS = ['w:p', 'w:tbl', 'w:sdt', 'w:customXml']
 
@@ -101,6 +104,12 @@ export function renameElement(entry: ElementEntry, name: string): Splice[] {
   return entry.contentTo === entry.to ? [startTag] : [startTag, { from: entry.contentTo + 2, to: entry.to - 1, insert: name }]
 }
 
+/** Makes deleted text live; nothing for all else. */
+export function reviveText(entry: ElementEntry): Splice[] {
+  const name = LIVE_NAMES[entry.name]
+  return name ? renameElement(entry, name) : []
+}
+
 function stripBlock(scanned: ScannedXml, revision: RevisionRecord): string {
   const splices = outsideParagraphs(scanned.entries).flatMap(index => {
     const { name } = scanned.entries[index]!
@@ -131,11 +140,7 @@ function paragraphWithoutRevision(scanned: ScannedXml, index: number, revision: 
 }
 
 function liveRun(entries: readonly ElementEntry[], run: ElementEntry): Splice[] {
-  if (run.name !== 'w:r') return []
-  return childEntries(entries, run).flatMap(child => {
-    if (child.name === 'w:delText') return renameElement(child, 'w:t')
-    return child.name === 'w:delInstrText' ? renameElement(child, 'w:instrText') : []
-  })
+  return run.name === 'w:r' ? childEntries(entries, run).flatMap(reviveText) : []
 }
 
 function rowWithoutRevision(scanned: ScannedXml, index: number, revision: RevisionRecord): Splice[] {

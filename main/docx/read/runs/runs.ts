@@ -13,6 +13,7 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, tableOf, type DocRun, type InlineControl, type RevisionInfo, type RunContext, type RunLink } from '../../model'
+import { RECORDS_OF } from '../../parts/paragraph-mark'
 import { characterFormatOf, type ParagraphDefaults } from '../formats/character-format'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
@@ -161,8 +162,8 @@ function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Re
   const isStart = (node: XNode): boolean => nameOf(node)!.endsWith('Start')
   const marks = nodes.filter(isMark)
   const field = nodes.filter(node => !isMark(node))
-  const inserted = liftChange(field, ['w:ins', 'w:moveTo'])
-  const deleted = liftChange(inserted?.nodes ?? field, ['w:del', 'w:moveFrom'])
+  const inserted = liftChange(field, RECORDS_OF.ins)
+  const deleted = liftChange(inserted?.nodes ?? field, RECORDS_OF.del)
   const kept = (deleted ?? inserted)?.nodes ?? field
   readNodes(marks.filter(isStart), enclosing, reading)
   const shown = collectNodes([...nodes], 'w:r').flatMap(run => buildRun(run, enclosing.link, reading) ?? [])

@@ -3,7 +3,7 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { DocRun, RevisionRecord } from '../../model'
 import { childEntries, element, listElements, openTag, type ElementEntry } from '../../../office-graphics/markup'
-import { changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { RECORDS_OF, changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
 
 const RECORDED_UNITS = ['w:r', 'm:oMath', 'm:oMathPara']
@@ -12,8 +12,8 @@ const RECORDED_UNITS = ['w:r', 'm:oMath', 'm:oMathPara']
 const INLINE_CONTAINERS = ['w:hyperlink', 'w:smartTag', 'w:fldSimple', 'w:customXml', 'w:dir', 'w:bdo', 'w:sdtContent', 'w:sdt']
 
 /** A new insertion encloses earlier deletions; a new deletion goes inside earlier insertions. */
-const ENCLOSED_BY: Record<RevisionRecord['kind'], string[]> = { ins: ['w:del', 'w:moveFrom'], del: [] }
-const REACHED_INTO_BY: Record<RevisionRecord['kind'], string[]> = { ins: [], del: ['w:ins', 'w:moveTo'] }
+const ENCLOSED_BY: Record<RevisionRecord['kind'], string[]> = { ins: RECORDS_OF.del, del: [] }
+const REACHED_INTO_BY: Record<RevisionRecord['kind'], string[]> = { ins: [], del: RECORDS_OF.ins }
 
 /** A wrapper around whole paragraphs, as some writers leave it, becomes records where the format wants them. */
 export function blockRevisionXml(xml: string, revision: RevisionRecord | undefined): string {

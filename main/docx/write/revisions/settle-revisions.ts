@@ -5,11 +5,11 @@ import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { childEntries, editChild, listElements, rawAttr, type ElementEntry } from '../../../office-graphics/markup'
 import { valued } from '../../markup/valued-elements'
 import { tableOf } from '../../model'
-import { renameElement } from '../../parts/revisions'
+import { RECORDS_OF } from '../../parts/paragraph-mark'
+import { reviveText } from '../../parts/revisions'
 import { TCPR_ORDER } from '../table/table'
 
-const RECORDS = ['w:ins', 'w:del', 'w:moveFrom', 'w:moveTo']
-const GONE = { accepted: ['w:del', 'w:moveFrom'], rejected: ['w:ins', 'w:moveTo'] }
+const RECORDS = Object.values(RECORDS_OF).flat()
 const MARKS = /^w:(?:move(?:From|To)Range(?:Start|End)|cellIns|cellDel)$/
 /** An element with the properties that its parent had before. */
 const OLD_PROPERTIES = /^w:\w+Change$/
@@ -19,11 +19,10 @@ const WITHOUT_HISTORY = tableOf({
   'w:sectPr': ['w:headerReference', 'w:footerReference'],
   'w:trPr': RECORDS,
 })
-const LIVE_NAMES = tableOf({ 'w:delText': 'w:t', 'w:delInstrText': 'w:instrText' })
 
 export function settleRevisions(xml: string, isAccepted: boolean): string {
   if (!/<w:(?:ins|del|move|cellIns|cellDel|cellMerge|\w+Change)/.test(xml)) return xml
-  const gone = GONE[isAccepted ? 'accepted' : 'rejected']
+  const gone = RECORDS_OF[isAccepted ? 'del' : 'ins']
   const entries = listElements(xml, true)
   const splices: Splice[] = []
   let done = 0
@@ -46,7 +45,7 @@ export function settleRevisions(xml: string, isAccepted: boolean): string {
       // Without content it is the mark of a paragraph or a row.
       if (contentTo === to || (gone.includes(name) && !holdsParagraphs(entries, index))) replace(from, to)
       else splices.push({ from, to: contentFrom, insert: '' }, { from: contentTo, to, insert: '' })
-    } else if (LIVE_NAMES[name]) splices.push(...renameElement(entry, LIVE_NAMES[name]))
+    } else splices.push(...reviveText(entry))
   })
   return applySplices(xml, splices)
 }
@@ -56,8 +55,7 @@ export function rejectDeletions(xml: string): string {
   const entries = listElements(xml, true)
   const splices = entries.flatMap(entry => {
     const { name, from, contentFrom, contentTo, to } = entry
-    if (LIVE_NAMES[name]) return renameElement(entry, LIVE_NAMES[name])
-    if (!GONE.accepted.includes(name)) return []
+    if (!RECORDS_OF.del.includes(name)) return reviveText(entry)
     const startTag = { from, to: contentFrom, insert: '' }
     return contentTo === to ? [startTag] : [startTag, { from: contentTo, to, insert: '' }]
   })

@@ -4,7 +4,7 @@ import { injectInkRunsIntoParagraph, stripInkRuns } from '../../../office-graphi
 import { MATH_NS, R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
-import { findElements, firstTag, openTag, rawAttr } from '../../../office-graphics/markup'
+import { findElements, firstTag, rawAttr } from '../../../office-graphics/markup'
 import { blockRevisionXml } from '../revisions/record-block'
 import { blockXml } from './block-xml'
 import type { NewReferences } from './header-parts'
@@ -33,9 +33,7 @@ export async function writeMainPart(
   tools: BodyTools,
 ): Promise<string> {
   const { documentXml, bodyInnerStart, bodyInnerEnd } = document.internal
-  const head = documentXml.slice(0, bodyInnerStart)
-  const hasEmptyBody = /<w:body[^<>]*\/>$/.test(head)
-  const pieces = [hasEmptyBody ? openTag(head) : head]
+  const pieces = [documentXml.slice(0, bodyInnerStart)]
   const edits = new Map(Object.entries(options.sections ?? {}).map(([name, edit]) => [sectionKey(document, Number(name)), edit]))
   const changes = { edits, references: tools.references }
   let previous: number | undefined
@@ -52,7 +50,6 @@ export async function writeMainPart(
   const hidden = document.blocks.filter(block => block.hidden)
   for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, changes), block.docxIndex)
   if (hidden.length === 0) pieces.push(lastSectionXml('', UNTOLD_SECTION, options, changes))
-  if (hasEmptyBody) pieces.push('</w:body>')
   return pieces.join('') + documentXml.slice(bodyInnerEnd)
 }
 

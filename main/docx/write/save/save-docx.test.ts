@@ -114,7 +114,7 @@ test('a content control around several paragraphs stays whole or goes', async ()
 })
 
 test('a package without a body, properties or relationships gets what new content needs', async () => {
-  const main = '<w:document xmlns:w="W"><w:body/></w:document>'
+  const main = '<w:document xmlns:w="W"><w:body /></w:document>'
   const { main: saved, relationships } = await save(
     '',
     { 'word/document.xml': main, 'word/_rels/document.xml.rels': '<Relationships/>' },
