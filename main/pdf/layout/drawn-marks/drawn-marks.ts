@@ -62,18 +62,29 @@ export function withBlanks(chars: ExtractedChar[], strokes: readonly ShapeStroke
   for (const stroke of strokes) {
     const { box, color, widthPt, orientation } = stroke
     if (orientation !== 'h' || widthPt > BLANK_MAX_THICK_PT || rectWidth(box) < BLANK_MIN_PT) continue
-    const line = chars.filter(({ code, originY, fontSize }) => {
-      const height = (rectCenterY(box) - originY) / fontSize
-      return isVisibleCode(code) && height >= BLANK_MIN_HEIGHT_EMS && height <= BLANK_MAX_HEIGHT_EMS
-    })
-    const last = line.findLast(char => char.box.x1 <= box.x0 + 1 && box.x0 - char.box.x1 <= BLANK_MAX_GAP_EMS * char.fontSize)
-    if (!last || line.some(char => rectCenterX(char.box) > box.x0 && rectCenterX(char.box) < box.x1)) continue
+    const last = textBefore(box, chars)
+    if (!last) continue
     const text = '_'.repeat(Math.max(1, Math.round(rectWidth(box) / (last.fontSize / 2))))
     const place = { box: { ...box, y1: box.y0 + widthPt }, looseBox: { ...last.looseBox, x0: box.x0, x1: box.x1 }, originX: box.x0 }
     after.set(last, { ...last, ...place, code: UNDERSCORE, text, script: 'common', color, isHyphen: false })
     blanks.push(stroke)
   }
   return { chars: after.size === 0 ? chars : chars.flatMap(char => [char, ...(after.has(char) ? [after.get(char)!] : [])]), blanks }
+}
+
+/** The last character before an empty line to write on. */
+function textBefore(box: Rect, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
+  const y = rectCenterY(box)
+  let last: ExtractedChar | undefined
+  for (const char of chars) {
+    const { fontSize, originY } = char
+    const height = y - originY
+    if (height < BLANK_MIN_HEIGHT_EMS * fontSize || height > BLANK_MAX_HEIGHT_EMS * fontSize || !isVisibleCode(char.code)) continue
+    const x = rectCenterX(char.box)
+    if (x > box.x0 && x < box.x1) return undefined
+    if (char.box.x1 <= box.x0 + 1 && box.x0 - char.box.x1 <= BLANK_MAX_GAP_EMS * fontSize) last = char
+  }
+  return last
 }
 
 function isSmallAndRound(box: Rect): boolean {

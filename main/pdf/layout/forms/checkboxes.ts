@@ -1,7 +1,7 @@
 // Small squares that a page draws for a person to tick, with what is in them.
 
 import { holdsCenterOf, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
-import type { ExtractedChar, PageShapes, ShapeStroke, TextUnit } from '../records'
+import type { PageShapes, ShapeStroke, TextUnit } from '../records'
 import { groupStrokes } from '../ruled-tables'
 import { isPrintable, makeUnit } from '../units'
 
@@ -18,10 +18,10 @@ export interface Checkbox {
   isTicked: boolean
 }
 
-export function findCheckboxes({ strokes, fills, ignoredPaths }: PageShapes, chars: readonly ExtractedChar[]): Checkbox[] {
+export function findCheckboxes({ strokes, fills, ignoredPaths }: PageShapes, units: readonly TextUnit[]): Checkbox[] {
   const squares = groupStrokes(strokes).filter(isSquare).map(boxOf)
   if (squares.length === 0) return []
-  const marks = chars.filter(char => isPrintable(char) && !EMPTY_MARKS.includes(char.text))
+  const marks = units.flatMap(unit => unit.chars).filter(char => isPrintable(char) && !EMPTY_MARKS.includes(char.text))
   const drawn = [...ignoredPaths, ...fills.map(fill => fill.box), ...marks.map(mark => mark.box)]
   return squares.map(box => ({ box, isTicked: drawn.some(mark => holdsCenterOf(box, mark) && rectWidth(mark) < CHECKBOX_MAX_PT) }))
 }

@@ -48,8 +48,7 @@ export function detectFormTables(
   shapes: PageShapes,
   excludeBoxes: readonly Rect[],
 ): { tables: IrTable[]; remainingUnits: TextUnit[] } {
-  const chars = units.flatMap(unit => unit.chars)
-  const checkboxes = findCheckboxes(shapes, chars).filter(({ box }) => !excludeBoxes.some(other => intersectArea(box, other) > 0))
+  const checkboxes = findCheckboxes(shapes, units).filter(({ box }) => !excludeBoxes.some(other => intersectArea(box, other) > 0))
   if (checkboxes.length === 0) return { tables: [], remainingUnits: units }
   /** What stands in a checkbox is no part of a label. */
   const sources = new Map<TextUnit, TextUnit>()

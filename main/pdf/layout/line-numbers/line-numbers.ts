@@ -12,7 +12,8 @@ const SAME_EDGE_PT = 2
 const PITCH_TOL_RATIO = 0.2
 /** Of the page's height, from the first to the last. */
 const LEAST_HEIGHT_RATIO = 0.6
-const DIGIT = /^\d$/
+const DIGIT_0 = 0x30
+const DIGIT_9 = 0x39
 
 interface PlacedNumber {
   chars: ExtractedChar[]
@@ -40,8 +41,8 @@ function numbersIn(chars: readonly ExtractedChar[]): PlacedNumber[] {
   const numbers: PlacedNumber[] = []
   let last: ExtractedChar | undefined
   for (const char of chars) {
-    const isNext = last !== undefined && char.originY === last.originY && char.box.x0 - last.box.x1 < char.fontSize / 2
-    if (DIGIT.test(char.text)) {
+    if (char.code >= DIGIT_0 && char.code <= DIGIT_9) {
+      const isNext = last !== undefined && char.originY === last.originY && char.box.x0 - last.box.x1 < char.fontSize / 2
       const open = isNext ? numbers.at(-1) : undefined
       if (open?.chars.at(-1) === last && open) {
         open.chars.push(char)

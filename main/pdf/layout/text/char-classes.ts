@@ -9,7 +9,9 @@ export function isNewlineCode(code: number): boolean {
 
 /** U+3000 is as wide as an ideograph; others are as wide as a letter, a figure or less. */
 export function isSpaceCode(code: number): boolean {
-  return code === 32 || code === 160 || code === 9 || code === 0x3000 || (code >= 0x2000 && code <= 0x200a) || code === 0x202f
+  // Asked several times for every character of a document.
+  if (code <= 160) return code === 32 || code === 160 || code === 9
+  return code >= 0x2000 && (code <= 0x200a || code === 0x202f || code === 0x3000)
 }
 
 /** Neither a space nor a control code. */

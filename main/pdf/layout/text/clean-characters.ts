@@ -50,6 +50,8 @@ const MARKS = new Map([
   ['\u00B8', '\u0327'],
   ['\u02DB', '\u0328'],
 ])
+const GRAVE = 0x60
+const FIRST_MARK = 0xa8
 const DOTLESS = new Map([
   ['\u0131', 'i'],
   ['\u0237', 'j'],
@@ -114,7 +116,10 @@ export function calibrateFontSizes(chars: ExtractedChar[]): void {
 /** Some programs draw an accent by itself, before or after its letter, and an i without its dot. */
 export function joinDrawnAccents(chars: ExtractedChar[]): void {
   const joined = new Set<number>()
-  for (const [index, accent] of chars.entries()) {
+  for (let index = 0; index < chars.length; index++) {
+    const accent = chars[index]!
+    // Nearly all letters are told apart by this alone.
+    if (accent.code < FIRST_MARK && accent.code !== GRAVE) continue
     const mark = MARKS.get(accent.text)
     if (mark === undefined) continue
     const center = rectCenterX(accent.box)
