@@ -15,15 +15,14 @@ import {
   type MarkupElement,
 } from '../../../office-graphics/markup'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties, withProperties } from './table'
-import { TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
+import { TABLE_SIDES, TBLPR_ORDER, borderLineXml, lengthXml } from './table-properties'
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
 const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
 
 const CELL_ORDER = ['w:tcPr', 'w:p', 'w:tbl', 'w:sdt']
 const TABLE_ORDER = ['w:tblPr', 'w:tblGrid', 'w:tr', 'w:sdt']
-const BORDER_SIDES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'] as const
-const BORDER_ORDER = [...BORDER_SIDES, 'tl2br', 'tr2bl'].map(side => `w:${side}`)
+const BORDER_ORDER = [...TABLE_SIDES, 'tl2br', 'tr2bl'].map(side => `w:${side}`)
 const ROW_ORDER = ['w:tblPrEx', 'w:trPr', 'w:tc', 'w:sdt']
 const CELL_RECORDS = { ins: 'w:cellIns', del: 'w:cellDel' }
 
@@ -125,7 +124,7 @@ export function editTable(tableXml: string, { align, borders, indentTwips }: Tab
 
 /** Sides that are not named stay as they are. */
 function withLines(properties: string, order: readonly string[], name: string, borders: BorderLines = {}): string {
-  const lines = BORDER_SIDES.filter(side => borders[side]).map(side => [`w:${side}`, borderLineXml(side, borders[side]!)] as const)
+  const lines = TABLE_SIDES.filter(side => borders[side]).map(side => [`w:${side}`, borderLineXml(side, borders[side]!)] as const)
   if (lines.length === 0) return properties
   return editChild(properties, order, name, (old = `<${name}/>`) => withProperties(old, BORDER_ORDER, lines))
 }

@@ -9,7 +9,7 @@ export const TEXT_WIDTH = 9360
 
 /** The order of the schema, for borders and margins alike. */
 export const SIDES = ['top', 'left', 'bottom', 'right'] as const
-const TABLE_SIDES = [...SIDES, 'insideH', 'insideV'] as const
+export const TABLE_SIDES = [...SIDES, 'insideH', 'insideV'] as const
 
 const DEFAULT_LINE: BorderLine = { style: 'single', szEighths: 4 }
 const DEFAULT_LOOK: TableLook = {
