@@ -26,7 +26,7 @@ const BLANK_MAX_HEIGHT_EMS = 0.15
 const BLANK_MAX_GAP_EMS = 1
 /** Of one side to the other. */
 const ROUND_TOL = 0.2
-/** More are the points of a chart. */
+/** More are the points of a chart, or its lines. */
 const MOST = 200
 
 interface Mark {
@@ -59,9 +59,12 @@ export function withDrawnMarks(chars: ExtractedChar[], shapes: PageShapes): Extr
 export function withBlanks(chars: ExtractedChar[], strokes: readonly ShapeStroke[]): { chars: ExtractedChar[]; blanks: ShapeStroke[] } {
   const after = new Map<ExtractedChar, ExtractedChar>()
   const blanks: ShapeStroke[] = []
-  for (const stroke of strokes) {
-    const { box, color, widthPt, orientation } = stroke
-    if (orientation !== 'h' || widthPt > BLANK_MAX_THICK_PT || rectWidth(box) < BLANK_MIN_PT) continue
+  const lines = strokes.filter(
+    ({ box, widthPt, orientation }) => orientation === 'h' && widthPt <= BLANK_MAX_THICK_PT && rectWidth(box) >= BLANK_MIN_PT,
+  )
+  // Each is compared with all characters.
+  for (const stroke of lines.length > MOST ? [] : lines) {
+    const { box, color, widthPt } = stroke
     const last = textBefore(box, chars)
     if (!last) continue
     const text = '_'.repeat(Math.max(1, Math.round(rectWidth(box) / (last.fontSize / 2))))

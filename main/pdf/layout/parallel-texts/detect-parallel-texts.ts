@@ -120,17 +120,17 @@ function isProse(units: readonly TextUnit[]): boolean {
 function sharedStarts(columns: readonly Cells[], pitch: number): number {
   let all = 0
   let shared = 0
-  const arePlain = !columns.every(cells => isProse(cells.flat()))
+  const areProse = columns.every(cells => isProse(cells.flat()))
   for (const cells of columns) {
     const { x0, x1 } = rectUnionAll(cells.flat().map(unit => unit.box))
     const isApart = (above: TextUnit, unit: TextUnit) => above.baseline - unit.baseline > START_PITCH_RATIO * pitch
     const endedEarly = ({ box }: TextUnit) => box.x1 - x0 <= ENDED_EARLY_RATIO * (x1 - x0)
     let last: TextUnit | undefined
     for (const units of cells.filter(({ length }) => length > 0)) {
-      const isShared = last && (isApart(last, units[0]!) || endedEarly(last))
-      const inside = units.slice(1).filter((unit, index) => isApart(units[index]!, unit) || (!arePlain && endedEarly(units[index]!)))
+      const isStart = last && (isApart(last, units[0]!) || endedEarly(last))
+      const inside = units.slice(1).filter((unit, index) => isApart(units[index]!, unit) || (areProse && endedEarly(units[index]!)))
       all += (last ? 1 : 0) + inside.length
-      shared += isShared ? 1 : 0
+      shared += isStart ? 1 : 0
       last = units.at(-1)
     }
   }
