@@ -51,7 +51,8 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
 
   const onDown = (event: PointerEvent<HTMLDivElement>, tab: TabInfo, from: number): void => {
     if (event.button !== 0) return
-    if (!tab.active) void ruVadazeTabs.activate(tab.id)
+    // Also a document that is in front: the press has taken the keyboard from it.
+    if (!tab.active || tab.kind !== 'home') void ruVadazeTabs.activate(tab.id)
     if (tab.kind === 'home') return
     press.current = { pointerId: event.pointerId, tabId: tab.id, from, startX: event.clientX, boxes: [] }
     event.currentTarget.setPointerCapture(event.pointerId)
