@@ -46,7 +46,7 @@ export function numberBefore(frames: readonly PageFrame[], counts: readonly (num
   let number = start - 1
   for (let at = index; at > 0; at--) {
     const [frame, before] = [frames[at]!, frames[at - 1]!]
-    if (restart === 'newPage' ? frame.isNewPage : restart === 'newSection' && frame.part.index !== before.part.index) break
+    if (restart === 'newPage' ? frame.isNewPage : restart === 'newSection' && frame.part.place !== before.part.place) break
     number += counts[at - 1] ?? 0
   }
   return number

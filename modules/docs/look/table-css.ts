@@ -136,7 +136,8 @@ export function lineCss(line: BorderLine | undefined): string {
 /** What the browser has for a line of a document. */
 function lineStyleCss(style: string): string {
   if (SEVERAL_LINES.test(style)) return 'double'
-  return style === 'dotted' ? 'dotted' : /^da?[so].*(?:dash|Gap)|^dashed/i.test(style) ? 'dashed' : 'solid'
+  if (style === 'dotted') return style
+  return /^(?:dash|dot(?:Dot)?Dash)/.test(style) ? 'dashed' : 'solid'
 }
 
 /** From corner to corner, however large the cell is. */
