@@ -1,10 +1,13 @@
 // The docs editor's pages in a real browser.
 
-import { expect, test } from 'vitest'
-import { inBrowserPage, inDocsPage } from '../fakes/browser-page'
+import { afterAll, expect, test } from 'vitest'
+import { pageBrowser } from '../fakes/browser-page'
 import { docxBytes } from '../fakes/docx'
 import { linesOfPdf, testPdfium } from '../fakes/pdfium'
 import { corpusFiles, readCorpusFile } from './files'
+
+const { inPage, inDocsPage, end } = pageBrowser()
+afterAll(end)
 
 const DOCUMENTS =
   /^(?:everything-in-one|fields-toc|headers-sections|numbering-multi|right-to-left-long|table-merged|sections-page).*\.docx$/
@@ -115,7 +118,7 @@ test('lines end alike on the screen, in print and in the PDF', { timeout: 240_00
     }
     return documents
   })
-  await inBrowserPage(undefined, async page => {
+  await inPage(undefined, async page => {
     for (const { name, screen, html } of shown) {
       await page.setContent(html)
       const paper = await page.evaluate(linesOnPage)

@@ -9,30 +9,64 @@ import { buildPageScript } from '../../tools/bundle'
 import { ROOT } from '../../tools/prepare.mjs'
 import { readPort, untilThere } from './steered-browser'
 
-/** The page of the docs editor without the program around it. */
-export function inDocsPage<Result>(use: (page: Page) => Promise<Result>): Promise<Result> {
-  const [doctype] = readFileSync(join(ROOT, 'modules/docs/index.html'), 'utf8').split('\n')
-  return inBrowserPage('test/fakes/docs-page.ts', use, doctype)
+type UsePage<Result> = (page: Page) => Promise<Result>
+
+/** A browser for many pages, one after the other or at once; it starts with the first. */
+export interface PageBrowser {
+  /** `script` is a source file, which runs in the page first, where one is needed. */
+  readonly inPage: <Result>(script: string | undefined, use: UsePage<Result>, html?: string) => Promise<Result>
+  /** The page of the docs editor without the program around it. */
+  readonly inDocsPage: <Result>(use: UsePage<Result>) => Promise<Result>
+  readonly end: () => Promise<void>
 }
 
-/** `script` is a source file, which runs in the page first, where one is needed. */
-export async function inBrowserPage<Result>(
-  script: string | undefined,
-  use: (page: Page) => Promise<Result>,
-  html = '<!doctype html>',
-): Promise<Result> {
+export function pageBrowser(): PageBrowser {
+  let started: ReturnType<typeof startSteered> | undefined
+  const inPage: PageBrowser['inPage'] = async (script, use, html = '<!doctype html>') => {
+    const { steered } = await (started ??= startSteered())
+    const page = await steered.newPage()
+    try {
+      await page.setContent(html)
+      if (script !== undefined) await page.addScriptTag({ path: await builtScript(script) })
+      return await use(page)
+    } finally {
+      await page.close()
+    }
+  }
+  return {
+    inPage,
+    inDocsPage: use => {
+      const [doctype] = readFileSync(join(ROOT, 'modules/docs/index.html'), 'utf8').split('\n')
+      return inPage('test/fakes/docs-page.ts', use, doctype)
+    },
+    end: async () => (await started)?.end(),
+  }
+}
+
+/** In a browser for this page alone. */
+export function inBrowserPage<Result>(script: string | undefined, use: UsePage<Result>): Promise<Result> {
+  const browser = pageBrowser()
+  return browser.inPage(script, use).finally(browser.end)
+}
+
+export function inDocsPage<Result>(use: UsePage<Result>): Promise<Result> {
+  const browser = pageBrowser()
+  return browser.inDocsPage(use).finally(browser.end)
+}
+
+async function startSteered(): Promise<{ steered: Browser; end: () => Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'browser-page-'))
   const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: ['--remote-debugging-port=0'] })
-  try {
-    const port = await untilThere(() => readPort(folder), 'the browser does not answer')
-    const steered = await connected(`http://127.0.0.1:${port}`)
-    const page = await steered.newPage()
-    await page.setContent(html)
-    if (script !== undefined) await page.addScriptTag({ path: await builtScript(script) })
-    return await use(page)
-  } finally {
+  const end = async (): Promise<void> => {
     await browser.end()
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+  try {
+    const port = await untilThere(() => readPort(folder), 'the browser does not answer')
+    return { steered: await connected(`http://127.0.0.1:${port}`), end }
+  } catch (error) {
+    await end()
+    throw error
   }
 }
 
