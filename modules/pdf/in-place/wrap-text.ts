@@ -79,7 +79,7 @@ export function goingOn(text: string, lines: readonly string[]): boolean[] {
     // A word that was divided has no hyphen in the text.
     const words = text.includes(line, end) ? line : line.slice(0, -1)
     end = text.indexOf(words, end) + words.length
-    return /^[^\S\n]*[^\s]/.test(text.slice(end))
+    return /^[^\S\n]*\S/.test(text.slice(end))
   })
 }
 

@@ -4,7 +4,7 @@ import type { PdfColor, PdfPoint, PdfSaveRequest } from '../../../main/pdf/edit/
 import type { Box, Matrix } from '../engine/messages'
 import { inverse, mapBox, mapPoint } from '../engine/places'
 import { bytesOf } from '../in-place/content-changes'
-import { answersTo, type Reply } from './answers'
+import { answeredNote, type Reply } from './answers'
 
 interface Pen {
   color: PdfColor
@@ -154,14 +154,8 @@ export function drawingRequests(drawings: readonly Drawing[]): Pick<PdfSaveReque
         })
         break
       }
-      case 'note': {
-        const { id, text, color, author, createdMs, replies } = drawing
-        const note = { pageIndex, color, at: place(0, 0) }
-        request.drawings.push(
-          { kind: 'note', ...note, contents: text, createdMs, localId: id, ...(author && { author }) },
-          ...answersTo({ ...note, replyToLocalId: id }, replies),
-        )
-      }
+      case 'note':
+        request.drawings.push(...answeredNote({ pageIndex, color: drawing.color, at: place(0, 0) }, drawing))
     }
   }
   return request

@@ -4,7 +4,7 @@ import type { PdfColor, PdfMarkup, PdfNote } from '../../../main/pdf/edit/channe
 import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
 import { boxesOf, cleanText } from '../reading/selected-text'
-import { answersTo, type Reply } from './answers'
+import { answeredNote, type Reply } from './answers'
 
 export type MarkKind = PdfMarkup['type']
 
@@ -50,15 +50,12 @@ export function markupOf({ kind, page, color, boxes, toView }: Mark): PdfMarkup 
   return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)) }
 }
 
-/** Readers know a mark's note by its colour and its height. Its answers come after it. */
+/** Readers know a mark's note by its colour and its height. */
 export function notesOf(mark: Mark, pageWidth: number): PdfNote[] {
-  const { id, page, color, note, replies, author, createdMs, toView } = mark
+  const { page, color, note, toView } = mark
   if (note === '') return []
-  const place = { pageIndex: page, color, at: mapPoint(inverse(toView), notePlace(mark, pageWidth)) }
-  return [
-    { kind: 'note', ...place, contents: note, createdMs, localId: id, ...(author && { author }) },
-    ...answersTo({ ...place, replyToLocalId: id }, replies),
-  ]
+  const at = mapPoint(inverse(toView), notePlace(mark, pageWidth))
+  return answeredNote({ pageIndex: page, color, at }, { ...mark, text: note })
 }
 
 function quadOf(toPage: Matrix, [left, top, right, bottom]: Box): number[] {

@@ -5,7 +5,6 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { mapBox, mapPoint, turnedView } from '../engine/places'
 import type { Box, Target } from '../engine/messages'
-import { movedBox } from '../marking/drawings'
 import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
@@ -77,8 +76,8 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
     const place = goal && placeOf(column, goal.page)
     if (!place || window.height === 0) return
     if (goal.box) {
-      const seen = mapBox(turnedView(pdf.pages[goal.page]!, place.turns), goal.box).map(edge => edge * scale) as unknown as Box
-      bringIntoView(box.current!, movedBox(seen, place.left, place.top))
+      const seen = mapBox(turnedView(pdf.pages[goal.page]!, place.turns), goal.box)
+      bringIntoView(box.current!, mapBox([scale, 0, 0, scale, place.left, place.top], seen))
     } else box.current!.scrollTo({ top: place.top + (place.turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8) })
     // Zooming later goes nowhere.
     view.change({ goal: undefined, page: goal.page })
