@@ -57,7 +57,8 @@ const FLAGS = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
+  // Sandboxed frames stay in the process of their page: in one of their own, scripts now and then ran before they had lost their calls.
+  '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider,IsolateSandboxedIframes',
   '--metrics-recording-only',
   '--password-store=basic',
   '--use-mock-keychain',

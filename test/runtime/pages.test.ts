@@ -269,15 +269,16 @@ test('no document of a page can call other browsers, which would pass its policy
     const names = [globalThis, nested.contentWindow!].flatMap(scope =>
       Object.getOwnPropertyNames(scope).filter(name => name.includes('RTC')),
     )
-    // It has a process of its own.
     const heard = new Promise(resolve => addEventListener('message', ({ data }) => resolve(data)))
     nested.sandbox.add('allow-scripts')
     nested.srcdoc = `<script src="${location.origin}/nested.js"></script>`
-    const calls = await heard
-    nested.remove()
-    return [names, calls]
+    return [names, await heard]
   })
   expect(found).toEqual([[], 'undefined'])
+  // In a process of its own it would now and then run before it has lost them.
+  const [nested] = frame.childFrames()
+  await expect(around.context().newCDPSession(nested!)).rejects.toThrow('part of the parent frame')
+  await frame.locator('iframe').evaluate(element => element.remove())
 })
 
 test('a right click tells where it was and what can be done there', async () => {
