@@ -71,24 +71,27 @@ function linesOf(band: Band, entries: readonly FurnitureEntry[]): FurnitureEntry
   return band === 'top' ? lines : lines.toReversed()
 }
 
+/** A first piece at the left, and one that stands alone, has its place from the paragraph; all others stand at tab stops. */
 function hfParagraph(line: readonly FurnitureEntry[], geo: PageGeometry): HfParagraph {
-  const [first, ...others] = line as [FurnitureEntry, ...FurnitureEntry[]]
-  const places = line.map(entry => placeOf(entry, geo))
-  const isAtStart = !places[0]!.align
-  const stops = (isAtStart ? others : line).map(({ x0, x1 }, index): TabStop => {
-    const { align } = places[isAtStart ? index + 1 : index]!
-    const at = { center: (x0 + x1) / 2, right: x1 }
-    return align === 'center' || align === 'right'
-      ? { val: align, pos: twips(at[align] - geo.marginLeftPt) }
-      : { val: 'left', pos: twips(x0 - geo.marginLeftPt) }
-  })
+  const place = placeOf(line[0]!, geo)
+  const firstTab = line.length === 1 || !place.align ? 1 : 0
+  const tabStops = line.slice(firstTab).map(entry => tabStopOf(entry, geo))
   return {
-    runs: line.map((entry, index) => runOf(entry, others.length > 0 && (index > 0 || !isAtStart) ? '\t' : '')),
+    runs: line.map((entry, index) => runOf(entry, index < firstTab ? '' : '\t')),
     spaceAfter: 0,
     lineRule: 'exact',
     lineRawTwips: Math.max(TIGHT_LINE_TWIPS, twips(Math.max(...line.map(entry => entry.fontSizePt)) * LINE_LEADING)),
-    ...(others.length === 0 ? placeOf(first, geo) : { tabStops: stops, ...(isAtStart && places[0]) }),
+    ...(tabStops.length > 0 && { tabStops }),
+    ...(firstTab === 1 && place),
   }
+}
+
+function tabStopOf(entry: FurnitureEntry, geo: PageGeometry): TabStop {
+  const { x0, x1 } = entry
+  const { align } = placeOf(entry, geo)
+  const pos = (x: number): number => twips(x - geo.marginLeftPt)
+  if (align === 'center') return { val: 'center', pos: pos((x0 + x1) / 2) }
+  return align === 'right' ? { val: 'right', pos: pos(x1) } : { val: 'left', pos: pos(x0) }
 }
 
 function runOf({ text, fontSizePt, fontFamily, bold, italic, color }: FurnitureEntry, before: string): DocRun {

@@ -3,7 +3,7 @@
 
 import { findCheckboxes } from '../forms'
 import { holdsCenterOf, rectCenterX, rectCenterY, rectHeight, rectWidth, type Rect } from '../measures'
-import type { ExtractedChar, PageShapes, ShapeStroke } from '../records'
+import type { ExtractedChar, PageShapes } from '../records'
 import { isVisibleCode } from '../text'
 
 const BULLET = '•'
@@ -17,16 +17,9 @@ const MAX_GAP_EMS = 2.5
 /** Above the baseline. */
 const MIN_HEIGHT_EMS = 0.1
 const MAX_HEIGHT_EMS = 0.6
-const UNDERSCORE = 0x5f
-const BLANK_MIN_PT = 18
-const BLANK_MAX_THICK_PT = 1.5
-/** From the baseline. */
-const BLANK_MIN_HEIGHT_EMS = -0.2
-const BLANK_MAX_HEIGHT_EMS = 0.15
-const BLANK_MAX_GAP_EMS = 1
 /** Of one side to the other. */
 const ROUND_TOL = 0.2
-/** More are the points of a chart, or its lines. */
+/** More are the points of a chart. */
 const MOST = 200
 
 interface Mark {
@@ -53,41 +46,6 @@ export function withDrawnMarks(chars: ExtractedChar[], shapes: PageShapes): Extr
     if (first) before.set(first, charOf(mark, first))
   }
   return before.size === 0 ? chars : chars.flatMap(char => [...(before.has(char) ? [before.get(char)!] : []), char])
-}
-
-/** Lines to write on that go on where a text ends: they become underscores. Other strokes are rules and underlines. */
-export function withBlanks(chars: ExtractedChar[], strokes: readonly ShapeStroke[]): { chars: ExtractedChar[]; blanks: ShapeStroke[] } {
-  const after = new Map<ExtractedChar, ExtractedChar>()
-  const blanks: ShapeStroke[] = []
-  const lines = strokes.filter(
-    ({ box, widthPt, orientation }) => orientation === 'h' && widthPt <= BLANK_MAX_THICK_PT && rectWidth(box) >= BLANK_MIN_PT,
-  )
-  // Each is compared with all characters.
-  for (const stroke of lines.length > MOST ? [] : lines) {
-    const { box, color, widthPt } = stroke
-    const last = textBefore(box, chars)
-    if (!last) continue
-    const text = '_'.repeat(Math.max(1, Math.round(rectWidth(box) / (last.fontSize / 2))))
-    const place = { box: { ...box, y1: box.y0 + widthPt }, looseBox: { ...last.looseBox, x0: box.x0, x1: box.x1 }, originX: box.x0 }
-    after.set(last, { ...last, ...place, code: UNDERSCORE, text, script: 'common', color, isHyphen: false })
-    blanks.push(stroke)
-  }
-  return { chars: after.size === 0 ? chars : chars.flatMap(char => [char, ...(after.has(char) ? [after.get(char)!] : [])]), blanks }
-}
-
-/** The last character before an empty line to write on. */
-function textBefore(box: Rect, chars: readonly ExtractedChar[]): ExtractedChar | undefined {
-  const y = rectCenterY(box)
-  let last: ExtractedChar | undefined
-  for (const char of chars) {
-    const { fontSize, originY } = char
-    const height = y - originY
-    if (height < BLANK_MIN_HEIGHT_EMS * fontSize || height > BLANK_MAX_HEIGHT_EMS * fontSize || !isVisibleCode(char.code)) continue
-    const x = rectCenterX(char.box)
-    if (x > box.x0 && x < box.x1) return undefined
-    if (char.box.x1 <= box.x0 + 1 && box.x0 - char.box.x1 <= BLANK_MAX_GAP_EMS * fontSize) last = char
-  }
-  return last
 }
 
 function isSmallAndRound(box: Rect): boolean {

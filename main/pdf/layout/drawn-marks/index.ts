@@ -1,1 +1,2 @@
-export { withBlanks, withDrawnMarks } from './drawn-marks'
+export { withBlanks } from './blanks'
+export { withDrawnMarks } from './drawn-marks'

@@ -18,7 +18,6 @@ const HF_MAX_PER_BAND = 2
 const SAME_LINE_PT = 2
 /** Right-to-left text has no place in the headers that are written. */
 const HAS_RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
-
 /** The first and last lines of a court paper have the same numbers on every page. */
 const LINE_NUMBER = /^\d{1,2}$/
 
@@ -72,11 +71,9 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   const found: RunningLine[] = []
   /** `rest` goes from its pages even when the entry has no place. */
   const add = (slot: BandLine[], entry: FurnitureEntry | undefined, rest: BandLine[]) => {
-    const heights = found.flatMap(running => running.entry?.edgeDistPt ?? [])
-    const isNew = entry !== undefined && heights.every(height => !isSameHeight(height, entry.edgeDistPt))
-    const hasRoom =
-      !isNew || heights.filter((height, at) => heights.findIndex(other => isSameHeight(height, other)) === at).length < HF_MAX_PER_BAND
-    if (entry && hasRoom) found.push({ entry, lines: slot, seen: 0 })
+    const heights = [...found, { entry }].flatMap(running => running.entry?.edgeDistPt ?? [])
+    const lineCount = heights.filter((height, at) => heights.findIndex(other => isSameHeight(height, other)) === at).length
+    if (entry && lineCount <= HF_MAX_PER_BAND) found.push({ entry, lines: slot, seen: 0 })
     else if (rest.length > 0) found.push({ lines: rest, seen: 0 })
   }
   const taken = new Set<BandLine>()
