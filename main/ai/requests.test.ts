@@ -97,7 +97,10 @@ test('a page is waited for, and gets what came meanwhile in one piece; no answer
     pieces.push(...(taken as AnswerPiece[]))
     await new Promise(resolve => setTimeout(resolve, 5))
   })
-  expect([textIn(await answer()), Math.max(...sizes), sizes.length < 2000]).toEqual(['x'.repeat(2000), 2, true])
+  expect(textIn(await answer())).toBe('x'.repeat(2000))
+  // The text that came meanwhile is one piece; the end of the answer may come with it.
+  expect(Math.max(...sizes)).toBeLessThanOrEqual(2)
+  expect(sizes.length).toBeLessThan(2000)
 
   provider.say({ text: Array(5).fill('x'.repeat(100_000)) }, { paceMs: 0 })
   expect((await answer()).at(-1)).toEqual({ type: 'done', stopReason: 'max_tokens' })
