@@ -50,10 +50,9 @@ test('the assistant writes tables under free names, which nothing in them can le
   const folder = await desk.shell.defaultSaveDir()
   const make = (type: 'csv' | 'xlsx', sheetName?: string) =>
     createAiWorkbook(desk.shell, { type, title: '../Fees: 2026', content: 'a,1\n', sheetName })
-  expect(await Promise.all([make('csv'), make('csv')])).toEqual([
-    { ok: true, path: join(folder, '_Fees_ 2026.csv') },
-    { ok: true, path: join(folder, '_Fees_ 2026-2.csv') },
-  ])
+  // Whichever is first has the name itself.
+  const tables = new Set(await Promise.all([make('csv'), make('csv')]))
+  expect(tables).toEqual(new Set(['_Fees_ 2026.csv', '_Fees_ 2026-2.csv'].map(name => ({ ok: true, path: join(folder, name) }))))
   for (const [sheetName, expected] of [
     ['Fees', 'Fees'],
     ['a/b', 'Sheet1'],
