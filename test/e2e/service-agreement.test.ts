@@ -21,7 +21,7 @@ beforeAll(async () => {
   program = await startProgram({ userData })
   await (await program.page('shell')).getByText('.docx', { exact: true }).click()
   page = await program.page('docs')
-  await page.getByText('Page 1 of 1').waitFor()
+  await page.getByText('Page').first().waitFor()
 })
 
 afterAll(() => program?.stop())
@@ -76,6 +76,8 @@ test('title, clauses, table, footnote, letterhead and page numbers', async () =>
   await page.locator('.text .story img').waitFor()
   await page.getByRole('button', { name: 'Go to footer' }).click()
   await choose('Page number', 'Page 1 of 2')
+  // The menu closes first, and keys that come at once would overtake the number.
+  await page.locator('.text .story').getByText('Page').first().waitFor()
   await program.press('Escape')
 
   const { xml, document } = await saved()
