@@ -32,11 +32,9 @@ export {
   encodeRunLink,
   ensureRunLinkRels,
   getElementLink,
-  getRunLinks,
   getSlideLinks,
   setElementLink,
   type LinkTarget,
-  type RunLinkEntry,
   type SlideLinkEntry,
 } from './links'
 export { addRawElement, appendRawElements, materializeSlide } from './materialize'

@@ -13,7 +13,6 @@ import type {
   ChartElementData,
   HeaderFooterState,
   LinkTarget,
-  RunLinkEntry,
   SlideBundle,
   SlideComment,
   SlideLinkEntry,
@@ -88,8 +87,6 @@ export interface SlideDetails {
   layoutPath?: string
   comments: SlideComment[]
   links: SlideLinkEntry[]
-  /** Of words. */
-  textLinks: RunLinkEntry[]
   transition: TransitionKind
   /** Null when the slide waits for a click. */
   advanceMs: number | null

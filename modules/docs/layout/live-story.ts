@@ -1,5 +1,6 @@
 // The header, footer or note with the cursor. It is part of the editor's text, and lies over its copy on the paper (see live-place.ts).
 
+import { isHistoryTransaction } from 'prosemirror-history'
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type SelectionBookmark, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
@@ -39,7 +40,7 @@ export function liveStoryPlugin(blocksOf: (key: StoryKey) => BlockDom): Plugin<L
       },
     },
     appendTransaction(transactions, before, state) {
-      const isFree = transactions.some(tr => tr.getMeta(liveStoryKey) || tr.getMeta('pointer') || tr.getMeta('history$'))
+      const isFree = transactions.some(tr => tr.getMeta(liveStoryKey) || tr.getMeta('pointer') || isHistoryTransaction(tr))
       const [from, to] = [storyAt(before.selection.$head)?.key, storyAt(state.selection.$head)?.key]
       if (isFree || from === to) return null
       const story = from && storyOf(state.doc, from)
