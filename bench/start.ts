@@ -18,6 +18,9 @@ import { ROOT } from '../tools/prepare.mjs'
 
 const RUNS = 7
 
+/** With more certificates than its own, which some machines name for all programs, Node alone takes twice as long to start. */
+delete process.env.NODE_EXTRA_CA_CERTS
+
 const HAS_DISPLAY = Boolean(process.env.DISPLAY)
 
 /** Nobody looks at a page before it has surely painted, since that would slow it. */

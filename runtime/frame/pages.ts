@@ -59,8 +59,10 @@ export function startPages(place: HTMLElement): (page: FramedPage) => void {
     loadNext()
     if (page.dialogTitle === undefined) place.append(frame)
     else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
+    if (page.bounds) return
+    void showWhenSized(frame)
     // The user can type at once in the window's own page.
-    if (!page.bounds) frame.addEventListener('load', () => document.activeElement === document.body && frame.focus(), { once: true })
+    frame.addEventListener('load', () => document.activeElement === document.body && frame.focus(), { once: true })
   }
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
@@ -110,6 +112,23 @@ function newFrame({ id }: FramedPage): HTMLIFrameElement {
   })
   frames.set(id, frame)
   return frame
+}
+
+/**
+ * The browser gives a page its final size only after the window has been painted around it. A window that has shown the frame by then
+ * waits for a picture in the old size, and the page's first one is seen a twentieth of a second late.
+ */
+async function showWhenSized(frame: HTMLIFrameElement): Promise<void> {
+  frame.style.opacity = '0'
+  // The empty document is there until the page's own process has taken over.
+  do await nextPicture()
+  while (frame.contentDocument)
+  await nextPicture()
+  frame.style.opacity = ''
+}
+
+function nextPicture(): Promise<number> {
+  return new Promise(requestAnimationFrame)
 }
 
 function openBox(id: number, title: string, frame: HTMLIFrameElement): Modal {
