@@ -41,6 +41,9 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
       `<row r="1">${text('A1', 'a "b", c\nde')}${text('B1', '=1')}</row><row r="3">${text('B3', '&lt;')}</row>`,
     ],
     ['a\vb', `<row r="1">${text('A1', 'a_x000B_b')}</row>`],
+    // The first line rules, also where another sign comes more often.
+    ['sep=;\r\na,b,c;1', `<row r="1">${text('A1', 'a,b,c')}<c r="B1"><v>1</v></c></row>`],
+    ['"sep=|"\n1|2', '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row>'],
     ['"open\n1', `<row r="1">${text('A1', 'open\n1')}</row>`],
   ])
     expect(await sheetOf(csv!), csv).toBe(expected)
@@ -81,6 +84,7 @@ test('only what was changed differs in the file', () => {
     ['Größe;"x";1.50\r\n007;"a;b";\r\n;;\r\n', '', {}, 'Größe;"x";1.50\r\n007;"a;b";\r\n;;\r\n'],
     ['Größe;"x";1.50\r\n007;"a;b";', 'Größe,x,1.5\n007,new', { cells: [cell(1, 1)] }, 'Größe;"x";1.50\r\n007;new;'],
     ['a,"b"\nc,d\n', 'a,b\nc,"say ""d"", e"', { cells: [cell(1, 1)] }, 'a,"b"\nc,"say ""d"", e"\n'],
+    ['sep=;\r\na;1\r\nb;2\r\n', 'a,1\nc,2', { cells: [cell(1, 0)] }, 'sep=;\r\na;1\r\nc;2\r\n'],
     // A German file writes numbers with commas, and dates with points.
     ['1.234,50;x\n', '99.5,12.05', { cells: [cell(0, 0, false), cell(0, 1)] }, '99,5;12.05\n'],
     ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],

@@ -8,6 +8,8 @@ export interface CsvRow {
 }
 
 const DELIMITERS = [',', ';', '\t']
+/** In capitals and quotes as well. */
+const SEPARATOR_LINE = /^"?sep=([^"\r\n])"?(?:\r\n|\r|\n|$)/i
 /** In most of Europe and South America. */
 const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const SAMPLE_LENGTH = 65_536
@@ -18,8 +20,14 @@ const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/
 /** So many rows show how a file writes its numbers and dates. */
 export const SAMPLE_ROWS = 1_000
 
+/** Some files name their delimiter in a first line, "sep=;", which belongs to no row. */
+export function partCsv(text: string): { delimiter: string; separatorLine: string; content: string } {
+  const [separatorLine = '', delimiter] = SEPARATOR_LINE.exec(text) ?? []
+  return { delimiter: delimiter ?? sniffDelimiter(text), separatorLine, content: text.slice(separatorLine.length) }
+}
+
 /** The one that comes most often in the first lines. Commas within numbers count only where there is no other. */
-export function sniffDelimiter(text: string): string {
+function sniffDelimiter(text: string): string {
   const counts = DELIMITERS.map(() => 0)
   for (const line of text.slice(0, SAMPLE_LENGTH).split(/\r?\n/, SAMPLE_LINES)) {
     let isQuoted = false
@@ -32,7 +40,7 @@ export function sniffDelimiter(text: string): string {
 }
 
 /** Rows at the end that hold nothing are left out. */
-export function parseCsv(text: string, delimiter = sniffDelimiter(text)): string[][] {
+export function parseCsv(text: string, delimiter: string): string[][] {
   const rows = splitCsv(text, delimiter).map(({ fields }) => fields.map(fieldText))
   while (rows.at(-1)?.every(field => field === '')) rows.pop()
   return rows

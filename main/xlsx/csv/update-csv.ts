@@ -4,7 +4,7 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
+import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isNumericCell, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -24,8 +24,8 @@ interface Row {
 /** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. */
 export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string): Uint8Array {
   const { text, ...writing } = decodeCsvBuffer(file, preferredCharset)
-  const delimiter = sniffDelimiter(text)
-  const stored = splitCsv(text, delimiter)
+  const { delimiter, separatorLine, content } = partCsv(text)
+  const stored = splitCsv(content, delimiter)
   const values = parseCsv(sheet, ',')
   const write = fieldWriter(stored, delimiter)
 
@@ -46,7 +46,7 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
   const changed = new Set(changes.cells.map(({ row }) => row))
   while (texts.length > 1 && changed.has(texts.length - 1) && texts.at(-1)!.every(text => text === '')) texts.pop()
   const lines = texts.map((fields, row) => fields.join(delimiter) + (row === texts.length - 1 ? lastEnd : rowAt(row).lineEnd || usualEnd))
-  return encodeCsv(lines.join(''), writing)
+  return encodeCsv(separatorLine + lines.join(''), writing)
 }
 
 function moveCells(stored: readonly CsvRow[], { ops, formulas }: CsvChanges): Row[] {

@@ -4,7 +4,7 @@ import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
 import { dateFormatOf, dayAndMonthOf, dateWritingOf, serialOf, type DateWriting } from './dates'
-import { SAMPLE_ROWS, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, sniffDelimiter, withDecimalPoint } from './parse-csv'
+import { SAMPLE_ROWS, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, partCsv, withDecimalPoint } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
@@ -24,8 +24,8 @@ export function sheetCsvToXlsxBuffer(csv: string, sheetName = 'Sheet1'): Promise
 
 /** From a text of the user's. `shortDate` is how he writes dates: it tells days from months where the file does not. */
 export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDate = ''): Promise<Uint8Array> {
-  const delimiter = sniffDelimiter(csv)
-  const rows = parseCsv(csv, delimiter)
+  const { delimiter, content } = partCsv(csv)
+  const rows = parseCsv(content, delimiter)
   if (rows.length === 0) throw new Error('The CSV file has no data rows.')
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
