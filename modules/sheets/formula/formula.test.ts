@@ -1,7 +1,7 @@
 import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
 import { readTyped, type TypingRules } from '../entry/typed-value'
-import { addressIn } from '../features/links/links'
+import { addressIn, wholeAddress } from '../features/links/links'
 import { shownFormula, typedFormula } from '../features/operands'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
@@ -221,6 +221,18 @@ test('a HYPERLINK tells where it leads, also inside of other functions', () => {
     ['"HYPERLINK(A1)"', undefined],
   ] as const)
     expect(addressIn(formula), formula).toBe(address)
+})
+
+test('an address needs not say how it begins', () => {
+  for (const [written, address] of [
+    ['example.com', 'https://example.com'],
+    ['www.example.com/terms.pdf', 'https://www.example.com/terms.pdf'],
+    ['clerk@court.example', 'mailto:clerk@court.example'],
+    ['http://a.example', 'http://a.example'],
+    ['report.pdf', undefined],
+    ['Page 2', undefined],
+  ] as const)
+    expect(wholeAddress(written), written).toBe(address)
 })
 
 test('formulas of cells whose rows become columns name the same neighbours', () => {

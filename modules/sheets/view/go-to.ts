@@ -5,7 +5,7 @@ import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contrac
 import { cellsOfName } from '../features/names/defined-names'
 import { showMessage } from '../../../page/ui'
 import { openLink } from '../../shared'
-import { linkAt, linkFormulaAt } from '../features/links/links'
+import { linkAt, linkFormulaAt, wholeAddress } from '../features/links/links'
 import type { Place } from '../model/steps'
 import { withMergedCells, type Selection } from '../selection/selection'
 import type { Desk } from './desk'
@@ -30,7 +30,7 @@ export function followLink(desk: Desk, place: Place): boolean {
 }
 
 function openTarget(desk: Desk, target: string): void {
-  if (/^[^#]/.test(target)) openLink(target, desk.t, WEB_AND_MAIL)
+  if (/^[^#]/.test(target)) openLink(wholeAddress(target) ?? target, desk.t, WEB_AND_MAIL)
   else if (!goToName(desk, target.slice(1))) showMessage(desk.t('notFound'))
 }
 

@@ -8,7 +8,7 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { nameNow } from '../names/defined-names'
-import { linkAt, linkStyle } from './links'
+import { linkAt, linkStyle, wholeAddress } from './links'
 
 const LONGEST = 2083
 
@@ -65,14 +65,12 @@ export function LinkDialog({ desk, onClose }: { desk: Desk; onClose: () => void 
   )
 }
 
-/** People leave out how an address begins. A place in the workbook begins with "#". */
+/** A place in the workbook begins with "#". */
 function targetOf({ editor }: Desk, typed: string): string | undefined {
   const address = typed.trim()
   const { book, snapshot } = editor
   const place = address.replace(/^#/, '')
   if (readRanges(book, snapshot.sheetId, place) || nameNow(book, place, snapshot.sheetId)) return `#${place}`
   if (address.startsWith('#') || address === '') return undefined
-  if (/^[a-z][a-z\d+.-]*:/i.test(address)) return URL.canParse(address) ? address : undefined
-  if (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return `mailto:${address}`
-  return /^[^\s/]+\.[^\s/]{2,}(?:\/\S*)?$/.test(address) ? `https://${address}` : undefined
+  return wholeAddress(address)
 }

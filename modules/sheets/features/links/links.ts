@@ -9,6 +9,8 @@ import type { Sheet } from '../../model/workbook'
 import { contains } from '../../selection/selection'
 
 const LINK_SLOT = 10
+/** "report.pdf" is no website. */
+const FILE_NAME = /^[^/]*\.(?:csv|docx?|pdf|pptx?|txt|xls[bmx]?)$/i
 
 /** A target in this workbook begins with "#". */
 export function linkAt(book: Book, sheet: Sheet, { row, column }: Place): string | undefined {
@@ -37,6 +39,14 @@ export function addressIn(formula: string): string | undefined {
     return false
   })
   return end && formula.slice(open!.to, end.from).trim()
+}
+
+/** People leave out how an address begins. Undefined for what is none. */
+export function wholeAddress(written: string): string | undefined {
+  const address = written.trim()
+  if (/^[a-z][a-z\d+.-]*:/i.test(address)) return URL.canParse(address) ? address : undefined
+  if (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return `mailto:${address}`
+  return /^[^\s/]+\.[^\s/]{2,}(?:\/\S*)?$/.test(address) && !FILE_NAME.test(address) ? `https://${address}` : undefined
 }
 
 export function linkStyle(book: Book): WorkbookStyleEdit {
