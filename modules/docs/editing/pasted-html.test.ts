@@ -49,6 +49,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       [['one ', { 'two ': { bold: true } }, { three: { bold: true, italic: true } }], ['four']],
     ],
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
+    ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
     ['<h2>Scope</h2><div>a<p>b</p>c</div>', [['Heading2', 'Scope'], ['a'], ['b'], ['c']]],
     [

@@ -2,6 +2,7 @@
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../main/docx'
+import { isPasted, pastedAddress, pastedLook } from '../../shared'
 import type { ListSort } from './lists'
 import { TABLE_BORDERS } from './tables'
 
@@ -33,7 +34,6 @@ interface Place {
 }
 
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
-const LEFT_OUT = /^(?:SCRIPT|STYLE|META|LINK|TITLE|HEAD|TEMPLATE|IFRAME|OBJECT|EMBED|SVG|MATH|NOSCRIPT|INPUT|BUTTON|SELECT|TEXTAREA)$/i
 const ALIGNS: Record<string, ParagraphFormat['align']> = {
   center: 'center',
   right: 'right',
@@ -41,19 +41,6 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
   left: 'left',
   start: 'left',
   end: 'right',
-}
-const TOGGLES: Record<string, CharacterFormat> = {
-  B: { bold: true },
-  STRONG: { bold: true },
-  I: { italic: true },
-  EM: { italic: true },
-  U: { underline: true },
-  INS: { underline: true },
-  S: { strike: true },
-  STRIKE: { strike: true },
-  DEL: { strike: true },
-  SUP: { vertAlign: 'superscript' },
-  SUB: { vertAlign: 'subscript' },
 }
 /** As wide as the text of a page. */
 const TABLE_TWIPS = 9_000
@@ -98,17 +85,13 @@ class Reader {
   read(from: Node, to: HTMLElement, place: Place): void {
     for (const node of from.childNodes) {
       if (node.nodeType === Node.TEXT_NODE) this.#text(node.nodeValue ?? '', to, place)
-      else if (node.nodeType === Node.ELEMENT_NODE && !LEFT_OUT.test(node.nodeName)) this.#element(node as HTMLElement, to, place)
+      else if (node.nodeType === Node.ELEMENT_NODE && isPasted(node as HTMLElement)) this.#element(node as HTMLElement, to, place)
     }
   }
 
   #element(element: HTMLElement, to: HTMLElement, outer: Place): void {
     const name = element.tagName
-    const style = element.getAttribute('style') ?? ''
-    // The number or bullet of a word processor's list stands in the text as well.
-    if (/mso-list:\s*Ignore/i.test(style) || element.style.display === 'none') return
-    const place: Place = { ...outer, format: { ...outer.format, ...TOGGLES[name], ...formatOf(element) } }
-    if (name === 'A' && /^(?:https?:|mailto:)/i.test(element.getAttribute('href') ?? '')) place.href = element.getAttribute('href')!
+    const place: Place = { ...outer, format: formatOf(element, outer.format), href: pastedAddress(element) ?? outer.href }
     if (name === 'BR') return this.#inline(this.#make('br'), to, place)
     if (name === 'IMG') return this.#picture(element as HTMLImageElement, to, place)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)
@@ -123,7 +106,7 @@ class Reader {
     if (level) place.heading = Number(level[1])
     place.align = alignOf(element) ?? place.align
     place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
-    place.list = officeList(element, style) ?? place.list
+    place.list = officeList(element) ?? place.list
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
@@ -248,16 +231,12 @@ function alignOf(element: HTMLElement): ParagraphFormat['align'] {
   return ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')]
 }
 
-function formatOf({ style, tagName }: HTMLElement): CharacterFormat {
-  const format: CharacterFormat = {}
-  const { fontWeight, fontStyle, textDecoration, textDecorationLine, verticalAlign, fontFamily, fontSize, color } = style
-  if (fontWeight) format.bold = fontWeight === 'bold' || Number(fontWeight) >= 600 || undefined
-  if (fontStyle) format.italic = fontStyle === 'italic' || undefined
-  const lines = `${textDecoration} ${textDecorationLine}`
-  if (lines.includes('underline') && tagName !== 'A') format.underline = true
-  if (lines.includes('line-through')) format.strike = true
-  if (verticalAlign === 'super') format.vertAlign = 'superscript'
-  if (verticalAlign === 'sub') format.vertAlign = 'subscript'
+/** Of words in the element, where those around it have the format `outer`. */
+function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat {
+  const format: CharacterFormat = { ...outer, ...pastedLook(element) }
+  const { verticalAlign, fontFamily, fontSize, color } = element.style
+  if (verticalAlign === 'super' || element.tagName === 'SUP') format.vertAlign = 'superscript'
+  if (verticalAlign === 'sub' || element.tagName === 'SUB') format.vertAlign = 'subscript'
   const family = fontFamily.split(',')[0]?.replace(/["']/g, '').trim()
   if (family && !/^(?:inherit|initial|var\(|-apple|system-ui|sans-serif|serif|monospace)/i.test(family))
     format.font = format.fontAscii = family
@@ -265,7 +244,7 @@ function formatOf({ style, tagName }: HTMLElement): CharacterFormat {
   if (size) format.sizeHalfPoints = Math.round(Number(size[1]) * (size[2] === 'px' ? 1.5 : 2))
   const hex = hexOf(color)
   if (hex && hex !== '000000') format.color = hex
-  return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== undefined))
+  return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== false))
 }
 
 /** As wide as each other, unless the table tells. */
@@ -288,8 +267,8 @@ function hexOf(color: string): string | undefined {
 }
 
 /** Word processors write lists as plain paragraphs and tell the level in a property of their own. */
-function officeList(element: HTMLElement, style: string): Place['list'] {
-  const level = /mso-list:[^;]*\blevel(\d)/i.exec(style)
+function officeList(element: HTMLElement): Place['list'] {
+  const level = /mso-list:[^;]*\blevel(\d)/i.exec(element.getAttribute('style') ?? '')
   if (!level) return undefined
   const marker = [...element.querySelectorAll('span')].find(span => /mso-list:\s*Ignore/i.test(span.getAttribute('style') ?? ''))
   const isNumber = /^\W*[\da-z]{1,4}[.)]/i.test(marker?.textContent?.trim() ?? '')

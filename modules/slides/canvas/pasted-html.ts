@@ -1,5 +1,6 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
+import { isPasted, pastedAddress, pastedLook, type PastedLook } from '../../shared'
 import type { LinkTarget } from '../text/edited-text'
 
 export interface PastedParagraph {
@@ -13,11 +14,7 @@ interface PastedRun extends Look {
   text: string
 }
 
-interface Look {
-  bold?: boolean
-  italic?: boolean
-  underline?: boolean
-  strike?: boolean
+interface Look extends PastedLook {
   baseline?: number
   link?: LinkTarget
 }
@@ -29,19 +26,7 @@ export interface PastedContent {
 }
 
 const BLOCKS = /^(?:P|DIV|H[1-6]|LI|UL|OL|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|TR)$/
-const LEFT_OUT = /^(?:SCRIPT|STYLE|META|LINK|TITLE|TEMPLATE|NOSCRIPT|SVG)$/i
-const TAG_LOOKS: Record<string, Look> = {
-  B: { bold: true },
-  STRONG: { bold: true },
-  TH: { bold: true },
-  I: { italic: true },
-  EM: { italic: true },
-  U: { underline: true },
-  S: { strike: true },
-  DEL: { strike: true },
-  SUP: { baseline: 30 },
-  SUB: { baseline: -25 },
-}
+const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
 
 /** Nothing of it is loaded or run: the document belongs to no page. */
 export function readPasted(html: string): PastedContent {
@@ -64,15 +49,13 @@ class Reader {
   read(parent: Node, look: Look, list: List | undefined): void {
     for (const node of parent.childNodes) {
       if (node.nodeType === Node.TEXT_NODE) this.#text((node.nodeValue ?? '').replaceAll(/\s+/g, ' '), look, list)
-      else if (node instanceof Element && !LEFT_OUT.test(node.nodeName)) this.#element(node as HTMLElement, look, list)
+      else if (node instanceof Element && isPasted(node as HTMLElement)) this.#element(node as HTMLElement, look, list)
     }
   }
 
   #element(element: HTMLElement, outer: Look, list: List | undefined): void {
-    const { tagName: name, style } = element
-    // The number or bullet of a word processor's list stands in the text as well.
-    if (/mso-list:\s*Ignore/i.test(element.getAttribute('style') ?? '') || style.display === 'none') return
-    const look = { ...outer, ...TAG_LOOKS[name], ...styledLook(element) }
+    const name = element.tagName
+    const look = { ...outer, ...lookOf(element) }
     if (name === 'BR') return this.#text('\n', look, list)
     if (name === 'TABLE') return this.#table(element as HTMLTableElement)
     const inner: List | undefined =
@@ -95,7 +78,7 @@ class Reader {
     const read = Array.from(rows, row =>
       [...row.cells].flatMap((cell): PastedParagraph[][] => {
         const inside = new Reader()
-        inside.read(cell, { ...TAG_LOOKS[cell.tagName], ...styledLook(cell) }, undefined)
+        inside.read(cell, lookOf(cell), undefined)
         const { paragraphs, tables } = inside.content()
         // Web pages lay out their text with tables in tables.
         const content = [...paragraphs, ...tables.flat(3)]
@@ -107,18 +90,10 @@ class Reader {
   }
 }
 
-function styledLook(element: HTMLElement): Look {
-  const { style, tagName } = element
-  const address = tagName === 'A' ? (element.getAttribute('href') ?? '') : ''
-  const { fontWeight, fontStyle, textDecoration, textDecorationLine } = style
-  const lines = `${textDecoration} ${textDecorationLine}`
-  return {
-    ...(fontWeight && { bold: fontWeight === 'bold' || Number(fontWeight) >= 600 }),
-    ...(fontStyle && { italic: fontStyle === 'italic' }),
-    ...(lines.includes('underline') && tagName !== 'A' && { underline: true }),
-    ...(lines.includes('line-through') && { strike: true }),
-    ...(/^(?:https?:|mailto:)/i.test(address) && { link: { kind: 'url', url: address } }),
-  }
+function lookOf(element: HTMLElement): Look {
+  const baseline = BASELINES[element.tagName]
+  const url = pastedAddress(element)
+  return { ...pastedLook(element), ...(baseline && { baseline }), ...(url && { link: { kind: 'url', url } }) }
 }
 
 /** Without blanks at its ends, which only the layout of the HTML has put there. */

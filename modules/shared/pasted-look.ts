@@ -1,0 +1,49 @@
+// What HTML of other programs says of its words, the same for every editor that it is pasted into.
+
+export interface PastedLook {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  strike?: boolean
+}
+
+const LEFT_OUT = /^(?:SCRIPT|STYLE|META|LINK|TITLE|HEAD|TEMPLATE|IFRAME|OBJECT|EMBED|SVG|MATH|NOSCRIPT|INPUT|BUTTON|SELECT|TEXTAREA)$/i
+const LOOKS: Partial<Record<string, PastedLook>> = {
+  B: { bold: true },
+  STRONG: { bold: true },
+  TH: { bold: true },
+  I: { italic: true },
+  EM: { italic: true },
+  U: { underline: true },
+  INS: { underline: true },
+  S: { strike: true },
+  STRIKE: { strike: true },
+  DEL: { strike: true },
+}
+
+/** Whether a document gets what stands in the element. */
+export function isPasted(element: HTMLElement): boolean {
+  if (LEFT_OUT.test(element.nodeName)) return false
+  // The number or bullet of a word processor's list stands in the text as well.
+  const isMarker = /mso-list:\s*Ignore/i.test(element.getAttribute('style') ?? '')
+  return !isMarker && element.style.display !== 'none'
+}
+
+/** The style counts more than the element: some programs put all that is copied into a "b" that is not bold. */
+export function pastedLook({ style, tagName }: HTMLElement): PastedLook {
+  const { fontWeight, fontStyle, textDecoration, textDecorationLine } = style
+  const lines = `${textDecoration} ${textDecorationLine}`
+  return {
+    ...LOOKS[tagName],
+    ...(fontWeight && { bold: fontWeight === 'bold' || Number(fontWeight) >= 600 }),
+    ...(fontStyle && { italic: fontStyle === 'italic' }),
+    ...(lines.includes('underline') && tagName !== 'A' && { underline: true }),
+    ...(lines.includes('line-through') && { strike: true }),
+  }
+}
+
+/** Where a link leads, if that is somewhere a document may lead to. */
+export function pastedAddress(element: HTMLElement): string | undefined {
+  const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '') : ''
+  return /^(?:https?:|mailto:)/i.test(address) ? address : undefined
+}
