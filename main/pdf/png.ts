@@ -12,7 +12,7 @@ interface Pixels {
   height: number
 }
 
-interface Png {
+export interface Png {
   data: Uint8Array
   mime: 'image/png'
   pixelWidth: number

@@ -1,5 +1,6 @@
 // What the readers saw on one page, before anybody asked what it means. It never leaves the analysis.
 
+import type { Png } from '../../png'
 import type { Point, Rect, Script } from '../measures'
 
 export interface ExtractedPage {
@@ -112,9 +113,4 @@ export interface Subpath {
   hasCurves: boolean
 }
 
-export interface PageRender {
-  data: Uint8Array
-  mime: 'image/png'
-  pixelWidth: number
-  pixelHeight: number
-}
+export type PageRender = Png
