@@ -29,6 +29,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // It packs faster with Node's library, where there is one.
   'main/files/zip': [SYSTEM],
   'main/files/compound': [],
+  // Entered by itself, because telling such a file takes none of the library that reads them.
+  'main/files/compound/signature': [],
   'main/office-graphics': ['main/files/zip'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],

@@ -2,6 +2,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { CodedError, errorText } from '../../../common'
+import { isCompoundFile } from '../../../main/files/compound/signature'
 import { ZipArchive, ZipError, isTextBomb, type ZipEntry } from '../../../main/files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
@@ -18,9 +19,6 @@ export interface Relationship {
   external: boolean
 }
 
-/** "Workbook" and "Book" hold the two generations of the old format, the others an encrypted package. */
-const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0]
-
 export class WorkbookPackage {
   readonly #archive: ZipArchive
   /** By their names in small letters. */
@@ -33,7 +31,7 @@ export class WorkbookPackage {
 
   static async open(path: string): Promise<WorkbookPackage> {
     const bytes = await readFile(path)
-    if (COMPOUND_FILE.every((byte, at) => bytes[at] === byte)) throw compoundFileError(bytes)
+    if (isCompoundFile(bytes)) throw compoundFileError(bytes)
     try {
       return new WorkbookPackage(ZipArchive.open(bytes))
     } catch (cause) {
@@ -123,7 +121,7 @@ export function damaged(cause: unknown, path?: string): WorkbookError {
 }
 
 function compoundFileError(bytes: Uint8Array): WorkbookError {
-  // Names of streams are UTF-16.
+  // Names of streams are UTF-16. "Workbook" and "Book" hold the two generations of the old format.
   const holds = (name: string): boolean => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(name, 0, 'utf16le')
   if (holds('EncryptedPackage')) return new WorkbookError('password', 'The workbook is protected with a password.')
   if (holds('Workbook') || holds('Book'))

@@ -3,7 +3,7 @@
 import { CodedError, errorCode, errorText } from '../../../common'
 import { docxToText } from '../../docx'
 import { answerWorkerCall, readPlainFile } from '../../files'
-import { CompoundFile } from '../../files/compound'
+import { isCompoundFile } from '../../files/compound/signature'
 import { docToText } from './doc-text'
 import { pdfToText } from './pdf-text'
 import { pptToText } from './ppt-text'
@@ -28,7 +28,7 @@ const jobs = {
     const bytes = await readPlainFile(path)
     const isModern = ext.endsWith('x') || ext.endsWith('m')
     // A modern document with a password lies in a container of the old kind.
-    if (isModern && CompoundFile.isOne(bytes)) throw new CodedError('encrypted', 'The file has a password')
+    if (isModern && isCompoundFile(bytes)) throw new CodedError('encrypted', 'The file has a password')
     // People rename modern documents to the old extension.
     const isRenamed = READERS.has(`${ext}x`) && bytes.toString('latin1', 0, 2) === ZIP_SIGNATURE
     try {

@@ -6,8 +6,8 @@
 
 import CFB from 'cfb'
 import { CodedError } from '../../../common'
+import { isCompoundFile } from './signature'
 
-const SIGNATURE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 const MINI_SECTOR_BYTES = 64
 const ENTRY_BYTES = 128
 /** The first entry of the directory. Its stream holds all small ones. */
@@ -29,14 +29,10 @@ export class CompoundFile {
   /** By their names in capital letters, as the format compares them. */
   readonly #entries = new Map<string, Entry>()
 
-  static isOne(bytes: Uint8Array): boolean {
-    return SIGNATURE.every((byte, at) => bytes[at] === byte)
-  }
-
   /** Fails with "damaged". */
   constructor(bytes: Uint8Array) {
     const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-    if (!CompoundFile.isOne(file) || file.length < HEADER_ENTRIES.to) throw damaged('It is no compound file')
+    if (!isCompoundFile(file) || file.length < HEADER_ENTRIES.to) throw damaged('It is no compound file')
     const sectorBytes = 1 << file.readUInt16LE(30)
     if (sectorBytes !== 512 && sectorBytes !== 4096) throw damaged(`Its sectors have ${sectorBytes} bytes`)
     this.#miniStreamFrom = file.readUInt32LE(56)

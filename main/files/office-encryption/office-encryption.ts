@@ -1,6 +1,7 @@
 // Office files with a password, of any kind, are OLE containers that hold the encrypted file.
 
 import { CodedError, errorCode, errorText } from '../../../common'
+import { isCompoundFile } from '../compound/signature'
 import { workerCaller } from '../worker-call'
 import type { DocumentPasswordHash } from './channels'
 import type { EncryptionJobs } from './office-encryption.worker'
@@ -10,14 +11,12 @@ export class OfficeDecryptError extends CodedError<'wrong-password' | 'damaged'>
 /** What the format holds; other programs open nothing that has a longer one. */
 export const MAX_PASSWORD_LENGTH = 255
 
-const OLE_SIGNATURE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 const ENCRYPTED_PART = Buffer.from('EncryptedPackage', 'utf16le')
 
 const inWorker = workerCaller<EncryptionJobs>(import.meta.url, 'office-encryption')
 
 export function isEncryptedOfficeFile(bytes: Uint8Array): boolean {
-  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  return buffer.subarray(0, OLE_SIGNATURE.length).equals(OLE_SIGNATURE) && buffer.includes(ENCRYPTED_PART)
+  return isCompoundFile(bytes) && Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).includes(ENCRYPTED_PART)
 }
 
 /** Of the password that a document asks for before it may be changed. `like` is what the document says of its own. */

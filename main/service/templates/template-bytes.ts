@@ -1,13 +1,12 @@
 // Which files can be a template, and what has to change in them.
 
+import { isCompoundFile } from '../../files/compound/signature'
 import { ZipArchive } from '../../files/zip'
 import type { FileTemplateErrorCode } from '../records/file-templates'
 
 export const FILE_TEMPLATE_MAX_BYTES = 50 * 1024 * 1024
 
 const ZIP_MAGIC = Buffer.from('PK\u0003\u0004')
-/** Of a compound file, as which office programs store documents with a password. */
-const CFB_MAGIC = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 const DOCUMENT_PART = 'word/document.xml'
 
 const CONTENT_TYPES = '[Content_Types].xml'
@@ -15,7 +14,7 @@ const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingm
 
 export function templateBytesIssue(bytes: Buffer): FileTemplateErrorCode | undefined {
   if (bytes.length > FILE_TEMPLATE_MAX_BYTES) return 'too-large'
-  if (bytes.subarray(0, CFB_MAGIC.length).equals(CFB_MAGIC)) return 'encrypted'
+  if (isCompoundFile(bytes)) return 'encrypted'
   return bytes.subarray(0, ZIP_MAGIC.length).equals(ZIP_MAGIC) && bytes.includes(DOCUMENT_PART) ? undefined : 'not-docx'
 }
 
