@@ -301,3 +301,19 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
   // Of the outer table on each of its pages, of the inner one where it stands.
   expect(text!.match(/heading\./g)!.length).toBeGreaterThan(3)
 })
+
+test('a file that lacks its end says so before it may be changed', async () => {
+  const begun = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${p('Term')}<w:p><w:r>`
+  const cut = join(userData, 'cut.docx')
+  writeFileSync(cut, await docxBytes('', { 'word/document.xml': begun }))
+  const page = await program.open(cut)
+  await page.getByText('its end is missing').waitFor()
+  const afterTyping = async (): Promise<string | null> => {
+    await inText(page, 'Term').click()
+    await program.type('!')
+    return page.locator('.text').textContent()
+  }
+  expect(await afterTyping()).not.toContain('!')
+  await page.getByRole('button', { name: 'Edit anyway' }).click()
+  expect(await afterTyping()).toContain('!')
+})

@@ -24,6 +24,8 @@ export interface BodyElement {
 
 export interface ParsedDocx {
   blocks: DocBlock[]
+  /** The file is damaged: whatever came after these blocks is missing. */
+  isCutOff?: true
   comments: CommentRecord[]
   protection: DocumentProtection | null
   writeProtection: WriteProtection | null

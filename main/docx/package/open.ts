@@ -1,7 +1,7 @@
 // The way into every package: size limits first, then the prefixes and paths that the rest of the engine relies on.
 
 import { ZipArchive, isTextBomb } from '../../files/zip'
-import { openTag } from '../../office-graphics/markup'
+import { TagCursor, openTag } from '../../office-graphics/markup'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { resolveMainDocumentPath } from './relationships'
@@ -11,6 +11,8 @@ const MAX_ZIP_PARTS = 10_000
 const MAX_PART_UNCOMPRESSED_BYTES = 536_870_912
 const MAX_TOTAL_UNCOMPRESSED_BYTES = 1_610_612_736
 
+const PARAGRAPH_END = '</w:p>'
+
 /** When none of these needs other prefixes, no other part is looked at. */
 const NORMALIZE_GATE_PARTS = ['word/document.xml', 'word/_rels/document.xml.rels', '_rels/.rels']
 
@@ -19,14 +21,44 @@ export async function loadDocxZip(bytes: Uint8Array): Promise<ZipArchive> {
   return (await openPackage(bytes)).zip
 }
 
+export interface OpenedPackage {
+  zip: ZipArchive
+  mainPath: string
+  documentXml: string
+  /** The main part breaks off, and ends here with its last whole paragraph. */
+  isCutOff: boolean
+}
+
 /** The package with its main document part, which is large and was read on the way in. */
-export async function openDocument(bytes: Uint8Array): Promise<{ zip: ZipArchive; mainPath: string; documentXml: string }> {
+export async function openDocument(bytes: Uint8Array): Promise<OpenedPackage> {
   const { zip, texts } = await openPackage(bytes)
   const mainPath = await resolveMainDocumentPath(zip)
   if (mainPath === undefined) throw await noMainPartError(zip)
-  const documentXml = texts.get(mainPath) ?? (await zip.text(mainPath))!
+  const text = texts.get(mainPath) ?? (await zip.text(mainPath))!
+  const isCutOff = text.lastIndexOf('</w:document') < 0
+  const documentXml = isCutOff ? endedEarly(text) : text
   // Some writers make documents without a paragraph. The first one needs a body that opens.
-  return { zip, mainPath, documentXml: documentXml.replace(/<w:body[^<>]*\/>/, tag => `${openTag(tag)}</w:body>`) }
+  return { zip, mainPath, documentXml: documentXml.replace(/<w:body[^<>]*\/>/, tag => `${openTag(tag)}</w:body>`), isCutOff }
+}
+
+/** Other programs would refuse what is saved of it if its elements were left open. */
+function endedEarly(documentXml: string): string {
+  const end = documentXml.lastIndexOf(PARAGRAPH_END)
+  // Nothing can be read of a part that breaks off before: it has no body then.
+  const whole = end < 0 ? '' : documentXml.slice(0, end + PARAGRAPH_END.length)
+  const open: string[] = []
+  const tags = new TagCursor(whole)
+  while (tags.next()) {
+    if (tags.kind === 'open') open.push(tags.name)
+    else if (tags.kind === 'close') open.pop()
+  }
+  return (
+    whole +
+    open
+      .toReversed()
+      .map(name => `</${name}>`)
+      .join('')
+  )
 }
 
 /** Judges by the sizes that the archive declares, before anything is unpacked; no entry ever unpacks to more than that. */

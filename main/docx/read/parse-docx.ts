@@ -46,15 +46,15 @@ export async function parseDocx(
   converters: PictureConverters = {},
   onBeginning?: (beginning: ParsedDocx) => void,
 ): Promise<ParsedDocx> {
-  const { zip, mainPath, documentXml } = await openDocument(bytes)
-  const surroundings = await readSurroundings(zip, mainPath)
+  const { zip, mainPath, documentXml, isCutOff } = await openDocument(bytes)
+  const surroundings = { ...(await readSurroundings(zip, mainPath)), isCutOff }
   const read = (xml: string): Promise<ParsedDocx> => parseText(bytes, zip, xml, surroundings, converters)
   const beginning = onBeginning && beginningOf(documentXml)
   if (beginning) onBeginning(await read(beginning))
   return read(documentXml)
 }
 
-type Surroundings = Awaited<ReturnType<typeof readSurroundings>>
+type Surroundings = Awaited<ReturnType<typeof readSurroundings>> & { isCutOff: boolean }
 
 /** What the package says beside the text, which holds for its beginning and for the whole. */
 async function readSurroundings(zip: ZipArchive, mainPath: string) {
@@ -78,7 +78,7 @@ async function parseText(
   surroundings: Surroundings,
   converters: PictureConverters,
 ): Promise<ParsedDocx> {
-  const { settingsXml, theme, styles, docDefaults, rels, formats, defs: numbering, comments, footnotes, endnotes } = surroundings
+  const { settingsXml, theme, styles, docDefaults, rels, formats, defs: numbering, comments, footnotes, endnotes, isCutOff } = surroundings
   const body = scanBody(documentXml)
   const sections = sectionsOf(documentXml)
   const sectionsXml = sections.map(section => section.xml).join('')
@@ -116,6 +116,7 @@ async function parseText(
   const fontTable = parseFontTable((await zip.text(FONT_TABLE_PART_PATH)) ?? '')
   return present<ParsedDocx>({
     blocks,
+    isCutOff: isCutOff || undefined,
     comments,
     footnotes,
     endnotes,

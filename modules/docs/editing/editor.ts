@@ -103,7 +103,7 @@ export class DocsEditor {
   readonly openedBody: Node
   /** By which clauses speak of each other. */
   readonly clauses: ClauseNumbers
-  /** The file advises to read only, or has a password for changes, and the user has not gone beyond that. */
+  /** The file advises to read only, has a password for changes or lacks its end, and the user has not gone beyond that. */
   #isOnlyRead: boolean
   readonly #file: OpenedDocument
   readonly #book: Book
@@ -192,9 +192,9 @@ export class DocsEditor {
         }),
       ],
     })
-    const { protection, writeProtection, trackRevisions = false } = this.shown
+    const { protection, writeProtection, isCutOff = false, trackRevisions = false } = this.shown
     const mustRecord = freedomOf(protection) === 'tracked'
-    this.#isOnlyRead = writeProtection !== null
+    this.#isOnlyRead = writeProtection !== null || isCutOff
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
     this.view = new EditorView(
       { mount: book.text },

@@ -65,6 +65,16 @@ test('a save that asks for nothing gives the opened bytes back', async () => {
   await expect(saveDocx(document, [{ kind: 'original', docxIndex: 9 }])).rejects.toThrow('invalid docxIndex 9')
 })
 
+test('a document that breaks off ends with its last whole paragraph, says so, and is saved as one that others can read', async () => {
+  const table = `<w:tbl><w:tr><w:tc>${p('two')}</w:tc><w:tc>${p('three')}</w:tc></w:tr></w:tbl>`
+  const [begun] = (await ZipArchive.open(await docxBytes(p('one') + table + SECTION)).text('word/document.xml'))!.split('ree')
+  const { document, main } = await save('', { 'word/document.xml': begun! }, {}, blocks => [{ kind: 'xml', xml: p('new') }, ...blocks])
+  expect(main).toMatch(/two<\/w:t><\/w:r><\/w:p><\/w:tc><\/w:tr><\/w:tbl><\/w:body><\/w:document>$/)
+  const isCutOff = async (xml: string): Promise<unknown> => (await parseDocx(await docxBytes('', { 'word/document.xml': xml }))).isCutOff
+  expect([await isCutOff(begun!), document.isCutOff]).toEqual([true, undefined])
+  await expect(isCutOff(begun!.split('one')[0]!)).rejects.toThrow('no <w:body>')
+})
+
 test('a watermark goes into the header that the same save makes', async () => {
   const { main, text, newPaths } = await save(
     p('one') + SECTION,
