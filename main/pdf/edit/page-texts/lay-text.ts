@@ -2,7 +2,7 @@
 
 import type { ObjectMatrix } from '../../pdfium'
 import type { PdfPoint } from '../channels'
-import { segmentLine, type Advance, type CharStyle, type CharStyles, type RgbColor } from './char-styles'
+import { segmentLine, type Advance, type CharStyle, type CharStyles, type RgbColor, type StyleSegment } from './char-styles'
 import { BLANK } from './fold-text'
 import type { KeepEntry } from './keep-plan'
 import type { PageTextObject } from './text-objects'
@@ -68,15 +68,14 @@ export function layAround(lines: Lines, kept: readonly KeepEntry[], advance: Adv
   let start = 0
   for (const [number, line] of lines.text.split('\n').entries()) {
     const place = { start, end: start + line.length, number, after: moves.at(-1)?.object }
-    const entries = kept.slice(moves.length)
-    const natural = layLine(lines, place, entries, advance)
-    const width = lines.widths[number] || natural?.width
-    if (!natural || width === undefined) return undefined
+    const laid = layLine(lines, place, kept.slice(moves.length), advance)
+    if (!laid) return undefined
     const blank = (advance(' ', lines.styles?.[start]) ?? 0) * lines.matrix.a
-    const gap = Math.max((width - natural.width) / Math.max(1, natural.gaps), -MOST_SQUEEZED * blank)
-    const laid = gap === 0 ? natural : layLine(lines, place, entries, advance, gap)!
-    pieces.push(...laid.pieces)
-    moves.push(...laid.moves)
+    const missing = (lines.widths[number] || laid.width) - laid.width
+    const gap = Math.max(missing / Math.max(1, laid.gaps), -MOST_SQUEEZED * blank)
+    const stretched = ([x, y]: PdfPoint, gaps: number): PdfPoint => [x + gaps * gap, y]
+    pieces.push(...laid.pieces.map(({ what, gaps }) => ({ ...what, at: stretched(what.at, gaps) })))
+    moves.push(...laid.moves.map(({ what, gaps }) => ({ ...what, by: stretched(what.by, gaps) })))
     start = place.end + 1
   }
   return moves.length === kept.length ? { pieces, moves } : undefined
@@ -92,23 +91,29 @@ interface LinePlace {
 }
 
 interface LaidLine {
-  pieces: Piece[]
-  moves: Move[]
+  pieces: Laid<Piece>[]
+  moves: Laid<Move>[]
   width: number
   /** Between words that can move apart. */
   gaps: number
 }
 
-/** With `gap` between its words beside their blanks. */
+interface Laid<What> {
+  what: What
+  /** Those of the line that lie before it. */
+  gaps: number
+}
+
+/** As wide as its words are. */
 function layLine(
   { text, styles, matrix, height, offsets, widths }: Lines,
   { start, end, number, after }: LinePlace,
   kept: readonly KeepEntry[],
   advance: Advance,
-  gap = 0,
 ): LaidLine | undefined {
-  const pieces: Piece[] = []
-  const moves: Move[] = []
+  const pieces: Laid<Piece>[] = []
+  const moves: Laid<Move>[] = []
+  const isStretched = Boolean(widths[number])
   const baseline = matrix.f - number * height * matrix.d
   const left = matrix.e + (offsets[number] ?? 0)
   let [x, gaps] = [left, 0]
@@ -118,9 +123,9 @@ function layLine(
     if (entry?.startK === at) {
       const { src, place, color } = entry
       // The page's own gap between two neighbours; in a stretched line all gaps are alike.
-      const isOwnGap = !widths[number] || previous?.entry.endK === at
+      const isOwnGap = !isStretched || previous?.entry.endK === at
       if (previous && isOwnGap && areNeighbours(previous.entry, entry, text)) x = previous.x + place.x - previous.entry.place.x
-      moves.push({ object: src, by: [x + gaps * gap - place.x, baseline + place.rise - place.y], ...(color && { color }) })
+      moves.push({ what: { object: src, by: [x - place.x, baseline + place.rise - place.y], ...(color && { color }) }, gaps })
       previous = { entry, x }
       x += place.width
       at = entry.endK
@@ -130,30 +135,44 @@ function layLine(
     if (to <= at) return undefined
     const isAfterObject = kept[moves.length - 1]?.endK === at
     const [from, last] = oneGap(text, at, to, isAfterObject, entry?.startK === to)
-    // In one piece, unless words move apart.
-    const words = gap === 0 ? [text.slice(from, last)] : text.slice(from, last).match(/\s+|\S+\s*/g)!
-    at = from
-    for (const word of words) {
-      if (!BLANK.test(word)) {
-        const follows = moves.at(-1)?.object ?? after
-        for (const segment of segmentLine(word, styles?.slice(at, at + word.length), advance)) {
-          if (BLANK.test(segment.text)) continue
-          const place: PdfPoint = [x + gaps * gap + segment.xPt * matrix.a, baseline]
-          pieces.push({ text: segment.text, style: segment.style, at: place, ...(follows && { after: follows }) })
-        }
-        previous = undefined
-      }
-      for (const character of word) {
-        const width = advance(character, styles?.[at])
-        if (width === undefined) return undefined
-        x += width * matrix.a
-        at += character.length
-      }
-      gaps += word.match(/\s+/g)?.length ?? 0
+    const words = layWords(text.slice(from, last), styles?.slice(from, last), isStretched, advance)
+    if (!words) return undefined
+    const follows = moves.at(-1)?.what.object ?? after
+    for (const { what, gaps: before } of words.segments) {
+      const place: PdfPoint = [x + what.xPt * matrix.a, baseline]
+      pieces.push({ what: { text: what.text, style: what.style, at: place, ...(follows && { after: follows }) }, gaps: gaps + before })
     }
+    if (words.segments.length > 0) previous = undefined
+    x += words.widthPt * matrix.a
+    gaps += words.gaps
     at = to
   }
   return { pieces, moves, width: x - left, gaps }
+}
+
+interface LaidWords {
+  segments: Laid<StyleSegment>[]
+  widthPt: number
+  gaps: number
+}
+
+/** In one piece, unless they can move apart. Nothing when a width is not known. */
+function layWords(text: string, styles: CharStyles | undefined, canMoveApart: boolean, advance: Advance): LaidWords | undefined {
+  const segments: Laid<StyleSegment>[] = []
+  let [at, widthPt, gaps] = [0, 0, 0]
+  for (const word of canMoveApart ? text.match(/\s+|\S+\s*/g)! : [text]) {
+    for (const segment of segmentLine(word, styles?.slice(at, at + word.length), advance)) {
+      if (!BLANK.test(segment.text)) segments.push({ what: { ...segment, xPt: widthPt + segment.xPt }, gaps })
+    }
+    for (const character of word) {
+      const width = advance(character, styles?.[at])
+      if (width === undefined) return undefined
+      widthPt += width
+      at += character.length
+    }
+    gaps += word.match(/\s+/g)?.length ?? 0
+  }
+  return { segments, widthPt, gaps }
 }
 
 /** Objects bring the blanks beside them: of those between an object and the next words, one is left. */
