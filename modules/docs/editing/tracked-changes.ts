@@ -4,7 +4,7 @@
 import { isHistoryTransaction } from 'prosemirror-history'
 import { Fragment, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { EditorState, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
-import { AddMarkStep, Mapping, ReplaceStep, type ReplaceAroundStep, type StepMap } from 'prosemirror-transform'
+import { AddMarkStep, ReplaceStep, type ReplaceAroundStep } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { allowPart } from '../layout/live-story'
 import { withBlockChange } from '../model/block-change'
@@ -12,6 +12,7 @@ import { isDeleted } from '../model/live-text'
 import { storyAt, storyOf } from '../model/stories'
 import { insertionOf, isInsertedBy, markBlock, recordOf } from './change-records'
 import { ManyEdits } from './many-edits'
+import { RecordedPlaces } from './recorded-places'
 import { removeBlock, removeMark, takeOutParts } from './take-out'
 import { isReplacing, textEdit } from './text-edit'
 import { recordFormat, withRecordedFormats } from './tracked-formats'
@@ -29,23 +30,15 @@ export function recorded(given: Transaction, state: EditorState, change: Revisio
   const tr = withCellsKept(given, state)
   if (!tr.steps.some(isReplacing)) return withRecordedFormats(tr, state, change)
   const next = state.tr
-  /** For each step the place among the new ones of that which inserts the same. */
-  const twins: number[] = []
+  const places = new RecordedPlaces(tr, next)
+  const heads = headAfterSteps(tr)
   /** Where the cursor stood after so many of the new steps. */
   let cursor: { at: number; steps: number } | undefined
-  const heads = headAfterSteps(tr)
-  /** What lies before it is still the same in both. Thousands of words are replaced from the last to the first. */
-  let firstChange = Infinity
-  let counted = 0
   tr.steps.forEach((step, index) => {
-    const maps = [...tr.mapping.maps.slice(Math.max(0, index - 1), index), ...next.mapping.maps.slice(counted)]
-    counted = next.mapping.maps.length
-    for (const map of maps) map.forEach(from => (firstChange = Math.min(firstChange, from)))
-    const isSame = step instanceof ReplaceStep && step.to < firstChange
-    const way = isSame ? new Mapping() : wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
+    const way = places.before(index)
     if (!isReplacing(step) || isNewStory(step)) {
       const moved = step.map(way)
-      twins.push(next.steps.length)
+      places.addTwin()
       const before = next.doc
       if (moved && !next.maybeStep(moved).failed && !isReplacing(step)) recordFormat(next, before, moved, change)
       return
@@ -56,19 +49,17 @@ export function recorded(given: Transaction, state: EditorState, change: Revisio
     if (edit.from < edit.to) deleteRecorded(next, from, to, change)
     // The row where it began may have gone.
     const at = edit.isBefore ? Selection.near(next.doc.resolve(from)).from : next.mapping.slice(kept).map(to, 1)
-    twins.push(next.steps.length)
-    const beforeEnd = edit.from + edit.slice.size - heads[index]!
-    const isHere = beforeEnd >= 0 && beforeEnd <= edit.slice.size
-    const end =
-      edit.slice.size > 0
-        ? insertRecorded(next, at, edit.slice, change) - (isHere ? beforeEnd : 0)
-        : state.selection.head <= from
-          ? at
-          : next.mapping.slice(kept).map(from, -1)
-    if (isHere) cursor = { at: end, steps: next.steps.length }
+    places.addTwin()
+    const { size } = edit.slice
+    const end = size > 0 ? insertRecorded(next, at, edit.slice, change) : undefined
+    const beforeEnd = edit.from + size - heads[index]!
+    if (beforeEnd < 0 || beforeEnd > size) return
+    // Deleted text stays, so the cursor goes on behind it or before it.
+    const behindDeleted = state.selection.head <= from ? at : next.mapping.slice(kept).map(from, -1)
+    cursor = { at: end === undefined ? behindDeleted : end - beforeEnd, steps: next.steps.length }
   })
   if (cursor) next.setSelection(TextSelection.near(next.doc.resolve(next.mapping.slice(cursor.steps).map(cursor.at)), -1))
-  else next.setSelection(tr.selection.map(next.doc, wayToRecorded(tr.mapping.maps, next.mapping.maps, twins)))
+  else next.setSelection(tr.selection.map(next.doc, places.before(tr.steps.length)))
   const story = storyAt(tr.selection.$head)
   const isNew = story && !storyOf(state.doc, story.key) && storyOf(next.doc, story.key)
   // The cursor goes into a new note.
@@ -137,17 +128,6 @@ function headAfterSteps({ selection, mapping }: Transaction): number[] {
     return after
   })
   return heads.toReversed()
-}
-
-/** Back to the state before, then forward over what is recorded so far. Places in inserted text find it again by its twin. */
-function wayToRecorded(done: readonly StepMap[], now: readonly StepMap[], twins: readonly number[]): Mapping {
-  const way = new Mapping()
-  for (const map of done.toReversed()) way.appendMap(map.invert())
-  now.forEach((map, index) => {
-    const twin = twins.indexOf(index)
-    way.appendMap(map, twin < 0 ? undefined : done.length - 1 - twin)
-  })
-  return way
 }
 
 /** What the same author has just inserted really goes. */
