@@ -1,15 +1,15 @@
-import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
 import { continueBlock, nestItems, unnestItems } from './lists'
+import { readMarkdown } from './read-markdown'
 
 /** "|" stands at the cursor. Nothing when the command leaves the key to others. */
 function run(command: StateCommand, marked: string): string | undefined {
   let state = EditorState.create({
     doc: marked.replace('|', ''),
     selection: EditorSelection.cursor(marked.indexOf('|')),
-    extensions: markdown({ base: markdownLanguage }),
+    extensions: readMarkdown,
   })
   // On a busy machine the editor has not read all of it in its first moment.
   ensureSyntaxTree(state, state.doc.length, 10_000)

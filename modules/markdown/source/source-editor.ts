@@ -1,7 +1,7 @@
 // The editor of the source text.
 
 import { defaultKeymap, history, indentWithTab } from '@codemirror/commands'
-import { deleteMarkupBackward, markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { deleteMarkupBackward } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, search, type SearchQuery } from '@codemirror/search'
 import { Compartment, EditorState, RangeSetBuilder, type ChangeSpec, type Extension } from '@codemirror/state'
@@ -19,6 +19,7 @@ import {
 import { tags } from '@lezer/highlight'
 import { sourceSelection } from '../../shared'
 import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
+import { readMarkdown } from './read-markdown'
 
 export interface SourceEditorOptions {
   parent: HTMLElement
@@ -104,7 +105,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
   const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce
   return [
     nonce ? EditorView.cspNonce.of(nonce) : [],
-    text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage, addKeymap: false }), syntaxHighlighting(COLOURS)] : [],
+    text.length <= MAX_COLOURED ? [readMarkdown, syntaxHighlighting(COLOURS)] : [],
     UNDOABLE,
     placeholder(options.placeholder),
     sourceSelection(),

@@ -1,0 +1,14 @@
+import { ensureSyntaxTree } from '@codemirror/language'
+import { EditorState } from '@codemirror/state'
+import { expect, test } from 'vitest'
+import { readMarkdown } from './read-markdown'
+
+test('a paragraph that would take long at every key has no colours, and its neighbours keep theirs', () => {
+  const long = '**bold** words\n'.repeat(10_000)
+  const state = EditorState.create({ doc: `**one**\n\n> ${long}\n**two**`, extensions: readMarkdown })
+  const bold: string[] = []
+  ensureSyntaxTree(state, state.doc.length, 10_000)!.iterate({
+    enter: ({ name, from, to }) => void (name === 'StrongEmphasis' && bold.push(state.sliceDoc(from, to))),
+  })
+  expect(bold).toEqual(['**one**', '**two**'])
+})
