@@ -8,7 +8,7 @@ import type { MarkdownApi } from '../../bridge'
 import { errorText, fileNameOf } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { Store, copyWithoutLook, focusWhenActive } from '../shared'
+import { Store, copyWithoutLook, focusWhenActive, openLink } from '../shared'
 import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
@@ -326,7 +326,8 @@ export class Workbench {
     // Those that lead outside open a new window, which the program gives to the browser.
     if (!href || link!.target === '_blank') return
     event.preventDefault()
-    if (!href.startsWith('#')) return
+    if (/^[a-z][a-z\d+.-]*:/i.test(href)) return openLink(href, this.#options.texts())
+    if (!href.startsWith('#')) return this.#openFile(href)
     const name = decoded(href.slice(1))
     const nameOf = headingNamer()
     const isNamed = (heading: Element): boolean => nameOf(heading.textContent) === name
@@ -340,6 +341,12 @@ export class Workbench {
         root => [...root.querySelectorAll('h1, h2, h3, h4, h5, h6')].find(isNamed) ?? null,
       )
     if (target) bringIntoView(target)
+  }
+
+  /** Without the place in the file; a name may hold the same sign. */
+  #openFile(href: string): void {
+    const opening = this.#options.api.openLinkedFile(decoded(href.replace(/#[^.]*$/, '')))
+    opening.catch((error: unknown) => this.#fail('openFailed', errorText(error)))
   }
 
   #fail(text: 'openFailed' | 'exportFailed' | 'pictureFailed', error: string): void {

@@ -108,6 +108,20 @@ test('boxes and links of the preview work, and the keys still reach the text', a
   await expect.poll(() => preview.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(1000)
 })
 
+test('links of the preview open the files that they name', async () => {
+  mkdirSync(join(folder, 'links'))
+  writeFileSync(join(folder, 'second one.md'), '# Second')
+  writeFileSync(join(folder, 'links/first.md'), '[see](../second%20one.md#part) [gone](gone.docx)')
+  const preview = (await open('links/first.md')).locator('.markdown-preview')
+  await preview.getByRole('link', { name: 'gone' }).click()
+  await program.window.getByText('File not found').waitFor()
+  await program.press('Escape')
+  await preview.getByRole('link', { name: 'see' }).click()
+  const shell = await program.page('shell')
+  const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).find(({ active }) => active)?.title
+  await expect.poll(title).toBe('second one.md')
+})
+
 test('a note becomes a new Word document, whose first save makes a file of the user’s own', async () => {
   writeFileSync(join(folder, 'lease.md'), '# The lease\n\nwords')
   await (await open('lease.md')).getByRole('heading', { name: 'The lease' }).waitFor()

@@ -71,6 +71,8 @@ export const MARKDOWN = channelTable('markdown', {
     print: form<(document: PrintableDocument) => ExportResult>(),
     /** Shows the last exported file in the system's file manager. */
     showExported: form<() => void>(),
+    /** Opens the file that a link of the text names, when the user has just pressed it. The host tells him of one that is missing. */
+    openLinkedFile: form<(name: string) => void>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

@@ -294,6 +294,27 @@ test('a page sees the pictures below the folder of its document and no others', 
   for (const source of ['a b.svg', 'https://x.example/a.png', '../outside.png']) expect(await ask(page, 'readPicture', source)).toBe(null)
 })
 
+test('a link opens the file that it names, but only when the user has pressed it, and never one of another computer', async () => {
+  const page = await openPage(file('case/notes.md'))
+  file('lease.docx')
+  file('case/a b.md')
+  const follow = (name: string, isPressed = true): Promise<unknown> => {
+    page.isPressed = isPressed
+    return ask(page, 'openLinkedFile', name)
+  }
+  const shown = titles()
+  await follow('../lease.docx', false)
+  await follow('//server/lease.docx')
+  await follow('\\\\server\\lease.docx')
+  expect(titles()).toEqual(shown)
+  await follow('../lease.docx')
+  await follow('a b.md')
+  expect(titles()).toEqual([...shown, 'lease.docx', 'a b.md'])
+  runtime.answers.message.push(0)
+  await follow('gone.md')
+  expect(runtime.shown.message).toEqual([{ type: 'warning', message: 'File not found', detail: at('case/gone.md') }])
+})
+
 test('exports go where the user wants them, and the docs editor opens conversions', async () => {
   const page = await openPage(file('notes.md'))
   runtime.answers.save.push(at('a.docx'), undefined, at('a.pdf'))

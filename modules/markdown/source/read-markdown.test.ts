@@ -8,7 +8,9 @@ test('a paragraph that would take long at every key has no colours, and its neig
   const state = EditorState.create({ doc: `**one**\n\n> ${long}\n**two**`, extensions: readMarkdown })
   const bold: string[] = []
   ensureSyntaxTree(state, state.doc.length, 10_000)!.iterate({
-    enter: ({ name, from, to }) => void (name === 'StrongEmphasis' && bold.push(state.sliceDoc(from, to))),
+    enter({ name, from, to }) {
+      if (name === 'StrongEmphasis') bold.push(state.sliceDoc(from, to))
+    },
   })
   expect(bold).toEqual(['**one**', '**two**'])
 })
