@@ -41,6 +41,7 @@ export { addRawElement, appendRawElements, materializeSlide } from './materializ
 export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
 export { addMedia, addModel3d } from './new-elements/media'
+export { MEDIA_MIME } from './new-elements/media-parts'
 export { addImageMediaAndRel, addPicture } from './new-elements/pictures'
 export { LINE_KINDS, addElement, type AddElementOptions, type BodyPrSpec } from './new-elements/shapes'
 export { addSmartArt } from './new-elements/smartart'

@@ -1,27 +1,14 @@
 // What a chart says after an edit: its model as it was read, with what the edit names in its place.
 
 import type { SlideChartModel } from '../../model'
-import type { ChartSpec, ChartSpecSeries } from './chart-space'
+import type { ChartSpec } from './chart-space'
 
-/** What it leaves out stays. */
-export interface ChartEditPatch {
-  kind?: string
-  barDir?: string
-  categories?: readonly string[]
-  series?: readonly ChartSpecSeries[]
+/** What it leaves out stays; an empty title takes the old one away. */
+export interface ChartEditPatch extends Partial<Omit<ChartSpec, 'pointColors' | 'textXml'>> {
   /** By series, then by point; null clears a point's colour. */
   pointColors?: Readonly<Record<string, Readonly<Record<string, string | null>>>>
   /** Exchanges series and categories. */
   switchRowCol?: boolean
-  /** An empty one takes the title away. */
-  title?: string
-  legendPos?: string
-  dataLabels?: boolean
-  gridlines?: boolean
-  catAxisTitle?: string
-  valAxisTitle?: string
-  gapWidthPct?: number
-  colorScheme?: readonly string[]
 }
 
 type PointColors = (string | null)[][]

@@ -3,6 +3,7 @@
 import type { SchemeResponse } from '../../../../runtime/types'
 import { extensionOf } from '../../../files'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
+import { MEDIA_MIME } from '../../../pptx/writer'
 import { displayMime } from '../../render'
 import { MEDIA_SCHEME } from '../channels'
 import { findElement } from './find-element'
@@ -11,17 +12,8 @@ import { shownPicture } from './shown-picture'
 /** No browser shows these. Pages draw them themselves, and need their bytes for it. */
 const DRAWN_BY_PAGES = /^image\/(?:x-[ew]mf|tiff)$/
 
-/** The browser refuses the type of its own of "mov" files, and plays them as these. */
-const RECORDINGS = new Map([
-  ...['mp4', 'm4v', 'mov'].map(extension => [extension, 'video/mp4'] as const),
-  ['webm', 'video/webm'],
-  ['avi', 'video/x-msvideo'],
-  ['mp3', 'audio/mpeg'],
-  ['wav', 'audio/wav'],
-  ['m4a', 'audio/mp4'],
-  ['aac', 'audio/aac'],
-  ['ogg', 'audio/ogg'],
-])
+/** The browser refuses the type of its own of "mov" files, and plays them as others. */
+const RECORDINGS = new Map([...MEDIA_MIME, ['mov', 'video/mp4']])
 
 /** What the bytes of parts are known by: a part that is replaced gets another address. */
 const numbers = new WeakMap<Uint8Array, number>()
