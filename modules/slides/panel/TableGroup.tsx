@@ -166,8 +166,18 @@ function GridGroup({ desk, table, cell }: PartProps) {
   const here = cells.find(one => one.row === row && one.col === col)
   const canMerge = cell !== undefined
   const { slide } = desk.editor.shown!
-  const size = (edges: readonly number[], at: number): number =>
-    Math.round((toEmu(edges[at + 1]! - edges[at]!, slide) / EMU_PER_CM) * 100) / 100
+  const sizeField = (label: SlidesKey, edges: readonly number[], at: number, resize: (emu: number) => EditOp) => (
+    <Field label={t(label)}>
+      <NumberField
+        value={Math.round((toEmu(edges[at + 1]! - edges[at]!, slide) / EMU_PER_CM) * 100) / 100}
+        unit="cm"
+        least={0.1}
+        most={100}
+        step={0.1}
+        onApply={cm => void editTable(desk, resize(Math.round(cm * EMU_PER_CM)))}
+      />
+    </Field>
+  )
   const structure = (kind: string, index: number, before?: boolean) => () =>
     void editTable(desk, { op: 'tableStructure', kind, index, ...(before !== undefined && { before }) })
   const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row, col })
@@ -190,26 +200,8 @@ function GridGroup({ desk, table, cell }: PartProps) {
   return (
     <PanelGroup title={t('rowsAndColumns')}>
       <PanelRow>
-        <Field label={t('rowHeight')}>
-          <NumberField
-            value={size(gridY, row)}
-            unit="cm"
-            least={0.1}
-            most={100}
-            step={0.1}
-            onApply={cm => void editTable(desk, { op: 'setTableRowHeight', row, hEmu: Math.round(cm * EMU_PER_CM) })}
-          />
-        </Field>
-        <Field label={t('columnWidth')}>
-          <NumberField
-            value={size(gridX, col)}
-            unit="cm"
-            least={0.1}
-            most={100}
-            step={0.1}
-            onApply={cm => void editTable(desk, { op: 'setTableColWidth', col, wEmu: Math.round(cm * EMU_PER_CM) })}
-          />
-        </Field>
+        {sizeField('rowHeight', gridY, row, hEmu => ({ op: 'setTableRowHeight', row, hEmu }))}
+        {sizeField('columnWidth', gridX, col, wEmu => ({ op: 'setTableColWidth', col, wEmu }))}
       </PanelRow>
       <PanelRow>
         {menu('insert', [
