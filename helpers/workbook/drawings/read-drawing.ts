@@ -1,5 +1,6 @@
 // The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
 
+import { partPictureType } from '../../../main/office-graphics/pictures'
 import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
 import { child, numberAttribute, numberOf, allText, readElements, type Element, type Relationship, type WorkbookPackage } from '../package'
 import type { Theme } from '../styles'
@@ -16,21 +17,6 @@ export interface DrawingContext {
 
 const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
-const MEDIA_TYPES = new Map(
-  Object.entries({
-    png: 'image/png',
-    jpg: 'image/jpeg',
-    jpeg: 'image/jpeg',
-    gif: 'image/gif',
-    bmp: 'image/bmp',
-    tif: 'image/tiff',
-    tiff: 'image/tiff',
-    svg: 'image/svg+xml',
-    webp: 'image/webp',
-    emf: 'image/x-emf',
-    wmf: 'image/x-wmf',
-  }),
-)
 const LAST_INDEX = 10_000
 /** Of a coordinate, in EMU. */
 const LARGEST = 27_273_042_316_900
@@ -54,7 +40,7 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
 }
 
 export function mediaTypeOf(path: string): string {
-  return MEDIA_TYPES.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ?? 'image/octet-stream'
+  return partPictureType(path) ?? 'image/octet-stream'
 }
 
 type ContentContext = DrawingContext & { relationships: readonly Relationship[] }

@@ -1,6 +1,6 @@
 // What kind of picture a part is. Metafiles keep types of their own, so that pages know what to draw themselves.
 
-import { imageTypeOf } from '../../../../common'
+import { partPictureType } from '../../../office-graphics/pictures'
 
 const SIGNATURES: readonly (readonly [RegExp, string])[] = [
   [/^\x89PNG/, 'image/png'],
@@ -14,13 +14,6 @@ const SIGNATURES: readonly (readonly [RegExp, string])[] = [
 ]
 const SIGNATURE_LENGTH = 44
 
-const OTHER_TYPES = new Map([
-  ['tif', 'image/tiff'],
-  ['tiff', 'image/tiff'],
-  ['emf', 'image/x-emf'],
-  ['wmf', 'image/x-wmf'],
-])
-
 /** By what the bytes begin with. */
 function sniffImageMime(bytes: Uint8Array): string | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, SIGNATURE_LENGTH))
@@ -29,6 +22,5 @@ function sniffImageMime(bytes: Uint8Array): string | undefined {
 
 /** Also by the name of the part, for kinds without a signature. */
 export function displayMime(path: string, bytes: Uint8Array): string {
-  const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
-  return sniffImageMime(bytes) ?? OTHER_TYPES.get(extension) ?? imageTypeOf(extension) ?? 'image/png'
+  return sniffImageMime(bytes) ?? partPictureType(path) ?? 'image/png'
 }
