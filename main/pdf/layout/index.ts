@@ -21,6 +21,7 @@ export type {
   IrTocEntry,
   PageRender,
   PageResult,
+  PageSide,
   ShapeFill,
 } from './records'
 export { isNearWhite } from './backgrounds'

@@ -131,6 +131,9 @@ test('running lines become a header and a footer that count the pages', async ()
   expect([headerText, footerText]).toEqual(['Lease of Elm Street', `Page ${PAGE_MARK} of ${TOTAL_PAGES_MARK}`])
   // What stands at both ends of a line stays there; of two pages both have to say it.
   const parted = (number: number) => text(60, 770, 'Lease of Elm Street') + text(535, 770, String(number)) + text(60, 700, FULL)
+  const sided = (number: number) => text(60, 770, number % 2 === 1 ? 'Lease' : 'Annexes') + text(60, 400, 'Body')
+  const book = await converted([1, 2, 3, 4, 5, 6].map(sided))
+  expect([book.headerText, book.headerEven?.text, book.evenAndOddHeaders]).toEqual(['Lease', 'Annexes', true])
   const { headerParas } = await converted([1, 2].map(parted))
   const [{ runs, tabStops = [] }] = headerParas as [HfParagraph]
   expect([runs.map(run => run.text).join(''), tabStops.map(stop => stop.val)]).toEqual([`Lease of Elm Street\t${PAGE_MARK}`, ['right']])

@@ -1,15 +1,15 @@
-// The lines that stood at the head and foot of all pages, as one header and one footer.
+// The lines that stood at the head and foot of all pages, as one header and one footer; or as two, where odd and even pages differ.
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocRun, DocxSaveOptions, HfParagraph, TabStop } from '../../docx'
-import type { FurnitureEntry } from '../layout'
+import type { FurnitureEntry, PageSide } from '../layout'
 import type { PageGeometry } from './page-geometry'
 import { LINE_LEADING, TIGHT_LINE_TWIPS } from './text-measures'
 import { TWIPS_PER_PT, twips } from './units'
 
 export interface RunningLines {
   /** For the save, without `titlePg`. */
-  options: Pick<DocxSaveOptions, 'header' | 'footer' | 'headerFirst' | 'footerFirst'>
+  options: Pick<DocxSaveOptions, 'header' | 'footer' | 'headerFirst' | 'footerFirst' | 'headerEven' | 'footerEven' | 'evenAndOddHeaders'>
   /** The first page has a header and footer of its own, or none. */
   titlePg: boolean
   /** Of both to the edges of the page, in twips. */
@@ -35,19 +35,30 @@ export function runningLinesToSave(found: readonly FurnitureEntry[], geo: PageGe
       ? { text: lines.map(line => line.map(piece => piece.text).join('\t')).join('\n'), paras: lines.map(line => hfParagraph(line, geo)) }
       : undefined
   }
-  const onFirst = entries.filter(entry => entry.coversFirstPage)
-  const titlePg = onFirst.length < entries.length
+  const on = (side: PageSide) => entries.filter(entry => (entry.side ?? side) === side)
+  const [odd, even] = [on('odd'), on('even')]
+  const onFirst = odd.filter(entry => entry.coversFirstPage)
+  const titlePg = onFirst.length < odd.length
   const { marginTop, marginBottom } = geo.section
+  const distanceOf = (band: Band, marginTwips: number) => {
+    const distances = [odd, even].flatMap(lines => distanceTwips(linesOf(band, lines), marginTwips) ?? [])
+    return distances.length > 0 ? Math.min(...distances) : undefined
+  }
   return {
     options: {
-      header: contentOf('top', entries),
-      footer: contentOf('bottom', entries),
+      header: contentOf('top', odd),
+      footer: contentOf('bottom', odd),
       ...(titlePg && { headerFirst: contentOf('top', onFirst), footerFirst: contentOf('bottom', onFirst) }),
+      ...(entries.some(({ side }) => side) && {
+        headerEven: contentOf('top', even),
+        footerEven: contentOf('bottom', even),
+        evenAndOddHeaders: true,
+      }),
     },
     titlePg,
     distances: {
-      headerDist: distanceTwips(linesOf('top', entries), marginTop),
-      footerDist: distanceTwips(linesOf('bottom', entries), marginBottom),
+      headerDist: distanceOf('top', marginTop),
+      footerDist: distanceOf('bottom', marginBottom),
     },
   }
 }

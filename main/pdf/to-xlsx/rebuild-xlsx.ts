@@ -29,9 +29,10 @@ export async function rebuildXlsx(document: IrDocument, { fonts }: RebuildXlsxOp
   }
 }
 
-/** The first page may go without the lines that all others have. */
+/** The first page may go without the lines that all others have. Odd and even pages may differ, but a sheet has one header. */
 function printOf(page: IrPage, pages: readonly IrPage[], running: readonly FurnitureEntry[]): Pick<PrintedSheet, 'print'> {
-  const lines = page === pages[0] ? running.filter(line => line.coversFirstPage) : running
+  const side = page.index % 2 === 0 ? 'odd' : 'even'
+  const lines = running.filter(line => (line.side ?? side) === side && (page !== pages[0] || line.coversFirstPage))
   const isNumbered = lines.length > 0 && running.some(line => line.pageNo)
   return {
     print: {

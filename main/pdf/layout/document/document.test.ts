@@ -39,6 +39,16 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
       ['Body'],
     ],
     [
+      'another head and foot on the left pages of a book than on the right ones',
+      pages(
+        7,
+        page => (page % 2 === 1 ? 'Lease' : 'Costa & Partners'),
+        page => (page % 2 === 1 ? `Page ${page}` : `${page} | Annexes`),
+      ),
+      ['Lease odd', 'Costa & Partners even', 'Page # odd', '# | Annexes even'],
+      ['Body'],
+    ],
+    [
       'heads of two parts',
       pages(
         10,
@@ -91,7 +101,7 @@ test('what stands on nearly all pages becomes a header or footer, the rest stays
   ] as const) {
     const found = await analysed(document)
     expect(
-      found.furnitureHf.map(entry => entry.text.replace('\uE001', '#')),
+      found.furnitureHf.map(({ text: words, side = '' }) => `${words.replace('\uE001', '#')} ${side}`.trim()),
       what,
     ).toEqual(headers)
     expect(pageTexts(found)[0], what).toEqual(firstPage)

@@ -22,6 +22,7 @@ export type {
   IrTextBlock,
   IrTocEntry,
   PageResult,
+  PageSide,
 } from './ir-document'
 export type { PageShapes, ShapeFill, ShapeStroke } from './shapes'
 export type { RawLine, TextUnit, UnitRow } from './text-units'

@@ -47,9 +47,13 @@ export interface FurnitureEntry {
   x1: number
   /** From the line's baseline to the edge of the page in its band. */
   edgeDistPt: number
-  /** Whether it also stands on the first page that has text. */
+  /** The pages that it stands on, when not on all. The document's first is an odd one. */
+  side?: PageSide
+  /** Whether it also stands on the first of its pages that has text. */
   coversFirstPage: boolean
 }
+
+export type PageSide = 'odd' | 'even'
 
 /** A scanned or degraded page has a `render` and no content; every other page has sections. */
 export interface IrPage {

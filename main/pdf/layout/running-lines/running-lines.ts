@@ -1,7 +1,7 @@
-// Lines that stand at the head or foot of nearly all pages are the document's, not the pages'.
+// Lines that stand at the head or foot of nearly all pages, or of every other page, are the document's, not the pages'.
 
 import { PAGE_MARK } from '../../../../common'
-import type { ExtractedChar, ExtractedPage, FurnitureEntry } from '../records'
+import type { ExtractedPage, FurnitureEntry, PageSide } from '../records'
 import { isVisibleCode } from '../text'
 import type { BandLine } from './band-lines'
 import { isPageNumberLine, masked, pageCounterOf, type PageCounter } from './numbers'
@@ -16,6 +16,8 @@ const HF_MAX_TEXT_LEN = 120
 /** Lines, however many pieces stand in each. */
 const HF_MAX_PER_BAND = 2
 const SAME_LINE_PT = 2
+/** Numbers of other lengths begin or end elsewhere, not both. */
+const MIRRORED_PT = 20
 /** Right-to-left text has no place in the headers that are written. */
 const HAS_RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
 /** The first and last lines of a court paper have the same numbers on every page. */
@@ -83,19 +85,24 @@ function findInBand(lines: readonly BandLine[], textPages: readonly number[]): R
   for (const slot of slotsOf(lines.filter(isPageNumberLine), ({ text }) => (/\d/.test(text) ? 'digits' : 'letters'))) {
     const counter = pageCounterOf(slot)
     if (!counter || pagesOf(slot) < PAGENO_MIN_PAGES) continue
+    const runs = runsOf(slot, textPages)
     // Numbers that count from elsewhere are of no use beside those of a new document.
-    add(slot, countedEntry(slot, counter, textPages), slot)
+    for (const run of runs) add(run.lines, countedEntry(run, counter), run.lines)
+    const rest = slot.filter(line => runs.every(run => !run.lines.includes(line)))
+    add(rest, undefined, rest)
     take(slot)
   }
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => text.toLowerCase().replaceAll(' ', ''))) {
-    if (!isRunning(slot, textPages) || LINE_NUMBER.test(slot[0]!.text)) continue
-    // What finds no place in a header stays once.
-    add(slot, entryOf(slot[1]!, slot[1]!.text, slot, textPages), slot.slice(1))
-    take(slot)
+    if (LINE_NUMBER.test(slot[0]!.text)) continue
+    for (const run of runsOf(slot, textPages)) {
+      // What finds no place in a header stays once.
+      add(run.lines, entryOf(run.lines[1]!, run.lines[1]!.text, run), run.lines.slice(1))
+      take(run.lines)
+    }
   }
   for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => masked(text))) {
     const counter = pageCounterOf(slot)
-    if (counter) add(slot, countedEntry(slot, counter, textPages), [])
+    if (counter) for (const run of runsOf(slot, textPages)) add(run.lines, countedEntry(run, counter), [])
   }
   return found
 }
@@ -104,21 +111,41 @@ function isSameHeight(a: number, b: number): boolean {
   return Math.abs(a - b) <= SAME_LINE_PT
 }
 
+/** A line on the pages that it belongs to. */
+interface Run {
+  lines: BandLine[]
+  pages: readonly number[]
+  side?: PageSide
+}
+
+/** On all pages at one place, else on those of one side: books have other heads at the left than at the right. */
+function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
+  const sides = (['odd', 'even'] as const)
+    .map((side, rest) => ({
+      lines: slot.filter(({ page }) => page % 2 === rest),
+      pages: textPages.filter(page => page % 2 === rest),
+      side,
+    }))
+    .filter(({ lines, pages }) => pagesOf(lines) >= REPEAT_MIN_PAGES && isRunning(lines, pages))
+  const isMirrored = sides.length === 2 && areApart(sides[0]!.lines[1]!, sides[1]!.lines[1]!)
+  return isRunning(slot, textPages) && !isMirrored ? [{ lines: slot, pages: textPages }] : sides
+}
+
+function areApart(one: BandLine, other: BandLine): boolean {
+  const [a, b] = [edgesOf(one), edgesOf(other)]
+  return Math.min(Math.abs(a.x0 - b.x0), Math.abs(a.x1 - b.x1)) > MIRRORED_PT
+}
+
 /** Whether the line stands on nearly all pages: what is the head of a chapter stays with it. Of two pages it needs both. */
 function isRunning(slot: readonly BandLine[], [first, ...others]: readonly number[]): boolean {
   const later = new Set(slot.map(line => line.page).filter(page => page !== first))
   return pagesOf(slot) >= Math.min(REPEAT_MIN_PAGES, 1 + Math.max(1, others.length)) && later.size >= REPEAT_MIN_SHARE * others.length
 }
 
-function countedEntry(
-  slot: readonly BandLine[],
-  { from, to, first }: PageCounter,
-  textPages: readonly number[],
-): FurnitureEntry | undefined {
-  const [line] = slot
+function countedEntry(run: Run, { from, to, first }: PageCounter): FurnitureEntry | undefined {
+  const [line] = run.lines
   const text = line!.text.slice(0, from) + PAGE_MARK + line!.text.slice(to)
-  const isOfDocument = first === 1 && /\d/.test(line!.text) && isRunning(slot, textPages)
-  return isOfDocument ? entryOf(line!, text, slot, textPages) : undefined
+  return first === 1 && /\d/.test(line!.text) ? entryOf(line!, text, run) : undefined
 }
 
 function pagesOf(slot: readonly BandLine[]): number {
@@ -140,15 +167,9 @@ function slotsOf(lines: readonly BandLine[], keyOf: (line: BandLine) => string):
   })
 }
 
-function entryOf(
-  { band, chars, edgeDist }: BandLine,
-  text: string,
-  slot: readonly BandLine[],
-  textPages: readonly number[],
-): FurnitureEntry | undefined {
-  const visible = chars.filter(char => isVisibleCode(char.code))
+function entryOf({ band, chars, edgeDist }: BandLine, text: string, { lines, pages, side }: Run): FurnitureEntry | undefined {
   if (text.length > HF_MAX_TEXT_LEN || HAS_RTL.test(text)) return undefined
-  const { fontSize, fontFamily, fontWeight, italic, color } = visible[0] as ExtractedChar
+  const { fontSize, fontFamily, fontWeight, italic, color } = chars.find(char => isVisibleCode(char.code))!
   return {
     band,
     text,
@@ -158,9 +179,14 @@ function entryOf(
     bold: fontWeight >= 600,
     italic,
     color,
-    x0: Math.min(...visible.map(char => char.box.x0)),
-    x1: Math.max(...visible.map(char => char.box.x1)),
+    ...edgesOf({ chars }),
     edgeDistPt: edgeDist,
-    coversFirstPage: slot.some(line => line.page === textPages[0]),
+    ...(side && { side }),
+    coversFirstPage: lines.some(line => line.page === pages[0]),
   }
+}
+
+function edgesOf({ chars }: Pick<BandLine, 'chars'>): { x0: number; x1: number } {
+  const visible = chars.filter(char => isVisibleCode(char.code))
+  return { x0: Math.min(...visible.map(char => char.box.x0)), x1: Math.max(...visible.map(char => char.box.x1)) }
 }
