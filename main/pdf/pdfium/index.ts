@@ -12,7 +12,8 @@ export {
   type ObjectColor,
   type ObjectMatrix,
 } from './objects'
-export { readCharacters, readPlacedText, type PlacedText } from './placed-text'
+export { accentedLetter, isOwnAccent } from './accents'
+export { readPlacedText, readPlainText, type PlacedText } from './placed-text'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export { drawPage, type PageDrawing } from './draw-page'
 export {

@@ -43,6 +43,8 @@ export interface PageText {
   text: string
   /** Four numbers for each code unit of `text`: left, top, right, bottom. Line ends have none that mean anything. */
   boxes: Float32Array
+  /** By their places in `text`, letters that the page draws as two: an accent, and the letter below it. */
+  drawn?: Readonly<Record<number, string>>
   /** As PDF writes matrices: from the page's own space to the place where it is shown. */
   toView: Matrix
   /** Read on the page's picture: there are no letters to change. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { testPdfium } from '../../../test/fakes/pdfium'
+import { textBlocks } from '../in-place/text-blocks'
 import { DocumentOwner } from './document-owner'
 import { OpenPdf } from './open-pdf'
 
@@ -119,4 +120,17 @@ test('a document that crashes PDFium, or fills its memory, goes on in another on
     await owner.use(pdf => pdf.readLinks(0)).catch((error: unknown) => expect(error).toBeInstanceOf(WebAssembly.RuntimeError))
     expect(await owner.use(pdf => [pdf.readLinks(0), pdf.readText(0).text, pdf.readText(1).text])).toEqual([[], 'The tenant', 'pays'])
   }
+})
+
+test('an accent that the page draws by itself belongs to its letter wherever the text is read', () => {
+  const drawn = 'BT /F1 12 Tf 100 700 Td [(a na) (\\250) 305 (i) (ve caf) (e) 445 (\\264) 111 ( ` acute)] TJ ET'
+  const pdf = new OpenPdf(pdfium, pdfBytes([drawn]), undefined)
+  const page = pdf.readText(0)
+  expect(page.text).toBe('a naïve café ` acute')
+  expect(page.boxes).toHaveLength(page.text.length * 4)
+  const [found] = pdf.find({ text: 'CAFÉ', matchCase: false, wholeWords: true }, 0, 1)
+  expect(page.text.slice(found!.start, found!.end)).toBe('café')
+  // Changes of the text name it as the file has it.
+  expect(textBlocks(page)[0]!.lines).toMatchObject([{ text: page.text, drawn: 'a na¨ive cafe´ ` acute' }])
+  pdf.close()
 })

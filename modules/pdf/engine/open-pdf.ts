@@ -5,8 +5,8 @@ import {
   PdfFile,
   PdfLoadError,
   drawPage,
-  readCharacters,
   readPlacedText,
+  readPlainText,
   readUtf16,
   readUtf8,
   withAlloc,
@@ -146,21 +146,21 @@ export class OpenPdf {
     return this.readText(index)
   }
 
-  #shown(index: number, { text, boxes }: PlacedText): PageText {
+  #shown(index: number, { text, boxes, drawn }: PlacedText): PageText {
     const toView = this.#toView(index)
     const shown = new Float32Array(boxes.length)
     for (let at = 0; at < boxes.length; at += 4) {
       const box = boxes.slice(at, at + 4) as unknown as Box
       if (box.some(edge => edge !== 0)) shown.set(mapBox(toView, box), at)
     }
-    return { text, boxes: shown, toView }
+    return { text, boxes: shown, toView, ...(drawn && { drawn }) }
   }
 
   /** The same words without their places, for those who go through all pages again and again. */
   #wordsOf(index: number): string {
     const known = this.#changed.get(index)?.text ?? this.#scans.get(index)?.text ?? this.#words.get(index)
     if (known !== undefined) return known
-    const words = this.#withTextPage(index, '', textPage => readCharacters(this.pdfium, textPage).join(''))
+    const words = this.#withTextPage(index, '', textPage => readPlainText(this.pdfium, textPage))
     this.#wordsLength += words.length
     if (this.#wordsLength <= MOST_KEPT_LETTERS) this.#words.set(index, words)
     return words

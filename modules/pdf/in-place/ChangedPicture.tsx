@@ -98,7 +98,9 @@ function refusedOf(
 ): { box: Box; reason: string }[] {
   const lines = texts.flatMap(text => text.lines)
   return [
-    ...skippedTextEdits.flatMap(({ oldText, reason }) => lines.flatMap(({ text, box }) => (text === oldText ? { box, reason } : []))),
+    ...skippedTextEdits.flatMap(({ oldText, reason }) =>
+      lines.flatMap(({ text, drawn = text, box }) => (drawn === oldText ? { box, reason } : [])),
+    ),
     ...skippedImageEdits.flatMap(({ editIndex, reason }) => {
       const box = pictures[editIndex]?.box
       return box ? { box, reason } : []

@@ -68,10 +68,10 @@ export function textEditsOf(change: TextChange): PdfTextEdit[] {
   // Of another size, all lines lie otherwise.
   const last = sizePt === undefined ? lines.length - 1 : 0
   const isFull = fullTo === undefined ? [] : goingOn(allText, newLines)
-  return lines.flatMap(({ text, box }, at) => {
+  return lines.flatMap(({ text, drawn = text, box }, at) => {
     const own = at > last ? [] : at === last ? newLines.slice(at) : newLines.slice(at, at + 1)
     const newText = own.join('\n')
-    const old = { pageIndex: page, oldText: text, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
+    const old = { pageIndex: page, oldText: drawn, newText, rect: rectOf(toView, box), fontSize: looks.sizePt }
     if (newText === shownLine(text) && !hasNewLooks) return downPt === 0 ? [] : { ...old, translate: way }
     const lefts = own.map((_, line) => (line > 0 ? bodyLeft(lines) : box[0]))
     const lineWidths = lefts.map((left, line) => (isFull[at + line] ? fullTo! - left : 0))

@@ -4,6 +4,8 @@ import type { Box, PageText } from '../engine/messages'
 
 export interface TextLine {
   text: string
+  /** As the file has it, where that differs: with accents beside their letters. */
+  drawn?: string
   /** As the page is shown. */
   box: Box
 }
@@ -88,13 +90,16 @@ function isOfColumn({ lefts }: Edge, textEnd: number): boolean {
 }
 
 /** Pieces without a wide gap. */
-function linesOf({ text, boxes }: PageText): TextLine[] {
+function linesOf({ text, boxes, drawn = {} }: PageText): TextLine[] {
   const lines: TextLine[] = []
-  let line: { text: string; box: Box } | undefined
+  let line: Required<TextLine> | undefined
   /** PDFium sees line ends behind raised numbers, too. */
   let mayEnd = false
   const finish = (): void => {
-    if (line && line.text.trim() !== '') lines.push({ ...line, text: line.text.trimEnd() })
+    if (line && line.text.trim() !== '') {
+      const isOther = line.drawn !== line.text
+      lines.push({ text: line.text.trimEnd(), ...(isOther && { drawn: line.drawn.trimEnd() }), box: line.box })
+    }
     line = undefined
   }
   for (let at = 0; at < text.length; at++) {
@@ -103,15 +108,16 @@ function linesOf({ text, boxes }: PageText): TextLine[] {
     if (LINE_END.test(text[at]!)) mayEnd = true
     else if (right <= left || bottom <= top) {
       // A blank that only the gap between two words stands for.
-      if (line) line.text += text[at]!
+      if (line) line = { ...line, text: line.text + text[at]!, drawn: line.drawn + text[at]! }
     } else {
       const gap = line ? left - line.box[2] : 0
       if (mayEnd && line && (gap < 0 || Math.min(bottom, line.box[3]) - Math.max(top, line.box[1]) < (bottom - top) / 2)) finish()
       mayEnd = false
       // After a divided word, the next line follows without a line end.
       if (gap > COLUMN_GAP * (bottom - top) || gap < top - bottom) finish()
-      if (line) line = { text: line.text + text[at]!, box: around(line.box, box) }
-      else if (text[at] !== ' ') line = { text: text[at]!, box }
+      const own = drawn[at] ?? text[at]!
+      if (line) line = { text: line.text + text[at]!, drawn: line.drawn + own, box: around(line.box, box) }
+      else if (text[at] !== ' ') line = { text: text[at]!, drawn: own, box }
     }
   }
   finish()

@@ -1,5 +1,6 @@
 // Mends what writers of PDF files get wrong about characters, before anybody groups them. All functions change the list they get.
 
+import { accentedLetter, isOwnAccent } from '../../pdfium'
 import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnion } from '../measures'
 import type { ExtractedChar } from '../records'
 import { isSpaceCode } from './char-classes'
@@ -33,29 +34,6 @@ const SC_FAMILIES: readonly (readonly [name: RegExp, family: string])[] = [
   [/song|sung|ming/i, 'SimSun'],
   [/(?:)/, 'FangSong'],
 ]
-
-/** As letters of their own, and as marks on others. */
-const MARKS = new Map([
-  ['`', '\u0300'],
-  ['\u00B4', '\u0301'],
-  ['\u02C6', '\u0302'],
-  ['\u02DC', '\u0303'],
-  ['\u00AF', '\u0304'],
-  ['\u02D8', '\u0306'],
-  ['\u02D9', '\u0307'],
-  ['\u00A8', '\u0308'],
-  ['\u02DA', '\u030A'],
-  ['\u02DD', '\u030B'],
-  ['\u02C7', '\u030C'],
-  ['\u00B8', '\u0327'],
-  ['\u02DB', '\u0328'],
-])
-const GRAVE = 0x60
-const FIRST_MARK = 0xa8
-const DOTLESS = new Map([
-  ['\u0131', 'i'],
-  ['\u0237', 'j'],
-])
 
 const EM_DASH = 0x2014
 const HORIZONTAL_BAR = 0x2015
@@ -113,24 +91,21 @@ export function calibrateFontSizes(chars: ExtractedChar[]): void {
   }
 }
 
-/** Some programs draw an accent by itself, before or after its letter, and an i without its dot. */
+/** Accents that are drawn by themselves go to their letters. */
 export function joinDrawnAccents(chars: ExtractedChar[]): void {
   const joined = new Set<number>()
   for (let index = 0; index < chars.length; index++) {
     const accent = chars[index]!
-    // Nearly all letters are told apart by this alone.
-    if (accent.code < FIRST_MARK && accent.code !== GRAVE) continue
-    const mark = MARKS.get(accent.text)
-    if (mark === undefined) continue
-    const center = rectCenterX(accent.box)
-    const at = [index + 1, index - 1].find(place => {
-      const letter = chars[place]
-      return letter && !joined.has(place) && /^\p{L}$/u.test(letter.text) && center > letter.looseBox.x0 && center < letter.looseBox.x1
+    if (!isOwnAccent(accent.code)) continue
+    const found = accentedLetter(index, at => {
+      const char = joined.has(at) ? undefined : chars[at]
+      const box = char === accent ? accent.box : char?.looseBox
+      return char && box && { text: char.text, left: box.x0, right: box.x1 }
     })
-    const letter = at === undefined ? undefined : chars[at]!
-    const text = letter && ((DOTLESS.get(letter.text) ?? letter.text) + mark).normalize('NFC')
-    if (!letter || !text || Array.from(text).length > 1) continue
-    chars[at!] = { ...letter, text, code: text.codePointAt(0)!, box: rectUnion(letter.box, accent.box) }
+    if (!found) continue
+    const { at, text } = found
+    const letter = chars[at]!
+    chars[at] = { ...letter, text, code: text.codePointAt(0)!, box: rectUnion(letter.box, accent.box) }
     joined.add(index)
   }
   if (joined.size > 0) keepOnly(chars, index => !joined.has(index))
