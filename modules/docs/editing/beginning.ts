@@ -9,7 +9,7 @@ import type { PagedView } from '../layout/paged-view'
 import { commonEnds } from '../model/common-ends'
 import { bodyOf, storyAt } from '../model/stories'
 import type { Lists } from './lists'
-import { alreadyRecorded } from './tracked-changes'
+import { alreadyRecorded } from './tracking/tracked-changes'
 
 /** Undo has to be ours; the others would take the first pages for the whole document, or leave it to the browser how text looks. */
 const KEYS: Readonly<Partial<Record<string, Command>>> = {

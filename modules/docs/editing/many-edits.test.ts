@@ -3,8 +3,8 @@ import type { Command, EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { find, findPlugin, findState, replaceAllFound } from './find'
-import { settleChanges } from './settle-changes'
-import { recorded } from './tracked-changes'
+import { settleChanges } from './tracking/settle-changes'
+import { recorded } from './tracking/tracked-changes'
 
 const { state } = await testDocument()
 const TEXT = 'ab|a\n\nnone\na\nbaab a\nlast'

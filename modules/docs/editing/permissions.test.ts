@@ -5,7 +5,7 @@ import { contentOf } from '../model/runs'
 import { addComment } from './comments'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { setTextFormat } from './text-format'
-import { settleChanges } from './settle-changes'
+import { settleChanges } from './tracking/settle-changes'
 
 test('a protected document takes what its protection allows, and nothing else', async () => {
   const { schema, state: stateOf } = await testDocument()

@@ -5,7 +5,7 @@ import type { Transaction } from 'prosemirror-state'
 import { AddMarkStep, DocAttrStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform'
 import type { ParsedDocx } from '../../../main/docx'
 import { singleEdits } from './many-edits'
-import { isDecision } from './settle-changes'
+import { isDecision } from './tracking/settle-changes'
 
 export type Freedom =
   | 'all'

@@ -8,7 +8,7 @@ import { inAllBlocks } from '../model/once-per-node'
 import { newSectionName, type SectionEdits } from '../model/sections'
 import { bodyOf, storyOf } from '../model/stories'
 import { addHeader, keepWatermark, setReference } from './headers'
-import { splitForPage } from './keys'
+import { splitForPage } from './input/keys'
 import { withoutSources } from './notes'
 import { textWay } from './text-way'
 

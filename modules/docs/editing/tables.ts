@@ -16,7 +16,7 @@ import {
 import type { BorderLine, ParagraphFormat, RevisionRecord } from '../../../main/docx'
 import type { TableFields } from '../look/table-css'
 import { withBlock } from './insert-block'
-import { takingOut } from './tracked-tables'
+import { takingOut } from './tracking/tracked-tables'
 
 /** A thin one, as new tables have. */
 export const LINE = { style: 'single', szEighths: 4 }

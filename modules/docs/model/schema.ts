@@ -262,7 +262,7 @@ export function paragraphAttrs(node: Node): ParagraphAttrs {
   return node.attrs as ParagraphAttrs
 }
 
-/** Pasted texts are put into this form before they are read (see editing/pasted-html.ts). */
+/** Pasted texts are put into this form before they are read (see editing/clipboard/pasted-html.ts). */
 function givenAttrs(element: HTMLElement): Record<string, unknown> {
   return JSON.parse(element.dataset.attrs ?? '{}')
 }

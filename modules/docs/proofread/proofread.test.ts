@@ -4,7 +4,7 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { shownText, testDocument } from '../../../test/fakes/docs-document'
 import type { AnswerPiece } from '../../../main/ai/channels'
-import { suggested } from '../editing/tracked-changes'
+import { suggested } from '../editing/tracking/tracked-changes'
 import { proofread, type Proofreading } from './proofread'
 import { readingPlace } from './reading-place'
 

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
-import type { Range } from '../editing/tracked-tables'
+import type { Range } from '../editing/tracking/tracked-tables'
 import { blockChange } from '../model/block-change'
 import { wordsOfPiece } from '../model/live-text'
 import { oncePerNode } from '../model/once-per-node'

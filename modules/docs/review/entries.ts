@@ -5,7 +5,7 @@ import type { EditorState } from 'prosemirror-state'
 import type { CommentRecord } from '../../../main/docx'
 import { commentsOf } from '../editing/comments'
 import { commentIdsOf } from '../model/comment-ranges'
-import type { Range } from '../editing/tracked-tables'
+import type { Range } from '../editing/tracking/tracked-tables'
 import { oncePerNode } from '../model/once-per-node'
 import { changesOf, type Change } from './changes'
 

@@ -3,7 +3,7 @@
 import { Selection, type EditorState } from 'prosemirror-state'
 import type { Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { settleChanges, settled } from '../editing/settle-changes'
+import { settleChanges, settled } from '../editing/tracking/settle-changes'
 import { allowPart } from '../layout/live-story'
 import type { ViewState } from '../view/view-state'
 import { currentEntry, entriesOf, neighbourEntry, reachOf, type Entry } from './entries'

@@ -19,7 +19,7 @@ import {
   openLink,
 } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { hearNumberPresses } from '../editing/number-press'
+import { hearNumberPresses } from '../editing/input/number-press'
 import { insertPictures } from '../editing/pictures'
 import type { Engine } from '../engine/engine'
 import { FormatPanel } from '../format/FormatPanel'

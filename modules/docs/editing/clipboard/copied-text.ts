@@ -2,13 +2,13 @@
 
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { TextSelection, type EditorState } from 'prosemirror-state'
-import type { BlockMarkers } from '../layout/list-numbers'
-import { noteNumbers } from '../layout/note-numbers'
-import { blockChange, withBlockChange } from '../model/block-change'
-import { isDeleted, wordsOfPiece } from '../model/live-text'
-import type { PieceFields } from '../model/runs'
-import { bodyOf } from '../model/stories'
-import { PartSelection } from './select-part'
+import type { BlockMarkers } from '../../layout/list-numbers'
+import { noteNumbers } from '../../layout/note-numbers'
+import { blockChange, withBlockChange } from '../../model/block-change'
+import { isDeleted, wordsOfPiece } from '../../model/live-text'
+import type { PieceFields } from '../../model/runs'
+import { bodyOf } from '../../model/stories'
+import { PartSelection } from '../select-part'
 
 export interface CopiedText {
   slice: Slice

@@ -3,8 +3,8 @@
 
 import type { Node } from 'prosemirror-model'
 import type { Transform } from 'prosemirror-transform'
-import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
-import { blockChange, withBlockChange } from '../model/block-change'
+import type { RevisionInfo, RevisionRecord } from '../../../../main/docx'
+import { blockChange, withBlockChange } from '../../model/block-change'
 
 /** Of a paragraph's end, of a row or a cell, and of a block that is one piece. */
 export function recordOf(node: Node): RevisionRecord | undefined {

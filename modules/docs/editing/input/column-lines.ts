@@ -4,9 +4,9 @@ import type { Node } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import { TableMap, cellAround } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { shownColumns } from '../look/column-fit'
-import type { DocumentLook } from '../look/paragraph-look'
-import { moveColumnLine } from './tables'
+import { shownColumns } from '../../look/column-fit'
+import type { DocumentLook } from '../../look/paragraph-look'
+import { moveColumnLine } from '../tables'
 
 /** On both sides of a line. */
 const REACH_PX = 4

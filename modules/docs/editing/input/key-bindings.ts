@@ -2,9 +2,9 @@
 
 import { baseKeymap, chainCommands, createParagraphNear, joinForward, selectNodeForward } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
-import { selectPart } from './select-part'
+import { selectPart } from '../select-part'
+import { eraseCells } from '../tables'
 import { eraseBackward, goToEnd, insertInline, newParagraph, tabBackward, tabForward } from './keys'
-import { eraseCells } from './tables'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,

@@ -1,10 +1,10 @@
 // HTML of other programs put into the few elements that the editor reads. Everything is built anew, so nothing of the other page comes
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
-import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../main/docx'
-import { isPasted, pastedAddress, pastedLook } from '../../shared'
-import type { ListSort } from './lists'
-import { TABLE_BORDERS } from './tables'
+import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
+import { isPasted, pastedAddress, pastedLook } from '../../../shared'
+import type { ListSort } from '../lists'
+import { TABLE_BORDERS } from '../tables'
 
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */

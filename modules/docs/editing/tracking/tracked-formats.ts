@@ -3,9 +3,9 @@
 import { Mark, type Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { AddMarkStep, AttrStep, RemoveMarkStep, ReplaceAroundStep, type Step } from 'prosemirror-transform'
-import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
-import type { FormatChange } from '../model/schema'
-import { formatOf } from '../model/runs'
+import type { CharacterFormat, RevisionInfo } from '../../../../main/docx'
+import { formatOf } from '../../model/runs'
+import type { FormatChange } from '../../model/schema'
 import { isInsertedBy } from './change-records'
 
 /** For edits that move no text, so that all places are the same before and after. */

@@ -3,11 +3,11 @@
 
 import { NodeSelection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { ShownDocument } from '../engine/messages'
-import { allowPart } from '../layout/live-story'
-import type { PagedView } from '../layout/paged-view'
-import { isInHeader, storyOf } from '../model/stories'
-import { enterHeader, pressInStory } from './headers'
+import type { ShownDocument } from '../../engine/messages'
+import { allowPart } from '../../layout/live-story'
+import type { PagedView } from '../../layout/paged-view'
+import { isInHeader, storyOf } from '../../model/stories'
+import { enterHeader, pressInStory } from '../headers'
 
 /** On the screen. */
 interface Point {

@@ -3,13 +3,13 @@
 import { chainCommands, createParagraphNear, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
-import { NO_BOOKMARKS } from '../model/bookmarks'
-import { partAt } from '../model/stories'
-import type { ParagraphAttrs } from '../look/paragraph-look'
-import { lineFormat, markOf } from './empty-lines'
-import { changeLevel, listsOf, outOfList } from './lists'
-import { changeParagraphs, withChange, withoutIndents } from './paragraph-format'
-import { addRow } from './tables'
+import type { ParagraphAttrs } from '../../look/paragraph-look'
+import { NO_BOOKMARKS } from '../../model/bookmarks'
+import { partAt } from '../../model/stories'
+import { lineFormat, markOf } from '../empty-lines'
+import { changeLevel, listsOf, outOfList } from '../lists'
+import { changeParagraphs, withChange, withoutIndents } from '../paragraph-format'
+import { addRow } from '../tables'
 
 /**
  * A new paragraph goes on like the old one, also in how its text looks, unless the file wants another after it. After a heading, and after

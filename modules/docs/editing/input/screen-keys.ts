@@ -1,7 +1,7 @@
 import { Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { PagedView } from '../layout/paged-view'
-import { storyAt } from '../model/stories'
+import type { PagedView } from '../../layout/paged-view'
+import { storyAt } from '../../model/stories'
 import { placeNear } from './press-beside-text'
 
 /**

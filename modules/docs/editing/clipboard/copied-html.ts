@@ -1,11 +1,11 @@
 // The HTML that other programs get of a copy, and other documents of ours. What comes from them is read in pasted-html.ts.
 
 import { DOMSerializer, type Fragment } from 'prosemirror-model'
-import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
-import type { ShownDocument } from '../engine/messages'
-import type { DocsSchema } from '../model/schema'
+import type { ShownDocument } from '../../engine/messages'
+import type { DocumentLook, ParagraphAttrs } from '../../look/paragraph-look'
+import type { DocsSchema } from '../../model/schema'
+import type { Lists } from '../lists'
 import type { CopiedText } from './copied-text'
-import type { Lists } from './lists'
 
 /** What was copied last. */
 export interface Copy extends CopiedText {

@@ -4,7 +4,7 @@
 import { deleteSelection } from 'prosemirror-commands'
 import { TextSelection, type Command } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { isDeleted } from '../model/live-text'
+import { isDeleted } from '../../model/live-text'
 
 /** What they replace is marked as deleted before, and deleted text beside the cursor is kept apart from them. */
 export function prepareComposing(view: EditorView, isRecording: boolean, run: (command: Command) => void): void {

@@ -3,9 +3,9 @@
 
 import { Plugin, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { pageAt } from '../layout/page-places'
-import { pagesOf } from '../layout/pages'
-import { PIECE } from '../model/live-text'
+import { pageAt } from '../../layout/page-places'
+import { pagesOf } from '../../layout/pages'
+import { PIECE } from '../../model/live-text'
 
 /** Two places stand on one line when they are this close. */
 const LINE_TOLERANCE_PX = 4

@@ -1,8 +1,8 @@
 // A copied picture reaches other programs as a picture, which only the host can put on the clipboard.
 
 import type { Node } from 'prosemirror-model'
-import type { DocsApi } from '../../../bridge'
-import type { PieceFields } from '../model/runs'
+import type { DocsApi } from '../../../../bridge'
+import type { PieceFields } from '../../model/runs'
 
 /** `mark` tells a later paste that the picture comes from here. */
 export async function copyPicture(node: Node, mark: string, copyImage: DocsApi['copyImage']): Promise<void> {

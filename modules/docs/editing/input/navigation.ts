@@ -3,10 +3,10 @@
 
 import type { Node } from 'prosemirror-model'
 import { Plugin, Selection, type Command, type EditorState } from 'prosemirror-state'
-import type { PassthroughBlock } from '../../../main/docx'
-import { allowPart } from '../layout/live-story'
-import { bookmarkPlaces } from '../model/bookmarks'
-import type { PieceFields } from '../model/runs'
+import type { PassthroughBlock } from '../../../../main/docx'
+import { allowPart } from '../../layout/live-story'
+import { bookmarkPlaces } from '../../model/bookmarks'
+import type { PieceFields } from '../../model/runs'
 
 /** `openAddress` gets those outside of the document. */
 export function navigation(openAddress?: (address: string) => void): Plugin {

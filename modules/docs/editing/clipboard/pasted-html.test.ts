@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { DOMParser as EditorParser } from 'prosemirror-model'
 import { expect, test } from 'vitest'
-import { testDocument } from '../../../test/fakes/docs-document'
-import { runsOf } from '../model/runs'
+import { testDocument } from '../../../../test/fakes/docs-document'
+import { runsOf } from '../../model/runs'
 import { readableHtml, type OwnStyle } from './pasted-html'
 
 const { schema } = await testDocument()

@@ -2,7 +2,7 @@
 
 import { NodeSelection, Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { setDrawing } from './drawings'
+import { setDrawing } from '../drawings'
 
 const LEAST_PX = 16
 
