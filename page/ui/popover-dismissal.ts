@@ -8,7 +8,7 @@ interface DismissOptions {
 }
 
 /** Bridge objects that tell of presses in other pages, in the order in which they are looked for. */
-const PRESS_SOURCES = ['slidesApi', 'desktopApi', 'desktop', 'pdfApi', 'markdownApi', 'ruVadazeTabs']
+const PRESS_SOURCES = ['slidesApi', 'desktopApi', 'desktop', 'sheetsApi', 'pdfApi', 'markdownApi', 'ruVadazeTabs']
 
 let openPopovers = 0
 
