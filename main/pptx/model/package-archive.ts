@@ -4,6 +4,7 @@ import { ZipArchive } from '../../files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../office-graphics/package'
 import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { DeckError } from './errors'
+import { withUsualPrefixes } from './usual-prefixes'
 
 /** EMU. */
 export interface SlideSize {
@@ -60,8 +61,9 @@ export class PackageArchive {
     const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder ? [] : [path]))
     const parts = await Promise.all(paths.map(path => zip.bytes(path)))
     paths.forEach((path, index) => {
-      archive.entries.set(path, parts[index]!)
-      archive.#unpacked.set(path, parts[index]!)
+      const part = /\.(?:xml|rels)$/.test(path) ? withUsualPrefixes(parts[index]!) : parts[index]!
+      archive.entries.set(path, part)
+      archive.#unpacked.set(path, part)
     })
     return archive
   }

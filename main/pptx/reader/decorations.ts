@@ -14,6 +14,7 @@ import {
 import type { ParseContext } from './parse-context'
 import { hidesMasterShapes, parseShapeFragment } from './parse-slide'
 import { scanSlide, type ShapeSpan } from './scan-slide'
+import { slideRelations } from './slide-relations'
 
 interface DecorationOptions {
   /** Placeholders of these types are drawn, of all others never. */
@@ -48,9 +49,10 @@ export function buildDecorations(
       hfTypes: new Set(wanted.filter(type => !inLayout.has(type))),
       hideShapes: hidesAll || hidesMasterShapes(layoutXml && firstTag(layoutXml, 'p:sldLayout')),
     }
-    const layoutContext = { theme, masterPlaceholders, masterTextStyles, mediaRels: ctx.layoutMediaRels ?? new Map() }
+    const { layoutPath = '', masterPath = '' } = archive.resolveSlideChain(path)
+    const layoutContext = { theme, masterPlaceholders, masterTextStyles, ...relationsOf(archive, layoutPath) }
     return [
-      ...parseDecorations(masterXml, { theme, mediaRels: ctx.masterMediaRels ?? new Map() }, inMaster),
+      ...parseDecorations(masterXml, { theme, ...relationsOf(archive, masterPath) }, inMaster),
       ...parseDecorations(layoutXml, layoutContext, { hfTypes: new Set(wanted), hideShapes: hidesAll }),
     ]
   }
@@ -66,6 +68,13 @@ function remember(theme: Theme, key: string, read: () => readonly SlideElement[]
   return known.get(key)!
 }
 
+/** Without links to slides: these records stay as they are when slides move. */
+function relationsOf(archive: PackageArchive, path: string): ReturnType<typeof slideRelations> {
+  const relations = slideRelations(archive, path)
+  for (const [id, target] of relations.hlinkRels) if (target.startsWith('slide:')) relations.hlinkRels.delete(id)
+  return relations
+}
+
 /** Of a layout's or master's text; none when it cannot be cut into elements. */
 function parseDecorations(xml: string | undefined, ctx: ParseContext, { hfTypes, hideShapes }: DecorationOptions): SlideElement[] {
   if (!xml || (hideShapes && hfTypes.size === 0)) return []
@@ -73,9 +82,15 @@ function parseDecorations(xml: string | undefined, ctx: ParseContext, { hfTypes,
     const text = xml.slice(span.start, span.end)
     const placeholder = firstTag(text, 'p:ph')
     const isWanted = placeholder ? span.name === 'p:sp' && hfTypes.has(typeOf(placeholder)) : !hideShapes
-    const element = isWanted ? parseShapeFragment(span, text, { originalXml: '' }, ctx) : undefined
-    return element && element.type !== 'passthrough' ? [element] : []
+    return (isWanted && shownOf(parseShapeFragment(span, text, { originalXml: '' }, ctx))) || []
   })
+}
+
+/** Logos are often objects of drawing programs, which bring a picture of themselves. */
+function shownOf(element: SlideElement): SlideElement | undefined {
+  if (element.type !== 'passthrough') return element
+  const { previewPicture, previewShapes, transform } = element
+  return previewPicture ? { ...previewPicture, transform } : previewShapes && element
 }
 
 /** Those of a slide that has another number. */

@@ -267,6 +267,15 @@ test('a slide shows the background and the shapes of its layout and master, unle
   ])
 })
 
+test('a logo that is an object of a drawing program is shown on the slides of its layout', async () => {
+  const picture = '<p:pic><p:blipFill><a:blip r:embed="rId9"/></p:blipFill></p:pic>'
+  const data = `<a:graphicData uri="http://x/ole"><p:oleObj r:id="rId8"><p:embed/>${picture}</p:oleObj></a:graphicData>`
+  const logo = `<p:graphicFrame><p:xfrm><a:off x="7" y="0"/></p:xfrm><a:graphic>${data}</a:graphic></p:graphicFrame>`
+  const rels = [{ kind: 'image', id: 'rId9', target: '../media/image1.png' }]
+  const [slide] = await slidesOf({ slides: [''], layout: { shapes: logo, rels } })
+  expect(slide!.decorations).toMatchObject([{ type: 'picture', mediaRef: 'ppt/media/image1.png', transform: { offset: { x: 7 } } }])
+})
+
 test('alternate content gives what can be shown, and is kept whole', async () => {
   const picture =
     '<mc:AlternateContent><mc:Choice Requires="x"><p:sp/></mc:Choice><mc:Fallback><p:pic/></mc:Fallback></mc:AlternateContent>'

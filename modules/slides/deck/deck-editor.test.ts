@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { SlidesApi } from '../../../bridge'
 import type { DeckState } from '../../../main/slides/host/channels'
 import { DeckEditor } from './deck-editor'
+import { addSection } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
   let tell: (deck: DeckState) => void
@@ -53,4 +54,27 @@ test('the host draws a slide once for all who want it after an edit', async () =
   await expect.poll(() => editor.shown?.version).toBe(1)
   await editor.edit([])
   expect([editor.shown?.version, drawn]).toEqual([2, [1, 2]])
+})
+
+test('the first section of a deck gives the slides before it one with a name in the language of the user', async () => {
+  const scripts: unknown[] = []
+  const slides = ['s_1', 's_2'].map(id => ({ id, version: 1 }))
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: () => () => undefined,
+    readSlides: async ids => ids.map(id => ({ id, version: 1, slide: { nodes: [] } as never })),
+    edit: async ({ ops }) => {
+      scripts.push(ops)
+      return { applied: true }
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, { slides, sections: [] as unknown[] } as DeckState)
+  editor.showSlide('s_2')
+  await addSection(editor, 'Nova secção', 'Secção predefinida')
+  expect(scripts).toEqual([
+    [
+      { op: 'addSection', atSlideIndex: 0, name: 'Secção predefinida' },
+      { op: 'addSection', atSlideIndex: 1, name: 'Nova secção' },
+    ],
+  ])
 })

@@ -136,11 +136,14 @@ export async function pasteAgain(
 }
 
 /** It begins with the first of the selected slides. Answers its id. */
-export async function addSection(editor: DeckEditor, name: string): Promise<string | undefined> {
+export async function addSection(editor: DeckEditor, name: string, defaultName: string): Promise<string | undefined> {
   const { slideIds, deck } = editor.snapshot
   const atSlideIndex = deck.slides.findIndex(({ id }) => slideIds.includes(id))
   if (atSlideIndex < 0) return undefined
-  await editor.edit([{ op: 'addSection', atSlideIndex, name }])
+  // The slides before the first section are one too, which would have an English name without this.
+  const isFirst = deck.sections.length === 0 && atSlideIndex > 0
+  const before: EditOp[] = isFirst ? [{ op: 'addSection', atSlideIndex: 0, name: defaultName }] : []
+  await editor.edit([...before, { op: 'addSection', atSlideIndex, name }])
   return editor.snapshot.deck.sections.find(section => section.slideIds[0] === deck.slides[atSlideIndex]!.id)?.id
 }
 

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'مقطع',
   removeSection: 'إزالة المقطع مع إبقاء الشرائح',
   newSection: 'مقطع جديد',
+  defaultSection: 'المقطع الافتراضي',
   noSlides: 'لا يحتوي هذا العرض التقديمي على شرائح بعد.',
 
   tableSize: '{rows} × {columns}',

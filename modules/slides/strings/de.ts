@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Abschnitt',
   removeSection: 'Abschnitt entfernen, Folien behalten',
   newSection: 'Neuer Abschnitt',
+  defaultSection: 'Standardabschnitt',
   noSlides: 'Diese Präsentation hat noch keine Folien.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS = {
   section: 'Section',
   removeSection: 'Remove section, keep slides',
   newSection: 'New section',
+  defaultSection: 'Default section',
   noSlides: 'This presentation has no slides yet.',
 
   tableSize: '{rows} × {columns}',

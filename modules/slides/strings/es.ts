@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Sección',
   removeSection: 'Quitar la sección, conservar las diapositivas',
   newSection: 'Nueva sección',
+  defaultSection: 'Sección predeterminada',
   noSlides: 'Esta presentación aún no tiene diapositivas.',
 
   tableSize: '{rows} × {columns}',

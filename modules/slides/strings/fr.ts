@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Section',
   removeSection: 'Supprimer la section, garder les diapositives',
   newSection: 'Nouvelle section',
+  defaultSection: 'Section par défaut',
   noSlides: 'Cette présentation n’a pas encore de diapositives.',
 
   tableSize: '{rows} × {columns}',

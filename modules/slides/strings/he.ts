@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'מקטע',
   removeSection: 'הסרת המקטע, השארת השקופיות',
   newSection: 'מקטע חדש',
+  defaultSection: 'מקטע ברירת מחדל',
   noSlides: 'במצגת הזו אין עדיין שקופיות.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'अनुभाग',
   removeSection: 'अनुभाग हटाएँ, स्लाइडें रखें',
   newSection: 'नया अनुभाग',
+  defaultSection: 'डिफ़ॉल्ट अनुभाग',
   noSlides: 'इस प्रस्तुति में अभी कोई स्लाइड नहीं है।',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Bagian',
   removeSection: 'Hapus bagian, pertahankan slide',
   newSection: 'Bagian baru',
+  defaultSection: 'Bagian default',
   noSlides: 'Presentasi ini belum memiliki slide.',
 
   tableSize: '{rows} × {columns}',

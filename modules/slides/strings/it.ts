@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Sezione',
   removeSection: 'Rimuovi sezione, mantieni diapositive',
   newSection: 'Nuova sezione',
+  defaultSection: 'Sezione predefinita',
   noSlides: 'Questa presentazione non ha ancora diapositive.',
 
   tableSize: '{rows} × {columns}',

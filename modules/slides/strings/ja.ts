@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'セクション',
   removeSection: 'セクションを削除 (スライドは残す)',
   newSection: '新しいセクション',
+  defaultSection: '既定のセクション',
   noSlides: 'このプレゼンテーションにはまだスライドがありません。',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: '구역',
   removeSection: '구역 제거, 슬라이드 유지',
   newSection: '새 구역',
+  defaultSection: '기본 구역',
   noSlides: '이 프레젠테이션에는 아직 슬라이드가 없습니다.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Seksyen',
   removeSection: 'Buang seksyen, kekalkan slaid',
   newSection: 'Seksyen baharu',
+  defaultSection: 'Seksyen lalai',
   noSlides: 'Persembahan ini belum mempunyai slaid.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Sectie',
   removeSection: 'Sectie verwijderen, dia’s behouden',
   newSection: 'Nieuwe sectie',
+  defaultSection: 'Standaardsectie',
   noSlides: 'Deze presentatie heeft nog geen dia’s.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Sekcja',
   removeSection: 'Usuń sekcję, zachowaj slajdy',
   newSection: 'Nowa sekcja',
+  defaultSection: 'Sekcja domyślna',
   noSlides: 'Ta prezentacja nie ma jeszcze slajdów.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Secção',
   removeSection: 'Remover a secção, manter os diapositivos',
   newSection: 'Nova secção',
+  defaultSection: 'Secção predefinida',
   noSlides: 'Esta apresentação ainda não tem diapositivos.',
 
   tableSize: '{rows} × {columns}',

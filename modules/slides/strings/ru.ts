@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'Раздел',
   removeSection: 'Удалить раздел, оставить слайды',
   newSection: 'Новый раздел',
+  defaultSection: 'Раздел по умолчанию',
   noSlides: 'В этой презентации пока нет слайдов.',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: 'ส่วน',
   removeSection: 'เอาส่วนออก เก็บสไลด์ไว้',
   newSection: 'ส่วนใหม่',
+  defaultSection: 'ส่วนเริ่มต้น',
   noSlides: 'งานนำเสนอนี้ยังไม่มีสไลด์',
 
   tableSize: '{rows} × {columns}',

@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: '章節',
   removeSection: '移除章節，保留投影片',
   newSection: '新章節',
+  defaultSection: '預設章節',
   noSlides: '此簡報還沒有投影片。',
 
   tableSize: '{rows} × {columns}',

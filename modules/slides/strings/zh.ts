@@ -20,6 +20,7 @@ export const WORDS: SlidesStrings = {
   section: '节',
   removeSection: '删除节，保留幻灯片',
   newSection: '新建节',
+  defaultSection: '默认节',
   noSlides: '此演示文稿还没有幻灯片。',
 
   tableSize: '{rows} × {columns}',

@@ -72,7 +72,9 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           <CommandItem command={commands['hide-slide']} />
           <CommandItem command={commands['delete-slide']} />
           <MenuLine />
-          <MenuItem onPick={() => void addSection(editor, t('newSection')).then(setNewSection)}>{t('addSection')}</MenuItem>
+          <MenuItem onPick={() => void addSection(editor, t('newSection'), t('defaultSection')).then(setNewSection)}>
+            {t('addSection')}
+          </MenuItem>
         </Menu>
       )}
     </nav>
