@@ -4,6 +4,8 @@ import type { FileFilter } from '../types'
 import type { FileDetails, FolderListing, FoundPath, Place } from '../folder-listing'
 import { ask } from './document'
 import { drawing, element } from './elements'
+import { extensionOf, hasExtensionOf, isMatch, withExtensionOf } from './file-extensions'
+import { createFilePlaces } from './file-places'
 import { type FileRow, createFileRows } from './file-rows'
 import { ownTexts } from './language'
 import { showMessage } from './message-box'
@@ -24,13 +26,6 @@ const DETAILS_AT_ONCE = 250
 const LOADING_DELAY_MS = 250
 
 const PARENT = 'M8 13V3.5M4 7.5l4-4 4 4'
-const PLACE_SIGNS: Record<Place['kind'], string> = {
-  home: 'M2.2 7.4L8 2.5l5.8 4.9M3.8 6.2v7h8.4v-7M6.6 13.2V9.4h2.8v3.8',
-  documents: 'M9.2 1.8H4.4c-.6 0-1 .4-1 1v10.4c0 .6.4 1 1 1h7.2c.6 0 1-.4 1-1V5.2zM9.2 1.8v3.4h3.4M5.8 8.4h4.4M5.8 10.9h4.4',
-  downloads: 'M8 2.2v7.6M4.8 6.8L8 10l3.2-3.2M2.6 11v1.6c0 .6.4 1 1 1h8.8c.6 0 1-.4 1-1V11',
-  computer: 'M2.8 2.8h10.4c.5 0 1 .4 1 1v6c0 .5-.5 1-1 1H2.8c-.6 0-1-.5-1-1v-6c0-.6.4-1 1-1zM8 10.8v2.7M5.2 13.5h5.6',
-  volume: 'M3.6 3.2h8.8l1.8 6v2.6c0 .6-.4 1-1 1H2.8c-.6 0-1-.4-1-1V9.2zM1.8 9.2h12.4M11.4 11v.1',
-}
 
 /** Answers full paths; none when the user cancels. */
 export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
@@ -58,7 +53,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     up.title = texts.parentFolder
     up.ariaLabel = texts.parentFolder
     const path = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'ltr', 'aria-label': texts.folder })
-    const places = element('nav', { className: 'file-places', 'aria-label': texts.places })
+    const places = createFilePlaces(folder => void goTo(folder))
     const files = createFileRows({
       isMultiple: dialog.isMultiple,
       open: chosen => void openRows(chosen),
@@ -79,7 +74,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     const newFolder = button(texts.newFolder, 'plain', () => void makeFolder())
     modal.box.append(
       element('div', { className: 'file-way' }, up, path, kind !== 'files' && newFolder),
-      element('div', { className: 'file-middle' }, places, files.element),
+      element('div', { className: 'file-middle' }, places.element, files.element),
       element(
         'div',
         { className: 'fields' },
@@ -127,7 +122,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       if (path.value === pathBefore) path.value = found.path
       up.disabled = found.parent === undefined
       newFolder.disabled = found.failure !== undefined
-      markPlace()
+      places.mark(found.path)
       showRows()
       files.select(selectedName)
       await readDetails(mine)
@@ -223,24 +218,6 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       event.preventDefault()
     })
 
-    const showPlaces = (found: readonly Place[]): void => {
-      places.replaceChildren(
-        ...found.map(place => {
-          const label = place.kind === 'volume' ? place.name : texts[place.kind]
-          const made = button(label, 'quiet', () => void goTo(place.path))
-          made.prepend(drawing(PLACE_SIGNS[place.kind]))
-          made.dataset.path = place.path
-          made.title = place.path
-          return made
-        }),
-      )
-      markPlace()
-    }
-
-    const markPlace = (): void => {
-      for (const place of places.children) place.ariaCurrent = (place as HTMLElement).dataset.path === listing.path ? 'true' : null
-    }
-
     async function begin(): Promise<void> {
       const start = await starting
       if (isSaving && name.value === '') {
@@ -251,7 +228,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     }
 
     modal.show(isSaving ? name : files)
-    void ask('files.places').then(found => showPlaces(found as Place[]))
+    void ask('files.places').then(found => places.show(found as Place[]))
     void begin()
   })
 }
@@ -268,24 +245,4 @@ async function mayReplace(file: string): Promise<boolean> {
     cancelButton: 1,
   })
   return answer === 0
-}
-
-function isMatch(name: string, filter: FileFilter | undefined): boolean {
-  return !filter || filter.extensions.includes('*') || hasExtensionOf(name, [filter])
-}
-
-function hasExtensionOf(name: string, filters: readonly FileFilter[]): boolean {
-  const extensions = filters.flatMap(filter => filter.extensions)
-  return extensions.some(extension => extension !== '*' && name.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
-}
-
-/** With its point; only endings that look like one count, so that "12.03.2026" has none. */
-function extensionOf(name: string): string {
-  return /\.[a-z][a-z0-9]{0,7}$/i.exec(name)?.[0] ?? ''
-}
-
-function withExtensionOf(name: string, filters: readonly FileFilter[], chosen: FileFilter | undefined): string {
-  const extension = chosen?.extensions[0]
-  if (!extension || extension === '*' || name === '' || isMatch(name, chosen) || !hasExtensionOf(name, filters)) return name
-  return `${name.slice(0, name.lastIndexOf('.'))}.${extension}`
 }

@@ -17,6 +17,7 @@ import {
   X,
 } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useRef, useState, type ReactElement } from 'react'
+import type { SlidesApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, ThumbnailList } from '../../../page/ui'
 import { useStore } from '../../shared'
@@ -47,8 +48,6 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
   const hand = useStore(show.hand, snapshot => snapshot)
   const slides = useStore(editor.store, ({ deck }) => deck.slides)
   const { slideId, step, isBlack } = state
-  const [notes, setNotes] = useState('')
-  const [notesPx, setNotesPx] = useState(NOTES_PX.usual)
   const [hasAudience, setAudience] = useState(false)
   const leave = (): void => {
     void api.closeAudience()
@@ -81,13 +80,6 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
       else dataset.theme = before
     }
   }, [])
-  useEffect(() => {
-    let isOutdated = false
-    if (slideId !== undefined) void api.readNotes(slideId).then(read => isOutdated || setNotes(read))
-    return () => {
-      isOutdated = true
-    }
-  }, [api, slideId])
   useAdvancing(show)
 
   const script = slideId === undefined ? undefined : show.scriptOf(slideId)
@@ -194,26 +186,45 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
             isStill
           />
         )}
-        <div className="presenter-notes-head">
-          <h2>{t('notes')}</h2>
-          <IconButton
-            size="small"
-            icon={<AArrowDown />}
-            label={t('smallerNotes')}
-            onClick={() => setNotesPx(Math.max(NOTES_PX.least, notesPx - NOTES_PX.step))}
-          />
-          <IconButton
-            size="small"
-            icon={<AArrowUp />}
-            label={t('largerNotes')}
-            onClick={() => setNotesPx(Math.min(NOTES_PX.most, notesPx + NOTES_PX.step))}
-          />
-        </div>
-        <p className="presenter-notes" style={{ fontSize: notesPx }}>
-          {notes}
-        </p>
+        <Notes api={api} slideId={slideId} />
       </aside>
     </div>
+  )
+}
+
+/** After the last slide those of that one stay. */
+function Notes({ api, slideId }: { api: SlidesApi; slideId: string | undefined }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const [notes, setNotes] = useState('')
+  const [notesPx, setNotesPx] = useState(NOTES_PX.usual)
+  useEffect(() => {
+    let isOutdated = false
+    if (slideId !== undefined) void api.readNotes(slideId).then(read => isOutdated || setNotes(read))
+    return () => {
+      isOutdated = true
+    }
+  }, [api, slideId])
+  return (
+    <>
+      <div className="presenter-notes-head">
+        <h2>{t('notes')}</h2>
+        <IconButton
+          size="small"
+          icon={<AArrowDown />}
+          label={t('smallerNotes')}
+          onClick={() => setNotesPx(Math.max(NOTES_PX.least, notesPx - NOTES_PX.step))}
+        />
+        <IconButton
+          size="small"
+          icon={<AArrowUp />}
+          label={t('largerNotes')}
+          onClick={() => setNotesPx(Math.min(NOTES_PX.most, notesPx + NOTES_PX.step))}
+        />
+      </div>
+      <p className="presenter-notes" style={{ fontSize: notesPx }}>
+        {notes}
+      </p>
+    </>
   )
 }
 
