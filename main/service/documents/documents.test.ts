@@ -78,8 +78,10 @@ test('without the service the newest version on this computer opens', async () =
   addVersion(desk.service.firm, lease, Buffer.from('second'))
   const newer = await opened(lease)
   const other = await stored('Other.docx')
-  desk.service.faults.set('*', 'broken')
-  expect(await opened(lease)).toBe(newer)
+  for (const fault of [{ status: 503 }, 'broken'] as const) {
+    desk.service.faults.set('*', fault)
+    expect(await opened(lease)).toBe(newer)
+  }
   expect(await documents.openCloudDocument(other.uuid)).toEqual({ status: 'error', code: 'offline' })
 })
 

@@ -8,6 +8,7 @@ import type { CloudOpenResult } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
 import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile } from './current-file'
 import { fileState, type CloudFileMeta } from './known-copies'
+import { KestroHttpError } from '../errors'
 import { isOffline } from '../failures'
 import { download, type TellProgress } from './transfer'
 
@@ -28,7 +29,7 @@ export async function openDocument(account: CloudAccount, docId: string, options
     if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
     current = await readCurrentFile(account, docId)
   } catch (error) {
-    const copy = isOffline(error) ? lastCopyOf(account, docId) : undefined
+    const copy = isOutOfReach(error) ? lastCopyOf(account, docId) : undefined
     if (!copy) throw error
     account.copies.remember({ ...copy, ...project })
     return { status: 'opened', localPath: copy.localPath }
@@ -59,6 +60,11 @@ export async function openDocument(account: CloudAccount, docId: string, options
     })
     return { status: 'opened', localPath }
   })
+}
+
+/** While the service is down, others answer in its place. */
+function isOutOfReach(error: unknown): boolean {
+  return isOffline(error) || (error instanceof KestroHttpError && error.status >= 500)
 }
 
 /**
