@@ -13,7 +13,7 @@ import { DocumentRow } from './DocumentRow'
 import { MAX_UPLOAD_MB, UPLOAD_ERROR_KEYS } from './upload-errors'
 import { useCloudDocuments } from './use-cloud-documents'
 
-const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = { ...UPLOAD_ERROR_KEYS, failed: 'ktDocsError' }
+const ERROR_KEYS: Record<CloudErrorCode, ShellKey> = { ...UPLOAD_ERROR_KEYS, failed: 'ktProjectOpenError' }
 
 const STATUS = new Map<string, { tone: 'muted' | 'busy' | 'bad'; text: ShellKey }>([
   ['PENDING', { tone: 'muted', text: 'ktDocsStatusPending' }],
@@ -60,15 +60,15 @@ function Documents() {
             value={query}
             onChange={event => documents.search(event.target.value)}
           />
-          {isStale && <Notice tone="info">{t('ktDocsOffline')}</Notice>}
+          {isStale && <Notice tone={page ? 'info' : 'alert'}>{t(page ? 'ktDocsOffline' : 'ktDocsError')}</Notice>}
           {work.notice && <Notice tone="info">{t(work.notice)}</Notice>}
-          {work.error && <Notice tone="alert">{t(ERROR_KEYS[work.error], { limit: MAX_UPLOAD_MB })}</Notice>}
+          {work.error && <Notice tone="alert">{t(work.error, { limit: MAX_UPLOAD_MB })}</Notice>}
         </>
       }
     >
       {isLoading && !page && <p className="section-wait">{t('ktDocsDownloading')}</p>}
       {count === 0 &&
-        (page || !isLoading) &&
+        page &&
         (query === '' ? (
           <EmptyBlock icon={FileText} text={t('ktDocsEmpty')}>
             <Button size="small" onClick={() => void ruVadaze.openBrandSite()}>
@@ -152,7 +152,7 @@ interface DocumentWork {
   busyIds: ReadonlySet<string>
   /** Of the downloads that are under way. */
   percents: ReadonlyMap<string, number>
-  error?: CloudErrorCode
+  error?: ShellKey
   notice?: ShellKey
   /** What was said of it. */
   forget: () => void
@@ -165,7 +165,7 @@ interface DocumentWork {
 function useDocumentWork(drop: (docId: string) => void): DocumentWork {
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [percents, setPercents] = useState<ReadonlyMap<string, number>>(new Map())
-  const [error, setError] = useState<CloudErrorCode>()
+  const [error, setError] = useState<ShellKey>()
   const [notice, setNotice] = useState<ShellKey>()
   useEffect(
     () =>
@@ -179,7 +179,7 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     setError(undefined)
     setNotice(undefined)
   }
-  const run = async ({ id }: CloudDocumentEntry, work: () => Promise<void>): Promise<void> => {
+  const run = async ({ id }: CloudDocumentEntry, failed: ShellKey, work: () => Promise<void>): Promise<void> => {
     if (busyIds.has(id)) return
     setBusyIds(known => withItem(known, id, true))
     forget()
@@ -187,7 +187,7 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
       await work()
     } catch (failure) {
       console.error('A document of the service could not be reached.', failure)
-      setError('failed')
+      setError(failed)
     } finally {
       setBusyIds(known => withItem(known, id, false))
       setPercents(known => new Map([...known].filter(([other]) => other !== id)))
@@ -201,21 +201,21 @@ function useDocumentWork(drop: (docId: string) => void): DocumentWork {
     notice,
     forget,
     open: entry =>
-      void run(entry, async () => {
+      void run(entry, ERROR_KEYS.failed, async () => {
         const answer = await kestroDocs.open(entry.id)
-        if (answer.status === 'error') setError(answer.code)
+        if (answer.status === 'error') setError(ERROR_KEYS[answer.code])
         if (answer.status === 'not-editable') setNotice('ktDocsNotEditable')
       }),
     download: entry =>
-      void run(entry, async () => {
+      void run(entry, 'ktDocsDownloadFailed', async () => {
         const { saved, canceled } = await kestroDocs.downloadCopy(entry.id)
         if (!saved && !canceled) setNotice('ktDocsDownloadFailed')
       }),
     remove: entry =>
-      void run(entry, async () => {
+      void run(entry, 'ktDocsDeleteFailed', async () => {
         const { deleted } = await kestroDocs.delete(entry.id)
         if (deleted) drop(entry.id)
-        else setError('failed')
+        else setError('ktDocsDeleteFailed')
       }),
   }
 }

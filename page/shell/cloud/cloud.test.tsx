@@ -70,6 +70,19 @@ test('a document opens once however often it is pressed, and a refusal says what
   expect(screen.getByRole('button', { name: 'Download' })).toBeTruthy()
 })
 
+test('documents that could not be read are not told as none, nor is one that cannot be opened told as a missing list', async () => {
+  kestroDocs.listCached = async () => null
+  kestroDocs.list = async () => null
+  show(<DocumentsView />)
+  await screen.findByText('Could not load the document list.')
+  expect(screen.queryByText('No documents in Tarvon yet.')).toBeNull()
+  kestroDocs.list = async () => pageOf('Lease.docx')
+  kestroDocs.open = async () => ({ status: 'error', code: 'failed' })
+  fireEvent.click(screen.getByRole('button', { name: 'Refresh' }))
+  fireEvent.click((await screen.findAllByRole('button', { name: /^Lease\.docx/ }))[0]!)
+  await screen.findByText('Could not open the document. Try again.')
+})
+
 test('a version that somebody else has sent is covered only when the user says so', async () => {
   const save: CloudSaveEvent = { docId: '1', name: 'Lease.docx', localPath: '/copies/Lease.docx' }
   kestroDocs.uploadVersion = vi.fn(async (_path, options) =>

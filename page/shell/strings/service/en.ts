@@ -53,6 +53,7 @@ export const WORDS = {
   ktDocsDownloading: 'Downloading…',
   ktDocsDelete: 'Delete from {service}',
   ktDocsDeleteConfirm: 'Delete “{name}” from {service}? This cannot be undone.',
+  ktDocsDeleteFailed: 'Could not delete the document from {service}. Try again.',
   ktDocsSaveToCloud: 'Save to {service}',
   ktDocsSavedToCloud: '“{name}” saved to {service}.',
   ktDocsNotEditable: 'This file type opens in the browser; download a copy to keep it.',

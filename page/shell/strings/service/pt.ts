@@ -53,6 +53,7 @@ export const WORDS: ServiceStrings = {
   ktDocsDownloading: 'A transferir…',
   ktDocsDelete: 'Eliminar do {service}',
   ktDocsDeleteConfirm: 'Eliminar «{name}» do {service}? Esta ação não pode ser anulada.',
+  ktDocsDeleteFailed: 'Não foi possível eliminar o documento do {service}. Tente novamente.',
   ktDocsSaveToCloud: 'Guardar no {service}',
   ktDocsSavedToCloud: '«{name}» guardado no {service}.',
   ktDocsNotEditable: 'Este tipo de ficheiro abre no navegador; transfira uma cópia para o conservar.',

@@ -51,6 +51,7 @@ export const WORDS: ServiceStrings = {
   ktDocsDownloading: 'Скачивание…',
   ktDocsDelete: 'Удалить из {service}',
   ktDocsDeleteConfirm: 'Удалить «{name}» из {service}? Отменить это будет нельзя.',
+  ktDocsDeleteFailed: 'Не удалось удалить документ из {service}. Повторите попытку.',
   ktDocsSaveToCloud: 'Сохранить в {service}',
   ktDocsSavedToCloud: 'Файл «{name}» сохранён в {service}.',
   ktDocsNotEditable: 'Файлы этого типа открываются в браузере; чтобы оставить файл себе, скачайте копию.',
