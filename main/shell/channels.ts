@@ -21,6 +21,8 @@ export interface RecentEntry {
   mtimeMs: number
   sizeBytes: number
   starred: boolean
+  /** Of a document of the service: there may be copies of several. */
+  version?: number
 }
 
 export interface RecentQuery {

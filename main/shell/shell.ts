@@ -35,6 +35,8 @@ export interface ShellParts {
   only?: EditorModule
   /** What the user calls a file that the program keeps for him, such as a template. Such files stand in no list. */
   nameOfKept?: (path: string) => string | null
+  /** Of a document of the service, when the file is a copy of one. */
+  versionOfCopy?: (path: string) => number | null
 }
 
 /** For other parts of the program, which the shell does not know. */
@@ -78,7 +80,7 @@ export class Shell implements EditorShell, MenuActions {
     const { userData, documents } = parts.runtime.program.folders
     this.runtime = parts.runtime
     this.settings = new UserSettings(userData, documents)
-    this.recent = new RecentFiles(userData, parts.files, () => this.menuChanged())
+    this.recent = new RecentFiles(userData, parts.files, () => this.menuChanged(), parts.versionOfCopy)
     this.messages = new Messages(parts.runtime, () => this.window)
     const items = shellMenuItems(this)
     this.menuItems = parts.only ? { ...items, backToHome: () => ({ ...items.backToHome(), isHidden: true }) } : items

@@ -3,7 +3,7 @@
 import { extensionOf } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
-import { openOutside, type Shell } from '../shell'
+import { openOutside, renameFile, type Shell } from '../shell'
 import type { Usage } from '../usage'
 import { fetchRemoteImage, installProxy } from '../web'
 
@@ -49,6 +49,7 @@ function serviceShell(shell: Shell, projects: ProjectStore, documents: () => Leg
       shell.recent.recentPaths().includes(path) ||
       documents().cloudMetaFor(path) !== null ||
       (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
+    renameFile: async (path, name) => (await renameFile(shell, path, name)).ok,
     openUrl: url => openOutside(shell.runtime.desktop, url),
     accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }

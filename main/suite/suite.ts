@@ -62,6 +62,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     only: onlyEditor(program.isPackaged),
     projects,
     nameOfKept: path => service?.templates.storedTemplateFileName(path) ?? null,
+    versionOfCopy: path => service?.documents.versionOfCopy(path) ?? null,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)
       .concat(

@@ -62,6 +62,12 @@ test('a saved copy is offered as the next version, and as a copy of its own afte
   await expect.poll(() => firm.documents.length).toBe(2)
   expect(await lastText()).toContain('Of a colleague.')
   expect(await docxToText(firm.documents[1]!.versions[0]!.bytes)).toContain('Always. On Mondays.')
+  // Here too it stands beside the other under a name of its own.
+  await press('Documents')
+  await home.getByText('Lease.docx', { exact: true }).last().click()
+  const titles = async () => (await home.evaluate(() => globalThis.ruVadazeTabs.list())).map(({ title }) => title)
+  await expect.poll(titles).toEqual(['Tarvon Office (beta)', 'Lease (2).docx', 'Lease.docx'])
+  await press('Tarvon Office (beta)')
 
   // A colleague at the same computer.
   await press('Settings')

@@ -45,6 +45,7 @@ export function fakeServiceShell(): ServiceShell {
     openAsDocument: async () => false,
     tabFilePath: () => null,
     isKnownPath: () => false,
+    renameFile: async () => false,
     openUrl: () => undefined,
     accountChanged: () => undefined,
   }

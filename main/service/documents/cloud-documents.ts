@@ -220,6 +220,12 @@ export class CloudDocuments {
     return isSent ? meta : null
   }
 
+  /** Which one a copy holds, or was made from. Asked for whole lists of files, so the disk is not. */
+  versionOfCopy(localPath: string): number | null {
+    const copies = this.#userId === null ? undefined : this.account().copies
+    return (copies?.isOwnCopy(localPath) && copies.find(localPath)?.versionNumber) || null
+  }
+
   projectOfCachedFile(localPath: string): string | null {
     return this.cloudMetaFor(localPath)?.projectUuid ?? null
   }

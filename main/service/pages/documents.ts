@@ -56,7 +56,11 @@ export function answerDocumentRequests(desk: ServiceDesk): void {
       const file = desk.authorizedPath(page, path)
       if (!file) return FAILED
       const project = desk.projectOfFile(file)
-      return documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
+      const sent = await documents.uploadNew(file, project === null ? undefined : { projectUuid: project, folderId: null, role: 'subject' })
+      const name = documents.cloudMetaFor(file)?.name
+      // What was a copy of another document has a name of its own now.
+      if (sent.status === 'uploaded' && name && name !== basename(file)) await shell.renameFile(file, name)
+      return sent
     }),
     delete: shaped({ deleted: false }, [documentId], async (_, id) => ({ deleted: await documents.deleteCloudDocument(id) })),
     librarySearch: taken([librarySearchInput], (_, input) => searchLibrary(client, input)),

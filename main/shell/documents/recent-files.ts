@@ -16,6 +16,7 @@ export class RecentFiles {
     userDataFolder: string,
     readonly known: KnownFiles,
     private readonly recentChanged: () => void = () => undefined,
+    readonly versionOf: (path: string) => number | null = () => null,
   ) {
     this.#recentPath = join(userDataFolder, 'recent.json')
     this.#starredPath = join(userDataFolder, 'starred.json')

@@ -50,7 +50,10 @@ export async function readEntries(paths: readonly string[], files: RecentFiles):
   const known = await files.known.examine(paths)
   return paths.flatMap((path, index) => {
     const file = known[index]
-    return file ? [{ path, name: basename(path), ext: extensionOf(path), ...file, starred: starred.has(path) }] : []
+    const version = files.versionOf(path)
+    return file
+      ? [{ path, name: basename(path), ext: extensionOf(path), ...file, starred: starred.has(path), ...(version && { version }) }]
+      : []
   })
 }
 

@@ -71,7 +71,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
         )}
       </div>
       <div role="gridcell" className="file-place" dir="auto" title={path}>
-        {placeOf(path, brandParams(lang).service!)}
+        {placeOf(entry, brandParams(lang).service!)}
       </div>
       <div role="gridcell" className="file-modified">
         {formatModified(entry.mtimeMs, t, dateLocale)}

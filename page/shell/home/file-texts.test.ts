@@ -8,13 +8,14 @@ import { greetingAt } from './Greeting'
 test('sizes, folders and names', () => {
   const sizes = [0, 1536, 1_048_575, 1_048_576, 1_572_864].map(bytes => formatSize(bytes, 'en-US'))
   expect([...sizes, formatSize(1_572_864, 'pt-PT')]).toEqual(['1 KB', '2 KB', '1024 KB', '1.0 MB', '1.5 MB', '1,5 MB'])
-  for (const [path, place] of [
+  for (const [path, place, version] of [
     ['C:\\Users\\ana\\Docs\\contract.docx', 'Docs'],
     ['/home/ana/.config/Tarvon Office/kestro-cloud/9f3a/files/0f8f/1027/contract.docx', 'Tarvon'],
+    ['/home/ana/.config/Tarvon Office/kestro-cloud/9f3a/files/0f8f/1028/contract.docx', 'Tarvon · v3', 3],
     ['/contract.docx', ''],
     ['contract.docx', ''],
   ] as const)
-    expect(placeOf(path, 'Tarvon'), path).toBe(place)
+    expect(placeOf({ path, version }, 'Tarvon'), path).toBe(place)
   expect(baseName({ name: 'report.final.pdf', ext: 'pdf' })).toBe('report.final')
   expect(baseName({ name: 'README', ext: '' })).toBe('README')
 })

@@ -10,10 +10,11 @@ const DAY_MS = 86_400_000
 const timeFormatter = perLocale(locale => new Intl.DateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }))
 const dayFormatter = perLocale(locale => new Intl.DateTimeFormat(locale, { month: 'short', day: 'numeric' }))
 
-/** The folder that holds the file, or the service whose document it is a copy of. */
-export function placeOf(path: string, service: string): string {
+/** The folder that holds the file, or the service of whose document it is a copy, with the version: there may be one of each. */
+export function placeOf({ path, version }: Pick<RecentEntry, 'path' | 'version'>, service: string): string {
   const names = path.split(/[/\\]/).filter(Boolean)
-  return names.includes(COPIES_FOLDER) ? service : (names.at(-2) ?? '')
+  if (!names.includes(COPIES_FOLDER)) return names.at(-2) ?? ''
+  return version ? `${service} · v${version}` : service
 }
 
 /** The name that the user may change; the extension stays. */
