@@ -1,6 +1,6 @@
 // Dates in text files, as the numbers that cells hold. Their format shows them as the file writes them.
 
-import { serialOfTime } from '../../../common'
+import { serialOfDay } from '../../../common'
 
 /** As a file writes all its dates. */
 export interface DateWriting {
@@ -38,12 +38,10 @@ export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
 export function serialOf(field: string, { order, sign, isPadded }: DateWriting): number | undefined {
   if (!DATE.test(field)) return undefined
   const parts = field.split(sign)
-  const [year, month, day] = ['y', 'm', 'd'].map(part => parts[order.indexOf(part)] ?? '')
-  const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)))
-  const written = { y: date.getUTCFullYear(), m: date.getUTCMonth() + 1, d: date.getUTCDate() }
-  const text = Array.from(order, part => String(written[part as 'y']).padStart(isPadded ? 2 : 1, '0')).join(sign)
-  const serial = serialOfTime(date.getTime())
-  return text === field && serial >= FIRST_SURE_SERIAL ? serial : undefined
+  const [year, month, day] = ['y', 'm', 'd'].map(part => Number(parts[order.indexOf(part)]))
+  const serial = serialOfDay(year!, month!, day!)
+  const isWrittenSo = parts.every(part => part === String(Number(part)).padStart(isPadded ? 2 : 1, '0'))
+  return isWrittenSo && serial !== undefined && serial >= FIRST_SURE_SERIAL ? serial : undefined
 }
 
 /** Undefined for a year that comes first: what ends with one is no date of that writing. */
