@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { CodedError, errorCode } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
-import { BreakingFormulas } from './breaking-formulas'
+import { HarmfulEdits } from './harmful-edits'
 import type { UntriedFormulas } from './calculation'
 import { findHarmful } from './harmful-formulas'
 import { Thread, tooLarge } from './threads'
@@ -36,7 +36,7 @@ export class WorkbookDesk {
   #engine: WebAssembly.Module | undefined
   #calculation: CalculationThread | undefined
   #lastCalculation: Promise<unknown> = Promise.resolve()
-  readonly #breaking = new BreakingFormulas()
+  readonly #harmful = new HarmfulEdits()
   /** Formulas of the files that break the engine down, by path. */
   readonly #untried = new Map<string, UntriedFormulas>()
 
@@ -109,16 +109,16 @@ export class WorkbookDesk {
     this.#calculation ??= { workbook, thread: new Thread('calculation', CALCULATION_LIMITS, this.#engine) }
     const isOther = this.#calculation.workbook !== workbook
     this.#calculation.workbook = workbook
-    const edits = this.#breaking.without(fields.path, fields.edits)
+    const edits = this.#harmful.without(fields.path, fields.edits)
     const untried = this.#untried.get(fields.path)
     try {
       const results = await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, edits, isOther, untried }, signal)
-      this.#breaking.allWentWell(fields.path, edits)
+      this.#harmful.allWentWell(fields.path, edits)
       return results
     } catch (error) {
       this.#endCalculation()
       if (errorCode(error) !== 'too-large') throw error
-      if (!this.#breaking.blame(fields.path, edits) && !(await this.#leaveOutHarmful(workbook, fields, signal))) throw error
+      if (!this.#harmful.blame(fields.path, edits) && !(await this.#leaveOutHarmful(workbook, fields, signal))) throw error
       return this.#calculate(fields, signal)
     }
   }
@@ -129,7 +129,7 @@ export class WorkbookDesk {
     fields: SidecarRequests['recalc_cells'],
     signal: AbortSignal,
   ): Promise<boolean> {
-    const request = { ...workbook, ...fields, edits: this.#breaking.without(fields.path, fields.edits), reads: [] }
+    const request = { ...workbook, ...fields, edits: this.#harmful.without(fields.path, fields.edits), reads: [] }
     const found = await findHarmful(this.#untried.get(fields.path), async untried => {
       const thread = new Thread('calculation', CALCULATION_LIMITS, this.#engine)
       try {

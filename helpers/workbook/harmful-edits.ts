@@ -1,19 +1,19 @@
-// Some formulas break the engine down, such as EDATE with a billion months. The one that was new is taken for the culprit and
-// answered with an error from then on, so that all others are still calculated.
+// Some formulas that the user writes break the engine down, such as EDATE with a billion months. The one that was new is taken for the
+// culprit and answered with an error from then on, so that all others are still calculated.
 
 import type { SidecarRecalcEdit } from '../../main/xlsx/contract'
 
 const ERROR = '#NUM!'
 
-export class BreakingFormulas {
-  readonly #breaking = new Set<string>()
+export class HarmfulEdits {
+  readonly #harmful = new Set<string>()
   /** Those that were there when all went well. */
   #harmless = new Set<string>()
   /** Taken for the culprit, until all goes well without it. */
   #suspect: string | undefined
 
   without(path: string, edits: readonly SidecarRecalcEdit[]): SidecarRecalcEdit[] {
-    return edits.map(edit => (this.#breaking.has(keyOf(path, edit)) ? { ...edit, input: ERROR } : edit))
+    return edits.map(edit => (this.#harmful.has(keyOf(path, edit)) ? { ...edit, input: ERROR } : edit))
   }
 
   allWentWell(path: string, edits: readonly SidecarRecalcEdit[]): void {
@@ -24,9 +24,9 @@ export class BreakingFormulas {
   /** Whether it is worth another try. False when nobody can tell which formula it was, or when it goes no better without it. */
   blame(path: string, edits: readonly SidecarRecalcEdit[]): boolean {
     const [fresh, ...more] = edits.filter(edit => isFormula(edit) && !this.#harmless.has(keyOf(path, edit)))
-    if (this.#suspect !== undefined) this.#breaking.delete(this.#suspect)
+    if (this.#suspect !== undefined) this.#harmful.delete(this.#suspect)
     this.#suspect = this.#suspect === undefined && fresh && more.length === 0 ? keyOf(path, fresh) : undefined
-    if (this.#suspect !== undefined) this.#breaking.add(this.#suspect)
+    if (this.#suspect !== undefined) this.#harmful.add(this.#suspect)
     return this.#suspect !== undefined
   }
 }
