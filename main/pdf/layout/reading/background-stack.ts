@@ -12,15 +12,15 @@ import {
   strokeColor,
   topObjects,
   type Pdfium,
-  type RgbaImage,
 } from '../../pdfium'
 import { pngOf } from '../../png'
-import { intersectRects, mapRect, rectHeight, rectWidth, type Matrix } from '../measures'
+import { intersectRects, mapRect, rectHeight, rectWidth } from '../measures'
 import type { PageRender } from '../records'
+import type { OpenPage } from './open-pages'
 import { formObjects } from './page-objects'
 import { ALPHA_OPAQUE_MIN, renderImageObject } from './read-image'
 import { drawMode } from './read-path'
-import { keepObjects, renderPixels, wholePage, withPageCopy } from './renders'
+import { WHITE_MIN, isNearWhiteImage, keepObjects, renderPixels, wholePage, withPageCopy } from './renders'
 
 /** Of the page's width and of its height: for the first objects, and for later ones. */
 const BG_LAYER_DIM_COVER = 0.9
@@ -31,10 +31,7 @@ const BG_FORM_MAX_TEXT_OBJS = 10
 const BG_FORM_MAX_OBJS = 64
 const BG_FORM_MAX_DEPTH = 3
 const BG_FILL_MIN_ALPHA = 128
-/** All channels from here on are near white. */
-const BG_WHITE_MIN = 242
 const BG_RENDER_SCALE = 1.5
-const PIXEL_SAMPLE_STEP = 4
 
 interface BackgroundStack {
   /** How many of the page's first objects belong to it. */
@@ -47,8 +44,8 @@ interface BackgroundStack {
   textObjects: Set<number>
 }
 
-export function detectBackgroundStack(pdfium: Pdfium, doc: number, page: number, toDisplay: Matrix): BackgroundStack {
-  const whole = wholePage(pdfium, page)
+/** `patterns` are the areas whose colour PDFium does not tell. */
+export function detectBackgroundStack({ pdfium, doc, page, whole, toDisplay }: OpenPage, patterns: ReadonlySet<number>): BackgroundStack {
   const objects = topObjects(pdfium, page)
   const textObjects = new Set<number>()
   // Only objects that cover the page have come so far.
@@ -60,7 +57,7 @@ export function detectBackgroundStack(pdfium: Pdfium, doc: number, page: number,
 
   const covers = (object: number): boolean => {
     const bounds = objectBounds(pdfium, object)
-    const box = bounds && intersectRects(mapRect(toDisplay, bounds), whole)
+    const box = bounds && intersectRects(mapRect(toDisplay.matrix, bounds), whole)
     const cover = isFirst ? BG_LAYER_DIM_COVER : BG_EXT_DIM_COVER
     return box !== undefined && rectWidth(box) >= whole.x1 * cover && rectHeight(box) >= whole.y1 * cover
   }
@@ -71,13 +68,14 @@ export function detectBackgroundStack(pdfium: Pdfium, doc: number, page: number,
     const formTexts = isFirst && type === FPDF_PAGEOBJ_FORM ? textsOfBackgroundForm(pdfium, object) : undefined
     const mayPaint = isPath || type === FPDF_PAGEOBJ_IMAGE || type === FPDF_PAGEOBJ_SHADING || formTexts !== undefined
     if (!mayPaint || !covers(object)) {
+      if (isPainted && count === index && isFaintForm(pdfium, object)) count++
       isFirst &&= isPath && !paintsInk(pdfium, object)
       continue
     }
     if (isPath && !paintsInk(pdfium, object)) continue
     const isOverlay = !isFirst && type === FPDF_PAGEOBJ_IMAGE && transparentShare(pdfium, doc, page, object) > OVERLAY_TRANSPARENT_SHARE
     if (isOverlay) continue
-    const fill = isPath ? opaqueFill(pdfium, object) : 'colored'
+    const fill = isPath && !patterns.has(object) ? opaqueFill(pdfium, object) : 'colored'
     const isRaster = fill === 'colored' || (fill === 'white' && isFirst)
     if (isFirst || isRaster || isPainted) count = index + 1
     isPainted ||= isRaster
@@ -96,6 +94,12 @@ export function renderPageBackground(pdfium: Pdfium, doc: number, pageIndex: num
     const image = renderPixels(pdfium, page, wholePage(pdfium, page), BG_RENDER_SCALE)
     return image && !isNearWhiteImage(image) ? pngOf(image) : undefined
   })
+}
+
+/** Shapes that one hardly sees adorn the ground, and would be opaque elsewhere. */
+function isFaintForm(pdfium: Pdfium, object: number): boolean {
+  const isForm = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_FORM
+  return isForm && (fillColor(pdfium, object)?.alpha ?? 255) < BG_FILL_MIN_ALPHA && textsOfBackgroundForm(pdfium, object)?.length === 0
 }
 
 /** The text objects in a form that may paint the ground; nothing for a form that holds content. */
@@ -131,7 +135,7 @@ function paintsInk(pdfium: Pdfium, path: number): boolean {
 function opaqueFill(pdfium: Pdfium, path: number): 'colored' | 'white' | undefined {
   const color = drawMode(pdfium, path).filled ? fillColor(pdfium, path) : undefined
   if (!color || color.alpha < BG_FILL_MIN_ALPHA) return undefined
-  return Math.min(color.red, color.green, color.blue) < BG_WHITE_MIN ? 'colored' : 'white'
+  return Math.min(color.red, color.green, color.blue) < WHITE_MIN ? 'colored' : 'white'
 }
 
 function transparentShare(pdfium: Pdfium, doc: number, page: number, image: number): number {
@@ -140,11 +144,4 @@ function transparentShare(pdfium: Pdfium, doc: number, page: number, image: numb
   let transparent = 0
   for (let at = 3; at < pixels.rgba.length; at += 4) if (pixels.rgba[at]! < ALPHA_OPAQUE_MIN) transparent++
   return transparent / (pixels.width * pixels.height)
-}
-
-function isNearWhiteImage({ rgba }: RgbaImage): boolean {
-  for (let at = 0; at < rgba.length; at += 4 * PIXEL_SAMPLE_STEP) {
-    if (Math.min(rgba[at]!, rgba[at + 1]!, rgba[at + 2]!) < BG_WHITE_MIN) return false
-  }
-  return true
 }

@@ -10,6 +10,7 @@ import { placeCheckbox, placeValue, readFields } from './form-fields'
 import { markInklessChars } from './inkless'
 import { paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
+import { findPatternFills } from './pattern-fills'
 import { quarterTurns, turnImages, turnPaths } from './page-space'
 import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
 import { readTextLayer } from './read-chars'
@@ -50,9 +51,11 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
   let { whole } = open
   const text = readText(open)
   const visibleChars = text.chars.filter(isVisibleText).length
-  const ground = findGround(open, text)
+  // Cells have no gradients.
+  const patterns = cellData ? new Set<number>() : findPatternFills(pdfium, page)
+  const ground = findGround(open, text, patterns)
   let chars = text.chars.filter(char => !ground.hides(char))
-  let { images, paths } = readDrawings(open, ground.stackCount)
+  let { images, paths } = readDrawings(open, ground.stackCount, patterns)
   if (text.isRevivedScan) images = groupTiles(images).flatMap(tiles => (covers(boxOfTiles(tiles), whole) ? [] : tiles))
   chars = chars.filter(char => reachesPage(char.box, whole))
   images = images.filter(image => reachesPage(image.box, whole))
@@ -100,7 +103,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
   result.chars = chars.filter(char => char.isGenerated || char.isHyphen || !isControlCode(char.code))
   const bgRender = cellData ? undefined : ground.render()
   if (bgRender) result.bgRender = bgRender
-  const shadings = placeShadings(open, ground.stackCount)
+  const shadings = placeShadings(open, ground.stackCount, patterns)
   const regions = cellData ? [] : drawVectorArt(open, result, [...images, ...shadings], renderScale)
   result.images = [
     ...groupTiles(images.filter(isOutside(result.vectorRegions))).flatMap(tiles => drawPicture(open, tiles, cellData)),
@@ -165,10 +168,11 @@ interface Ground {
 
 const NO_GROUND: Ground = { stackCount: 0, hides: () => false, render: () => undefined }
 
-function findGround({ pdfium, doc, page, index, toDisplay }: OpenPage, text: PageText): Ground {
+function findGround(open: OpenPage, text: PageText, patterns: ReadonlySet<number>): Ground {
+  const { pdfium, doc, index } = open
   // What lies under the text of a searchable scan is the same text.
   if (text.isRevivedScan || text.isGraphicsScan || !hasRealText(text.chars)) return NO_GROUND
-  const stack = detectBackgroundStack(pdfium, doc, page, toDisplay.matrix)
+  const stack = detectBackgroundStack(open, patterns)
   if (!stack.isPainted) return NO_GROUND
   const draw = () => renderPageBackground(pdfium, doc, index, stack.count)
   const probe = stack.isSuspectOnly ? draw() : undefined
@@ -180,10 +184,15 @@ function findGround({ pdfium, doc, page, index, toDisplay }: OpenPage, text: Pag
   }
 }
 
-function readDrawings({ pdfium, page, toDisplay }: OpenPage, skipped: number): { images: PlacedImage[]; paths: ExtractedPath[] } {
+function readDrawings(
+  { pdfium, page, toDisplay }: OpenPage,
+  skipped: number,
+  patterns: ReadonlySet<number>,
+): { images: PlacedImage[]; paths: ExtractedPath[] } {
   const images: PlacedImage[] = []
   const paths: ExtractedPath[] = []
   for (const object of paintedObjects(pdfium, page, skipped)) {
+    if (patterns.has(object.handle)) continue
     const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object) : undefined
     const image = object.type === FPDF_PAGEOBJ_IMAGE ? placeImage(pdfium, object) : undefined
     if (path) paths.push(path)

@@ -135,6 +135,22 @@ test('text under a ground that covers the page cannot be seen, and the ground is
   expect([white.bgRender, wordsOf(white)]).toEqual([undefined, 'seen'])
 })
 
+test('a gradient is seen behind the page and behind a part of it, though PDFium calls its areas white', () => {
+  const shading =
+    '<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 600 0]/Function<</FunctionType 2/Domain[0 1]/C0[0 0 1]/C1[1 0 0]/N 1>>>>'
+  const faint = pdfStream('1 g 0 0 90 90 re f', '/Type/XObject/Subtype/Form/BBox[0 0 90 90]')
+  const parts = {
+    objects: [`<</PatternType 2/Shading ${shading}>>`, faint, '<</ca 0.1>>'],
+    resources: '/Pattern<</P 6 0 R>>/XObject<</F 7 0 R>>/ExtGState<</G 8 0 R>>',
+  }
+  const filled = (box: string) => `q /Pattern cs /P scn ${box} re f Q `
+  const paper = '1 g 0 0 600 800 re f 0 g '
+  const adorned = read(`${paper}${filled('0 0 600 800')} q /G gs /F Do Q ${text(50, 500, 'seen')}`, parts)
+  expect([adorned.bgRender !== undefined, adorned.paths, adorned.decorImages]).toEqual([true, [], undefined])
+  const boxed = read(`${paper}${filled('40 480 200 60')}${text(50, 500, 'seen')}`, parts)
+  expect([boxed.bgRender, boxed.paths.length, boxed.decorImages?.map(({ box }) => box.x1)]).toEqual([undefined, 1, [240]])
+})
+
 test('for a workbook, text that runs up the page makes the page turn', () => {
   const up = Array.from({ length: 3 }, (_, row) => `BT /F1 10 Tf 0 1 -1 0 ${100 + row * 12} 50 Tm (sideways) Tj ET`).join(' ')
   expect(read(up).degradedReason).toBe('vertical-text')

@@ -19,6 +19,9 @@ const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
 /** Of the characters that PDFium counts, which has spaces of its own. */
 const LEAST_ON_TOP = 0.6
+/** All channels from here on are near white. */
+export const WHITE_MIN = 242
+const PIXEL_SAMPLE_STEP = 4
 const WORDS = /[\p{L}\p{N}]/u
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
@@ -111,4 +114,11 @@ export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number): Uint8
       return image ? pngOf(image).data : new Uint8Array()
     }),
   )
+}
+
+export function isNearWhiteImage({ rgba }: RgbaImage): boolean {
+  for (let at = 0; at < rgba.length; at += 4 * PIXEL_SAMPLE_STEP) {
+    if (Math.min(rgba[at]!, rgba[at + 1]!, rgba[at + 2]!) < WHITE_MIN) return false
+  }
+  return true
 }

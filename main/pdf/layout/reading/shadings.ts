@@ -18,10 +18,15 @@ export interface PlacedShading {
   z: number
 }
 
-/** Leaves out the page's first `skipped` objects. */
-export function placeShadings({ pdfium, page, whole, toDisplay }: OpenPage, skipped: number): PlacedShading[] {
+/** Leaves out the page's first `skipped` objects. `patterns` are the areas that a shading fills. */
+export function placeShadings(
+  { pdfium, page, whole, toDisplay }: OpenPage,
+  skipped: number,
+  patterns: ReadonlySet<number>,
+): PlacedShading[] {
   return topObjects(pdfium, page).flatMap((object, z) => {
-    const bounds = z >= skipped && pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_SHADING && objectBounds(pdfium, object)
+    const isShading = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_SHADING || patterns.has(object)
+    const bounds = z >= skipped && isShading && objectBounds(pdfium, object)
     const box = bounds && intersectRects(mapRect(toDisplay.matrix, bounds), whole)
     const isDecor =
       box &&

@@ -1,0 +1,44 @@
+// Areas that are filled with a gradient or a pattern. PDFium calls the colour of each white, so it is made to draw them.
+
+import { FPDF_PAGEOBJ_PATH, drawPage, fillColor, topObjects, type Pdfium } from '../../pdfium'
+import { drawMode } from './read-path'
+import { isNearWhiteImage } from './renders'
+
+/** Enough to see a box of 20 points. */
+const PROBE_PIXELS = 200
+/** A page with more white areas is a table. */
+const MOST_PROBED = 200
+
+/** Those among the page's own objects, by PDFium's handles. */
+export function findPatternFills(pdfium: Pdfium, page: number): ReadonlySet<number> {
+  const objects = topObjects(pdfium, page)
+  const white = objects.filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_PATH && isFilledWhite(pdfium, object))
+  if (white.length === 0 || white.length > MOST_PROBED) return new Set()
+  const show = (shown: readonly number[], isShown: boolean): void => {
+    for (const object of shown) pdfium.FPDFPageObj_SetIsActive(object, Number(isShown))
+  }
+  const isWhite = (): boolean => {
+    const image = drawPage(pdfium, page, { width: PROBE_PIXELS, height: PROBE_PIXELS })
+    return !image || isNearWhiteImage(image)
+  }
+  show(objects, false)
+  try {
+    show(white, true)
+    if (isWhite()) return new Set()
+    show(white, false)
+    const found = white.filter(object => {
+      show([object], true)
+      const isPattern = !isWhite()
+      show([object], false)
+      return isPattern
+    })
+    return new Set(found)
+  } finally {
+    show(objects, true)
+  }
+}
+
+function isFilledWhite(pdfium: Pdfium, path: number): boolean {
+  const color = fillColor(pdfium, path)
+  return color !== undefined && Math.min(color.red, color.green, color.blue) === 255 && color.alpha > 0 && drawMode(pdfium, path).filled
+}
