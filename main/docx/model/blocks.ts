@@ -45,6 +45,13 @@ export interface OldParagraphProperties extends ParagraphFormat {
   level?: number
 }
 
+export interface BookmarkTag {
+  /** Missing at the end of one that begins elsewhere. */
+  name?: string
+  at: number
+  xml: string
+}
+
 export interface ParagraphBlock extends BlockBase {
   type: 'paragraph' | 'heading' | 'listItem'
   styleId?: string
@@ -62,6 +69,8 @@ export interface ParagraphBlock extends BlockBase {
   hiddenBookmarkSpans?: Record<string, [from: number, to: number]>
   /** The same for those of `bookmarks` that enclose text; the others are mere points. */
   bookmarkSpans?: Record<string, [from: number, to: number]>
+  /** The tags of all other bookmarks, such as those that begin here and end elsewhere, with their places among the runs. */
+  bookmarkTags?: BookmarkTag[]
   /** Comments that begin here and end in another paragraph, and the reverse. */
   commentStarts?: string[]
   commentEnds?: string[]

@@ -5,6 +5,7 @@ export {
   type FieldDisplay,
   type ImageBlock,
   type OldParagraphProperties,
+  type BookmarkTag,
   type ParagraphBlock,
   type PassthroughBlock,
   type SdtShell,

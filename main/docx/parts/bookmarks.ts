@@ -3,7 +3,7 @@
 
 import { attrsOf, type XNode } from '../../office-graphics/xml'
 import { element } from '../../office-graphics/markup'
-import type { DocRun, ParagraphBlock } from '../model'
+import type { BookmarkTag, DocRun, ParagraphBlock } from '../model'
 
 export interface PlacedBookmark {
   name: string
@@ -18,10 +18,13 @@ export interface BookmarkSpanRecorder {
   spans(runs: readonly DocRun[]): ParagraphBlock['hiddenBookmarkSpans']
   /** Of the bookmarks that people have named, also those around the whole paragraph. */
   namedSpans(runs: readonly DocRun[]): ParagraphBlock['bookmarkSpans']
+  /** Of those that enclose no text of this paragraph, or text of others too. */
+  otherTags(): ParagraphBlock['bookmarkTags']
 }
 
 export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
-  const marks = new Map<string, { name: string; start: number; end?: number }>()
+  const marks = new Map<string, { name: string; start: number; end?: number; tags: BookmarkTag[] }>()
+  const lateEnds: BookmarkTag[] = []
   // The runs only grow, and a damaged paragraph may have a mark between any two of them.
   let counted = 0
   let units = 0
@@ -45,11 +48,27 @@ export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
       if (id === undefined) return
       const mark = marks.get(id)
       if ('w:bookmarkEnd' in node) {
-        if (mark) mark.end ??= unitsBefore(runs)
-      } else if (name && !mark) marks.set(id, { name, start: unitsBefore(runs) })
+        const tag: BookmarkTag = { at: unitsBefore(runs), xml: element('w:bookmarkEnd', { 'w:id': id }) }
+        if (!mark) lateEnds.push(tag)
+        else if (mark.end === undefined) {
+          mark.end = tag.at
+          mark.tags.push({ ...tag, name: mark.name })
+        }
+      } else if (name && !mark) {
+        const start = unitsBefore(runs)
+        marks.set(id, { name, start, tags: [{ name, at: start, xml: element('w:bookmarkStart', attrsOf(node)) }] })
+      }
     },
     spans: runs => spansOf(runs, (name, [from, to], total) => spansParagraph(name) && (from > 0 || to < total)),
     namedSpans: runs => spansOf(runs, (name, [from, to]) => !name.startsWith('_') && from < to),
+    otherTags() {
+      const others = [...marks.values()].filter(({ name, start, end }) => {
+        const enclosesText = end !== undefined && (spansParagraph(name) || (!name.startsWith('_') && start !== end))
+        return !enclosesText
+      })
+      const tags = [...lateEnds, ...others.flatMap(mark => mark.tags)]
+      return tags.length > 0 ? tags : undefined
+    },
   }
 }
 
@@ -93,10 +112,14 @@ interface Marker {
 }
 
 /** The runs, cut where a bookmark begins or ends inside one, with marker runs between them. */
-export function placeBookmarkSpans(runs: readonly DocRun[], placed: readonly PlacedBookmark[]): DocRun[] {
-  if (placed.length === 0) return [...runs]
+export function placeBookmarkSpans(
+  runs: readonly DocRun[],
+  placed: readonly PlacedBookmark[],
+  tags: readonly BookmarkTag[] = [],
+): DocRun[] {
+  if (placed.length + tags.length === 0) return [...runs]
   const total = runsUnits(runs)
-  const markers = placed.flatMap(({ name, from, to }): Marker[] => {
+  const spanMarkers = placed.flatMap(({ name, from, to }): Marker[] => {
     const start = Math.min(from, total)
     const end = Math.min(Math.max(to, start), total)
     return [
@@ -104,6 +127,14 @@ export function placeBookmarkSpans(runs: readonly DocRun[], placed: readonly Pla
       { at: end, order: start === end ? 2 : 0, xml: bookmarkEndXml(name) },
     ]
   })
+  const starts = new Map<string | undefined, number>()
+  const tagMarkers = tags.map(({ name, at, xml }): Marker => {
+    const isStart = xml.startsWith('<w:bookmarkStart')
+    const order = isStart ? 1 : starts.get(name) === at ? 2 : 0
+    if (isStart) starts.set(name, at)
+    return { at: Math.min(at, total), order, xml }
+  })
+  const markers = [...spanMarkers, ...tagMarkers]
   const pieces = cutRuns(
     runs,
     [...new Set(markers.map(marker => marker.at))].toSorted((a, b) => a - b),

@@ -12,6 +12,7 @@ export function withMovedBookmarks(
   { added, removed }: NonNullable<SavedParagraph['bookmarks']> = { added: [], removed: [] },
 ): ParagraphBlock {
   const [before, after] = [unitText(old.runs), unitText(runs)]
+  const placeNow = (at: number): number => movedPiece({ from: at, to: at, text: before }, after)[0]
   const moved = (spans: Spans = {}): Spans =>
     Object.fromEntries(Object.entries(spans).map(([name, [from, to]]) => [name, movedPiece({ from, to, text: before }, after)]))
   const stays = (name: string): boolean => !removed.includes(name)
@@ -21,6 +22,7 @@ export function withMovedBookmarks(
     hiddenBookmarks: old.hiddenBookmarks?.filter(stays),
     hiddenBookmarkSpans: old.hiddenBookmarkSpans && moved(old.hiddenBookmarkSpans),
     bookmarkSpans: old.bookmarkSpans && moved(old.bookmarkSpans),
+    bookmarkTags: old.bookmarkTags?.filter(({ name }) => name === undefined || stays(name)).map(tag => ({ ...tag, at: placeNow(tag.at) })),
   }
   for (const { name, piece } of added) {
     const isHidden = name.startsWith('_')

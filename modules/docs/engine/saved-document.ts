@@ -1,6 +1,7 @@
 // The page's blocks made into those that the engine saves. Elements that the page names as kept are never read again.
 
 import {
+  bookmarksInCell,
   buildAnchoredTextboxParagraphXml,
   editCell,
   editDrawing,
@@ -269,7 +270,8 @@ function withEditedDrawing(run: ShownRun): DocRun {
 /** What a new text leaves as it is. */
 function oldBlock(source: Source | undefined, elements: SourceElements): ParagraphBlock {
   if (source === undefined) return newBlock()
-  if (source.includes('/')) return { ...newBlock(), ...bookmarksOf(elements.text(source)) }
+  const text = source.includes('/') ? elements.text(source) : undefined
+  if (text !== undefined) return { ...newBlock(), ...(text.includes('<w:bookmark') && bookmarksInCell(text)) }
   const old = elements.block(source)
   return 'runs' in old ? old : newBlock()
 }
@@ -347,11 +349,6 @@ function withLinkField(run: DocRun): DocRun {
   const { link, ...rest } = run
   if (!link || link.rId || link.href.startsWith('#')) return run
   return { ...rest, instrField: `HYPERLINK "${link.href.replaceAll('"', '%22')}"` }
-}
-
-function bookmarksOf(paragraphXml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
-  const names = Array.from(paragraphXml.matchAll(/<w:bookmarkStart\s[^>]*w:name="([^"]+)"/g), ([, name]) => name!)
-  return { bookmarks: names.filter(name => !name.startsWith('_')), hiddenBookmarks: names.filter(name => name.startsWith('_')) }
 }
 
 /** A part keeps its place when it comes from the element that it is put into. */

@@ -14,8 +14,9 @@ import {
   type ParagraphBlock,
   type ParagraphFormat,
   type PassthroughBlock,
+  type RunContext,
 } from '../../model'
-import { bookmarkSpanRecorder } from '../../parts/bookmarks'
+import { bookmarkSpanRecorder, type BookmarkSpanRecorder } from '../../parts/bookmarks'
 import { ownParagraphRevision } from '../../parts/revisions'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
 import { extractParaFormat, ptabDisplayStops } from '../formats/paragraph-format'
@@ -26,6 +27,7 @@ import { pinRunImages } from '../pictures/pin-pictures'
 import { separatePictures } from '../pictures/separate-pictures'
 import { isTextWithFields } from '../runs/kept-fields'
 import { extractRuns } from '../runs/runs'
+import { parseFragment } from '../text/parse-fragment'
 import { rawPPrOf } from '../text/raw-properties'
 import { plainText } from '../text/visible-text'
 import { isHiddenParagraph } from './hidden-paragraph'
@@ -53,7 +55,7 @@ export function buildTextParagraph(
     return { ...base, type: 'passthrough', label: 'Hidden paragraph', invisibleMarker: true }
   }
 
-  const recorder = xml.includes('<w:bookmarkStart') ? bookmarkSpanRecorder() : undefined
+  const recorder = xml.includes('<w:bookmark') ? bookmarkSpanRecorder() : undefined
   const runs = extractRuns(paragraph, context, {
     withPictures,
     withFields,
@@ -70,8 +72,7 @@ export function buildTextParagraph(
     base,
     kindOf(pPr, styleId, context),
     { styleId, format: formatOf(paragraph, pPr, styleId, runs, context), rawPPr, runs },
-    bookmarkNamesOf(ownXml),
-    { hiddenBookmarkSpans: recorder?.spans(runs), bookmarkSpans: recorder?.namedSpans(runs) },
+    recorder ? bookmarksOf(ownXml, runs, recorder) : {},
     runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml),
     { moveRevision: moveRevisionOf(xml) },
     markChangesOf(pPr, context),
@@ -93,6 +94,19 @@ export function editableFieldParagraph(
   return block.type === 'passthrough' ? undefined : block
 }
 
+/** The records of cells leave bookmarks out. These come with the runs that they are counted over, which say nothing of formats. */
+export function bookmarksInCell(paragraphXml: string): Bookmarks & Pick<ParagraphBlock, 'runs'> {
+  const recorder = bookmarkSpanRecorder()
+  const [paragraph = {}] = parseFragment(paragraphXml)
+  const context: RunContext = { styles: new Map(), rels: new Map(), noteNumbers: new Map(), xmlSpacePreserve: false }
+  const runs = extractRuns(paragraph, context, {
+    withFields: true,
+    withFragments: true,
+    visitBookmark: (mark, before) => recorder.visit(mark, before),
+  })
+  return { runs, ...bookmarksOf(withoutElements(paragraphXml, 'w:txbxContent'), runs, recorder) }
+}
+
 /** Comments that begin, or end, in another paragraph. */
 function crossParaCommentMarkers(xml: string): Pick<ParagraphBlock, 'commentStarts' | 'commentEnds'> {
   if (!xml.includes('<w:commentRange')) return {}
@@ -111,13 +125,17 @@ function commentsWithoutText(xml: string): Pick<ParagraphBlock, 'commentStarts' 
   return { commentStarts: someOf([...commentStarts, ...others]), commentEnds: someOf([...commentEnds, ...others]) }
 }
 
+type Bookmarks = Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks' | 'hiddenBookmarkSpans' | 'bookmarkSpans' | 'bookmarkTags'>
+
 /** Names that begin with "_" are the system's own and never shown. */
-function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
-  if (!xml.includes('<w:bookmarkStart')) return {}
+function bookmarksOf(xml: string, runs: readonly DocRun[], recorder: BookmarkSpanRecorder): Bookmarks {
   const names = [...new Set(startTags(xml, 'w:bookmarkStart').flatMap(tag => readAttr(tag, 'w:name') ?? []))]
   return {
     bookmarks: someOf(names.filter(name => !name.startsWith('_'))),
     hiddenBookmarks: someOf(names.filter(name => name.startsWith('_'))),
+    hiddenBookmarkSpans: recorder.spans(runs),
+    bookmarkSpans: recorder.namedSpans(runs),
+    bookmarkTags: recorder.otherTags(),
   }
 }
 

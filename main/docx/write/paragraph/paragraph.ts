@@ -21,15 +21,18 @@ export function generateParagraphXml(block: ParagraphBlock, context: GenerationC
 }
 
 function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationContext): string {
-  const { spanning, placed, points } = splitSpanningBookmarks(block.hiddenBookmarks, block.hiddenBookmarkSpans)
-  const { bookmarks = [], bookmarkSpans = {} } = block
+  const { bookmarkSpans = {}, bookmarkTags = [] } = block
+  const tagged = new Set(bookmarkTags.map(({ name }) => name))
+  const untagged = (names: readonly string[] = []): string[] => names.filter(name => !tagged.has(name))
+  const bookmarks = untagged(block.bookmarks)
+  const { spanning, placed, points } = splitSpanningBookmarks(untagged(block.hiddenBookmarks), block.hiddenBookmarkSpans)
   const named = bookmarks.flatMap(name => (bookmarkSpans[name] ? { name, from: bookmarkSpans[name][0], to: bookmarkSpans[name][1] } : []))
   const pointXml = [...points, ...bookmarks.filter(name => !bookmarkSpans[name])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
   return [
     ...spanning.map(bookmarkStartXml),
     ...pointXml,
     ...(block.commentStarts ?? []).map(commentStartXml),
-    runsXml(placeBookmarkSpans(block.runs, [...placed, ...named]), allocateHyperlinkRel),
+    runsXml(placeBookmarkSpans(block.runs, [...placed, ...named], bookmarkTags), allocateHyperlinkRel),
     ...spanning.map(bookmarkEndXml),
     ...(block.commentEnds ?? []).map(commentEndXml),
   ].join('')
