@@ -131,3 +131,22 @@ test('a bookmark encloses the selected words, also after the text before them wa
   const [, enclosed] = /w:name="limit"\/>(.*?)<w:bookmarkEnd/s.exec(again.xml)!
   expect(enclosed!.replaceAll(/<[^<>]*>/g, '')).toBe('limits')
 })
+
+test('a bookmark of the file stays around its words, wherever it begins and ends', async () => {
+  const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
+  const [the, rent, is] = ['The', 'rent', 'is'].map(text => `<w:r><w:t>${text}</w:t></w:r>`) as [string, string, string]
+  const type: Command = (state, dispatch) => (dispatch?.(state.tr.insertText('!')), true)
+  for (const [words, body, expected] of [
+    ['rent', `<w:p>${the}${start}${rent}</w:p>${end}<w:p>${is}</w:p>`, 'The[rent!]is'],
+    ['rent', `<w:p>${the}${start}${rent}</w:p><w:p>${is}${end}</w:p>`, 'The[rent!is]'],
+    ['is', `<w:p>${the}${start}${rent}</w:p><w:p>${end}${is}</w:p>`, 'The[rent]is!'],
+    ['rent', `<w:p>${the}${start}${end}${rent}</w:p>`, 'The[]rent!'],
+    ['is', `<w:tbl><w:tr><w:tc><w:p>${the}${start}${rent}${end}${is}</w:p></w:tc></w:tr></w:tbl>`, 'The[rent]is!'],
+  ] as const) {
+    const file = await openFile(await docxBytes(body))
+    file.run(behind(words), type)
+    const { xml } = await file.reopened()
+    const marked = xml.replaceAll(/<w:bookmarkStart[^<>]*>/g, '[').replaceAll(/<w:bookmarkEnd[^<>]*>/g, ']')
+    expect(marked.replaceAll(/<[^<>]*>/g, '')).toBe(expected)
+  }
+})

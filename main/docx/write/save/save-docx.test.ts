@@ -107,6 +107,15 @@ test('the body is put together from old and new blocks, and its last section sta
   )
 })
 
+test('a bookmark that loses its end ends with its paragraph', async () => {
+  const start = '<w:bookmarkStart w:id="1" w:name="rent"/>'
+  const [end, link] = ['<w:bookmarkEnd w:id="1"/>', `<w:hyperlink>${start}<w:r><w:t>one</w:t></w:r></w:hyperlink>`]
+  for (const between of [end, `<w:p>${end}</w:p>`]) {
+    const { main } = await save(`<w:p>${link}</w:p>${between}${p('two')}${SECTION}`, {}, {}, ([one, , two]) => [one!, two!])
+    expect(main).toContain(`<w:body><w:p>${link}${end}</w:p>${p('two')}${SECTION}</w:body>`)
+  }
+})
+
 test('a content control around several paragraphs stays whole or goes', async () => {
   const control = (content: string): string => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
   const [a, b, c] = ['a', 'b', 'c'].map(p) as [string, string, string]

@@ -13,6 +13,7 @@ import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
 import { settleRevisions } from '../revisions/settle-revisions'
 import { withNamespaces, writeMainPart } from './body'
+import { withBookmarkEnds } from './bookmark-ends'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
 import { writeHeadersAndFooters, writeWatermark } from './header-parts'
@@ -146,7 +147,7 @@ async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { th
 
 function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {
   const marked = comments ? dropCommentMarkers(xml, new Set(comments.map(comment => comment.id))) : xml
-  return withNamespaces(pageColor === undefined ? marked : applyPageColor(marked, pageColor))
+  return withNamespaces(withBookmarkEnds(pageColor === undefined ? marked : applyPageColor(marked, pageColor)))
 }
 
 /** An empty colour takes the background away. */

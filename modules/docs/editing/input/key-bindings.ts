@@ -1,10 +1,10 @@
 // What keys do while somebody writes. The keys of commands stand with those (view/commands.tsx).
 
-import { baseKeymap, chainCommands, createParagraphNear, joinForward, selectNodeForward } from 'prosemirror-commands'
+import { baseKeymap, chainCommands, createParagraphNear, deleteSelection, joinForward, selectNodeForward } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
 import { selectPart } from '../select-part'
 import { eraseCells } from '../tables'
-import { eraseBackward, goToEnd, insertInline, newParagraph, tabBackward, tabForward } from './keys'
+import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabBackward, tabForward } from './keys'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
@@ -13,7 +13,7 @@ export const KEY_BINDINGS: Record<string, Command> = {
   'Shift-Enter': insertInline('break', { kind: 'line' }),
   Backspace: chainCommands(eraseCells, eraseBackward),
   'Mod-Backspace': chainCommands(eraseCells, eraseBackward),
-  Delete: chainCommands(eraseCells, baseKeymap.Delete!, joinForward, selectNodeForward),
+  Delete: chainCommands(eraseCells, deleteSelection, joinOverMarks('forward'), joinForward, selectNodeForward),
   'Mod-a': selectPart,
   Tab: tabForward,
   'Shift-Tab': tabBackward,

@@ -10,6 +10,7 @@ import { lineFormat, markOf } from '../empty-lines'
 import { changeLevel, listsOf, outOfList } from '../lists'
 import { changeParagraphs, withChange, withoutIndents } from '../paragraph-format'
 import { addRow } from '../tables'
+import { isRangeMark, rangeMarksAt } from '../tracking/take-out'
 
 /**
  * A new paragraph goes on like the old one, also in how its text looks, unless the file wants another after it. After a heading, and after
@@ -48,7 +49,21 @@ const unindent: Command = (state, dispatch, view) => {
   return changeParagraphs(attrs => ({ format: withoutIndents(attrs.format) }))(state, dispatch, view)
 }
 
-export const eraseBackward = chainCommands(deleteSelection, unindent, joinBackward, selectNodeBackward)
+/** Joins the paragraph with the one before or behind it where only the end of a bookmark, or the like, stands between them. */
+export function joinOverMarks(direction: 'backward' | 'forward'): Command {
+  return ({ selection: { $from, empty }, doc, tr }, dispatch) => {
+    const isBackward = direction === 'backward'
+    if (!empty || !$from.parent.isTextblock || $from.parentOffset !== (isBackward ? 0 : $from.parent.content.size)) return false
+    let $end = doc.resolve(isBackward ? $from.before() : $from.after())
+    while (isBackward && $end.nodeBefore && isRangeMark($end.nodeBefore)) $end = doc.resolve($end.pos - 1)
+    const marks = rangeMarksAt($end).length
+    if (marks === 0 || !$end.nodeBefore?.isTextblock) return false
+    dispatch?.(tr.delete($end.pos - 1, $end.pos + marks + 1).scrollIntoView())
+    return true
+  }
+}
+
+export const eraseBackward = chainCommands(deleteSelection, unindent, joinOverMarks('backward'), joinBackward, selectNodeBackward)
 
 /** Over the room that a row may leave before or behind its cells. */
 function goToCell(direction: 1 | -1): Command {

@@ -9,7 +9,7 @@ import { formatOf } from '../../model/runs'
 import type { FormatChange } from '../../model/schema'
 import { editMany } from '../many-edits'
 import { markBlock, recordOf } from './change-records'
-import { removeBlock, removeMark, takeOutParts } from './take-out'
+import { rangeMarksAt, removeBlock, removeMark, takeOutParts } from './take-out'
 import { alreadyRecorded } from './tracked-changes'
 import { isPartOfTable, outerTable, selectedParts, type Range } from './tracked-tables'
 
@@ -72,7 +72,9 @@ function changedPlaces(doc: Node, ranges: readonly Range[], gone: RevisionRecord
   const tables = new Map<number, ChangedPlace>()
   const placeOf = (node: Node, at: number, reach: Range, goes: boolean): ChangedPlace => {
     const more = goes ? 1 : 0
-    return { node, at, reach, from: Math.max(0, at - more), to: Math.min(doc.content.size, at + node.nodeSize + more) }
+    const end = at + node.nodeSize
+    const marks = goes && node.isTextblock ? rangeMarksAt(doc.resolve(end)).length : 0
+    return { node, at, reach, from: Math.max(0, at - more), to: Math.min(doc.content.size, end + marks + more) }
   }
   for (const [from, to] of ranges.toSorted(([one], [other]) => one - other)) {
     doc.nodesBetween(from, to, (node, at, parent) => {

@@ -8,8 +8,24 @@ import type { Transform } from 'prosemirror-transform'
 /** Who names a row or a column need not say what is selected. */
 const NOWHERE = { left: 0, top: 0, right: 0, bottom: 0 }
 
+/** Between two paragraphs a bookmark or the like may begin or end, which nobody sees. */
+export function rangeMarksAt($at: ResolvedPos): readonly Node[] {
+  const marks: Node[] = []
+  let next = $at.nodeAfter
+  for (let index = $at.index() + 1; next && isRangeMark(next); index++) {
+    marks.push(next)
+    next = $at.parent.maybeChild(index)
+  }
+  return next?.isTextblock ? marks : []
+}
+
+export function isRangeMark({ type, attrs }: Node): boolean {
+  return type.name === 'kept' && /^w:\w+(?:Start|End)$/.test(attrs.block?.label ?? '')
+}
+
 /** The paragraph goes on with the next one, whose mark is then that of both. */
 export function removeMark(tr: Transform, at: number): void {
+  at += clearWay(tr, at + tr.doc.nodeAt(at)!.nodeSize, at)
   const now = tr.doc.nodeAt(at)!
   const end = at + now.nodeSize
   const { parent, nodeAfter: next } = tr.doc.resolve(end)
@@ -21,6 +37,21 @@ export function removeMark(tr: Transform, at: number): void {
     const { attrs } = now.attrs.source === null && next.attrs.source !== null ? next : now
     tr.join(end).setNodeMarkup(at, undefined, { ...attrs, change: next.attrs.change })
   }
+}
+
+/** Of what begins and ends between two paragraphs, starts go before both of them and ends behind. Answers how much came before. */
+function clearWay(tr: Transform, from: number, before: number): number {
+  const marks = rangeMarksAt(tr.doc.resolve(from))
+  if (marks.length === 0) return 0
+  const isStart = ({ attrs }: Node): boolean => attrs.block.label.endsWith('Start')
+  const to = from + marks.length
+  const starts = marks.filter(isStart)
+  tr.insert(
+    to + tr.doc.nodeAt(to)!.nodeSize,
+    marks.filter(mark => !isStart(mark)),
+  )
+  tr.delete(from, to).insert(before, starts)
+  return starts.length
 }
 
 /** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */

@@ -13,7 +13,7 @@ import { storyAt, storyOf } from '../../model/stories'
 import { ManyEdits } from '../many-edits'
 import { insertionOf, isInsertedBy, markBlock, recordOf } from './change-records'
 import { RecordedPlaces } from './recorded-places'
-import { removeBlock, removeMark, takeOutParts } from './take-out'
+import { isRangeMark, removeBlock, removeMark, takeOutParts } from './take-out'
 import { isReplacing, textEdit } from './text-edit'
 import { recordFormat, withRecordedFormats } from './tracked-formats'
 import { outlivesRow, takenParts, withCellsKept } from './tracked-tables'
@@ -147,6 +147,7 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
       else if (!isDeleted(node)) tr.step(new AddMarkStep(start, end, schema.mark('deleted', { change })))
       return false
     }
+    if (isRangeMark(node)) return false
     const isWhole = end - start === node.nodeSize
     if (node.isTextblock && at + node.nodeSize <= to) ended.push(at)
     else if (isWhole && isPart(node, tr.doc.resolve(at), from)) {

@@ -12,7 +12,7 @@ import { docxBytes } from '../../../../test/fakes/docx'
 import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { Sections } from '../../layout/sections'
 import { entriesOf, reachOf } from '../../review/entries'
-import { insertPageBreak, newParagraph } from '../input/keys'
+import { eraseBackward, insertPageBreak, joinOverMarks, newParagraph } from '../input/keys'
 import { insertSectionBreak, sectionEnds } from '../sections'
 import { addRow, deleteTableRow, eraseCells } from '../tables'
 import { settleChanges, settled } from './settle-changes'
@@ -142,6 +142,31 @@ test('a clause that was moved leaves no empty line behind', async () => {
     file.run(settleChanges(isAccepted, true))
     expect(outline(file.state.doc)).toEqual(expected)
     expect(outline((await file.reopened()).state.doc)).toEqual(expected)
+  }
+})
+
+test('paragraphs are joined where a bookmark begins or ends between them, and it stays around its words', async () => {
+  const [start, end] = ['<w:bookmarkStart w:id="1" w:name="a"/>', '<w:bookmarkEnd w:id="1"/>']
+  const [nextStart, nextEnd] = ['<w:bookmarkStart w:id="2" w:name="b"/>', '<w:bookmarkEnd w:id="2"/>']
+  const bytes = await docxBytes(start + paragraph('One') + end + nextStart + paragraph('Two') + nextEnd)
+  for (const [key, words, offset] of [
+    [eraseBackward, 'Two', 1],
+    [joinOverMarks('forward'), 'One', 4],
+  ] as const) {
+    const [file, plain] = [await openFile(bytes), await openFile(bytes)]
+    const putCursor: Command = ({ doc, tr }, dispatch) => {
+      const { at } = placesOf(doc, node => node.isTextblock && node.textContent === words)[0]!
+      dispatch!(tr.setSelection(TextSelection.create(doc, at + offset)))
+      return true
+    }
+    plain.run(putCursor, key)
+    expect(outline(plain.state.doc)).toEqual(['OneTwo'])
+    file.run(putCursor, tracked(key, 'Ana'))
+    expect(outline(file.state.doc)).toEqual(['One', 'Two'])
+    file.run(settleChanges(true, true))
+    const { xml } = await file.reopened()
+    const joined = '<w:p><w:r><w:t xml:space="preserve">OneTwo</w:t></w:r></w:p>'
+    expect(xml).toContain(`<w:body>${start}${nextStart}${joined}${end}${nextEnd}</w:body>`)
   }
 })
 
