@@ -4,8 +4,8 @@
 import { randomUUID } from 'node:crypto'
 import { CodedError, errorCode } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
-import { HarmfulEdits } from './harmful-edits'
 import type { UntriedFormulas } from './calculation'
+import { HarmfulEdits } from './harmful-edits'
 import { findHarmful } from './harmful-formulas'
 import { Thread, tooLarge } from './threads'
 
