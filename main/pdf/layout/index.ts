@@ -25,8 +25,17 @@ export type {
   ShapeFill,
 } from './records'
 export { isNearWhite } from './backgrounds'
-export { drawPages } from './reading'
-export { isEastAsianScript, isNoSpaceScript, rectCenterX, rectHeight, rectUnionAll, rectWidth, type Rect, type Script } from './measures'
+export { drawPages, stripTrailingStyleWords } from './reading'
+export {
+  isEastAsianScript,
+  isNoSpaceScript,
+  rectCenterX,
+  rectHeight,
+  rectUnionAll,
+  rectWidth,
+  sum,
+  type Rect,
+  type Script,
+} from './measures'
 export { rowBoundaries } from './panels'
-export { stripTrailingStyleWords } from './reading'
 export { detectCellHAlign } from './ruled-tables'

@@ -1,7 +1,7 @@
 // How a page of the PDF fits a page of the document. What is taller moves its end to the next page, and every later page with it: so lines,
 // rows and pictures shrink where they must, and spaces before that.
 
-import { rectHeight, rectWidth, type IrLine, type IrPage, type IrTextBlock } from '../layout'
+import { rectHeight, rectWidth, sum, type IrLine, type IrPage, type IrTextBlock } from '../layout'
 import { cardSpacingBeforePt } from './cards'
 import { floatImagesOf, pinnedImagesOf, type FlowColumn, type FlowItem, type FlowSection } from './flow-items'
 import type { ColumnEdges } from './indents'
@@ -199,8 +199,4 @@ function sectionChromePt(sections: readonly FlowSection[]): number {
 
 function widthOf({ leftPt, rightPt }: ColumnEdges): number {
   return rightPt - leftPt
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0)
 }

@@ -2,7 +2,7 @@
 
 import { applySectionSettings, applySectionStartType, applyTitlePg, type FinalBlock, type SectionSettings } from '../../docx'
 import { element } from '../../office-graphics/markup'
-import { rectWidth, type IrPage, type IrSection } from '../layout'
+import { rectWidth, sum, type IrPage, type IrSection } from '../layout'
 import type { ColumnEdges } from './indents'
 import { orientationOf, type PageGeometry } from './page-geometry'
 import { TIGHT_LINE_TWIPS } from './text-measures'
@@ -104,8 +104,4 @@ function scaleToContent(section: IrSection, geo: PageGeometry): number {
 function guttersOf({ columns, gutterWidthsPt }: IrSection): number[] {
   const count = columns.length - 1
   return gutterWidthsPt.length === count ? gutterWidthsPt : Array.from({ length: count }, () => DEFAULT_GUTTER_PT)
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0)
 }

@@ -8,7 +8,7 @@ import {
   type TableCellModel,
   type TableModel,
 } from '../../docx'
-import { detectCellHAlign, rectHeight, rowBoundaries, type IrBorder, type IrTable, type IrTableCell } from '../layout'
+import { detectCellHAlign, rectHeight, rowBoundaries, sum, type IrBorder, type IrTable, type IrTableCell } from '../layout'
 import { cellAt, preflightFitBlock, type Measurer } from '../rebuild'
 import { indentFormat, indentsOf } from './indents'
 import { blockFormat, borderFormat } from './paragraphs'
@@ -233,8 +233,4 @@ function allEdges(line: { style: string; szEighths?: number; color?: string }): 
 /** Every other table was found by the places of its texts. */
 function isRuled({ confidence }: IrTable): boolean {
   return confidence === undefined
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0)
 }

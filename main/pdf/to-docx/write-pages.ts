@@ -1,7 +1,7 @@
 // Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
 
 import { buildAnchoredTextboxParagraphXml, type DocxSaveOptions, type FinalBlock, type ParagraphFormat } from '../../docx'
-import { rectHeight, rectWidth, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
+import { rectHeight, rectWidth, sum, type FurnitureEntry, type IrPage, type IrTable, type IrTextBlock } from '../layout'
 import { preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { Body } from './body'
 import { cardToSave, markedRuns } from './cards'
@@ -143,10 +143,7 @@ function writeItem(
 ): void {
   const { heightScale, usablePt } = budget
   if (item.kind === 'table') {
-    const indentPt = Math.min(
-      Math.max(0, item.box.x0 - column.leftPt),
-      Math.max(0, geo.contentWidthPt - item.colWidthsPt.reduce((sum, width) => sum + width, 0)),
-    )
+    const indentPt = Math.min(Math.max(0, item.box.x0 - column.leftPt), Math.max(0, geo.contentWidthPt - sum(item.colWidthsPt)))
     const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
     body.writeTable(tableToSave(item, measure, { heightScale, indentPt, roomPt: column.rightPt - item.box.x1, shavePt }), spacingPt)
   } else if (item.kind === 'image') {

@@ -1,6 +1,6 @@
 // The text of a scanned page, as a program for text recognition reads it.
 
-import { isEastAsianScript, rectArea, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
+import { isEastAsianScript, rectArea, rectHeight, rectWidth, scriptOf, sum, type Rect } from '../measures'
 import { analyzePage } from '../pipeline'
 import type { ExtractedChar, ExtractedPage, IrPage } from '../records'
 
@@ -116,7 +116,7 @@ function wordsOf(letters: string[], chars: OcrChar[] = [], box: Rect, toPage: (b
 /** Shares the width by how wide letters usually are. */
 function spread(letters: readonly string[], x0: number, x1: number): { text: string; x0: number; x1: number }[] {
   const weights = letters.map(letter => advanceWeight(letter.codePointAt(0)!))
-  const unit = (x1 - x0) / weights.reduce((sum, weight) => sum + weight, 0)
+  const unit = (x1 - x0) / sum(weights)
   let from = x0
   return letters.map((letter, index) => {
     const to = from + weights[index]! * unit

@@ -20,7 +20,7 @@ export {
   type Rect,
 } from './rect'
 export { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from './interval'
-export { coverageRatio, median, upperMedian } from './statistics'
+export { coverageRatio, median, sum, upperMedian } from './statistics'
 export { romanValue } from './roman'
 export { isCombiningMark, isEastAsianScript, isNoSpaceScript, isRtlScript, scriptOf, type Script } from './script'
 export { IDENTITY, composeMatrix, isIdentity, mapPoint, mapRect, type Matrix } from './matrix'

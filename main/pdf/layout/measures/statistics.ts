@@ -1,5 +1,9 @@
 import type { Rect } from './rect'
 
+export function sum(values: readonly number[]): number {
+  return values.reduce((total, value) => total + value, 0)
+}
+
 /** The mean of the middle two for an even count; 0 for an empty list. */
 export function median(values: readonly number[]): number {
   const usual = majorityOf(values)

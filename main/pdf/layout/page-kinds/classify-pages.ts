@@ -1,6 +1,6 @@
 // Slides and posters are rebuilt with everything at its place. Most pages hold text that flows.
 
-import { rectHeight, rectWidth } from '../measures'
+import { rectHeight, rectWidth, sum } from '../measures'
 import type { IrPage } from '../records'
 import { allTextBlocksOf, canvasPoints, isFloat, pageCharCount, spansOf, textBlocksOf, textLineCount } from './page-measures'
 import { isBeamerSized, isSlideAspect, isSlideProducer, isSlideSized, isTexProducer, type DocMetadata } from './page-sizes'
@@ -102,7 +102,7 @@ function isScattered({ sections = [], blocks: all, heightPt }: IrPage): boolean 
       return flowing.slice(1).map((block, index) => Math.max(0, block.box.y1 - flowing[index]!.box.y0))
     }),
   )
-  return overlaps.reduce((sum, overlap) => sum + overlap, 0) >= SCATTERED_MIN_OVERLAP * heightPt
+  return sum(overlaps) >= SCATTERED_MIN_OVERLAP * heightPt
 }
 
 /** Articles in boxes, each with columns of its own. */
