@@ -8,7 +8,7 @@ import { textWidth } from '../../modules/docs/layout/geometry'
 import { nextFrame, type PageFrame } from '../../modules/docs/layout/next-frame'
 import type { PageStart } from '../../modules/docs/layout/page-places'
 import { Sheet } from '../../modules/docs/layout/sheet'
-import { cellsIn } from '../../modules/docs/layout/table-rows'
+import { cellsIn } from '../../modules/docs/layout/tables/table-rows'
 
 export interface PageEnd {
   page: number

@@ -6,7 +6,7 @@ import { Plugin, TextSelection, type Command, type EditorState, type Transaction
 import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { allowPart } from '../layout/live-story'
-import { noteNumbers } from '../layout/note-numbers'
+import { noteNumbers } from '../layout/numbers/note-numbers'
 import { formatOf, type PieceFields } from '../model/runs'
 import { allStories, noteReferences, storyAt, storyInsertion, storyOf, type NoteReference } from '../model/stories'
 import { styleNamed } from '../model/styles'

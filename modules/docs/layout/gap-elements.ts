@@ -4,7 +4,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model'
 import { Decoration } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { PagePlace } from './page-places'
-import { cellsFromAbove, headerRows } from './table-rows'
+import { cellsFromAbove, headerRows } from './tables/table-rows'
 
 /** What is left of the page above and the edges of both; the view gives it its height. */
 export function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: BlockDom): Decoration[] {

@@ -7,7 +7,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import type { StoryKey } from '../../../main/docx'
 import { noteReferences, partAt, storyAt, storyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
-import { numberBefore, numberCss } from './note-numbers'
+import { numberBefore, numberCss } from './numbers/note-numbers'
 
 export interface LiveStory {
   /** Where a header or footer was entered; it stands on many pages. */

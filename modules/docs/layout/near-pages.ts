@@ -6,7 +6,7 @@ import { bodyOf } from '../model/stories'
 import { isInCells } from './page-places'
 import { pagesOf } from './pages'
 import type { PlacedFrame } from './placed-pages'
-import { isLong } from './table-rows'
+import { isLong } from './tables/table-rows'
 
 export function visiblePages(canvas: HTMLElement, frames: readonly PlacedFrame[], zoom: number): [from: number, to: number] {
   const from = canvas.scrollTop / zoom

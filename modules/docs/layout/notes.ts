@@ -2,12 +2,12 @@
 // room there goes on on the next page, or on pages of its own behind the last.
 
 import type { Node } from 'prosemirror-model'
+import type { StoryKey } from '../../../main/docx'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
-import type { StoryKey } from '../../../main/docx'
 import { storyKind } from '../model/stories'
 import { measured } from './measured'
-import { notesBetween, numberCss, numberedNote, numberedNotes, type NumberedNote } from './note-numbers'
+import { notesBetween, numberCss, numberedNote, numberedNotes, type NumberedNote } from './numbers/note-numbers'
 import { type FittedNotes, type NotesRest, type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { Stories } from './stories'
 

@@ -1,11 +1,11 @@
 // Of the blocks that the printer lays out for a page, the text that is the page's own: every word stands on paper, and only once.
 
 import type { Node } from 'prosemirror-model'
-import { rowsOf } from './next-row'
-import type { CellOffsets } from './split-rows'
 import type { PageStart } from './page-places'
 import { COLUMN_GAP } from './sheet-columns'
-import { cellElements, fullRow } from './table-rows'
+import { rowsOf } from './tables/next-row'
+import type { CellOffsets } from './tables/split-rows'
+import { cellElements, fullRow } from './tables/table-rows'
 import { leavesOf } from './text-places'
 
 /** Hides what the next page begins with. It keeps its room, so the lines of a table reach down to the end of the page. */

@@ -1,24 +1,24 @@
 // The paper behind the text: one white sheet for each page near the screen, with header, footer and notes.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
+import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocumentSettings, ShownDocument } from '../engine/messages'
 import { cssText } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import { drawnWatermark } from '../look/drawn-watermark'
-import { type CellFields, lineCss, topLineCss } from '../look/table-css'
 import type { DocumentLook } from '../look/paragraph-look'
+import { type CellFields, lineCss, topLineCss } from '../look/table-css'
 import { PAGE_GAP, textWidth, type PageBox } from './geometry'
-import { anchorBoxes, setPageCorner } from './page-anchors'
 import { measured } from './measured'
+import { columnOf, nextFrame, type PageFrame } from './next-frame'
 import type { Notes, PageNotes } from './notes'
+import { anchorBoxes, setPageCorner } from './page-anchors'
+import { beginsPage, isInCells, type PagePlace } from './page-places'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
-import { cellsIn, type RowCell } from './table-rows'
+import { cellsIn, type RowCell } from './tables/table-rows'
 import { layOutTabs } from './tabs'
-import { columnOf, nextFrame, type PageFrame } from './next-frame'
-import { beginsPage, isInCells, type PagePlace } from './page-places'
 
 export interface PageFoot extends PageNotes {
   /** Set where not all has room. */

@@ -2,13 +2,13 @@
 // changed are laid out again, and they end as in a document that was just opened.
 
 import type { Node } from 'prosemirror-model'
-import { hasNumbers } from './line-numbers'
-import { areEndnotes, type Notes } from './notes'
 import { columnOf, type PageFrame } from './next-frame'
+import { areEndnotes, type Notes } from './notes'
+import { hasNumbers } from './numbers/line-numbers'
 import type { PageFrames } from './page-frames'
+import { isSameStart, type LaidOut, type NotesRest, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
 import type { Sections } from './sections'
 import type { PageEnd, Sheet } from './sheet'
-import { isSameStart, type LaidOut, type NotesRest, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
 
 export class PageLayout {
   readonly #sheet: Sheet

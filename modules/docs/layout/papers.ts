@@ -7,9 +7,9 @@ import type { PageFrames } from './page-frames'
 import { isInCells, type PagePlace } from './page-places'
 import { pagesOf } from './pages'
 import type { PlacedFrame, PlacedPages } from './placed-pages'
-import type { RowHeading } from './row-headings'
 import type { Sections } from './sections'
 import type { Stories } from './stories'
+import type { RowHeading } from './tables/row-headings'
 
 interface Paper {
   element: HTMLElement

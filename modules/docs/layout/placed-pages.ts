@@ -9,7 +9,7 @@ import type { Notes } from './notes'
 import { notesOfRow, type PageFoot, type PageFrames } from './page-frames'
 import type { NotesRest, PagePlace } from './page-places'
 import { pagesOf } from './pages'
-import type { RowHeading, RowHeadings } from './row-headings'
+import type { RowHeading, RowHeadings } from './tables/row-headings'
 
 export interface PlacedFrame extends PageFrame {
   /** Of its page, and of the text that this has room for. */

@@ -3,11 +3,11 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
-import { linesOf } from './line-numbers'
-import { rowOnNext, rowsOf } from './next-row'
+import { linesOf } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
-import { rowsOfPage } from './table-rows'
+import { rowOnNext, rowsOf } from './tables/next-row'
+import { rowsOfPage } from './tables/table-rows'
 import { layOutTabs } from './tabs'
 import { cutBefore, placeOnNext } from './text-places'
 

@@ -6,7 +6,7 @@ import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
 import { storyOf } from '../model/stories'
 import { BlockDom } from './block-dom'
-import { ListNumbers } from './list-numbers'
+import { ListNumbers } from './numbers/list-numbers'
 
 export class Stories {
   readonly #numbering: ShownDocument['numbering']

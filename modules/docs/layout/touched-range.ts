@@ -3,9 +3,9 @@
 import type { Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
 import { bodyOf, storyKind, storyOf } from '../model/stories'
-import type { BlockMarkers } from './list-numbers'
-import { noteNumbers, numberedNotes } from './note-numbers'
-import { headerRows } from './table-rows'
+import type { BlockMarkers } from './numbers/list-numbers'
+import { noteNumbers, numberedNotes } from './numbers/note-numbers'
+import { headerRows } from './tables/table-rows'
 
 export interface Range {
   from: number

@@ -2,8 +2,8 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import type { StoryKey } from '../../../main/docx'
-import type { ClauseNumbers } from '../layout/clause-numbers'
-import { noteNumbers } from '../layout/note-numbers'
+import type { ClauseNumbers } from '../layout/numbers/clause-numbers'
+import { noteNumbers } from '../layout/numbers/note-numbers'
 import { bookmarkPlaces, movedPiece, unitText, type BookmarkPlace } from '../model/bookmarks'
 import { isDeleted } from '../model/live-text'
 import { inAllBlocks } from '../model/once-per-node'

@@ -1,7 +1,7 @@
 // Which header, footer or note the cursor is in, in words.
 
 import type { TextParams } from '../../../common'
-import { noteNumbers } from '../layout/note-numbers'
+import { noteNumbers } from '../layout/numbers/note-numbers'
 import type { DocsEditor } from '../editing/editor'
 import { storyAt, storyKind } from '../model/stories'
 import type { DocsKey } from '../strings'

@@ -1,7 +1,7 @@
 // The document as the assistant reads it: with its notes below the text.
 
 import type { Node } from 'prosemirror-model'
-import { noteNumbers } from '../layout/note-numbers'
+import { noteNumbers } from '../layout/numbers/note-numbers'
 import { liveLines, wordsOfPiece } from '../model/live-text'
 import type { PieceFields } from '../model/runs'
 import { bodyOf, storyOf } from '../model/stories'

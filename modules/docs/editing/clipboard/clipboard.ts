@@ -4,7 +4,7 @@ import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-mo
 import { Plugin, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
-import type { BlockMarkers } from '../../layout/list-numbers'
+import type { BlockMarkers } from '../../layout/numbers/list-numbers'
 import { contentOf } from '../../model/runs'
 import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'

@@ -2,8 +2,8 @@
 
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { TextSelection, type EditorState } from 'prosemirror-state'
-import type { BlockMarkers } from '../../layout/list-numbers'
-import { noteNumbers } from '../../layout/note-numbers'
+import type { BlockMarkers } from '../../layout/numbers/list-numbers'
+import { noteNumbers } from '../../layout/numbers/note-numbers'
 import { blockChange, withBlockChange } from '../../model/block-change'
 import { isDeleted, wordsOfPiece } from '../../model/live-text'
 import type { PieceFields } from '../../model/runs'

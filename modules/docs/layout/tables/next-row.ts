@@ -1,10 +1,10 @@
 // With which row of a table the next page begins, or which one goes on there.
 
 import type { Node } from 'prosemirror-model'
-import { pixels } from '../look/css'
-import type { PageStart } from './page-places'
+import { pixels } from '../../look/css'
+import type { PageStart } from '../page-places'
+import type { NextPage } from '../sheet-columns'
 import { rowLines } from './row-lines'
-import type { NextPage } from './sheet-columns'
 import { cellsOnNext, type CellOffsets } from './split-rows'
 import { cellElements, cellsIn, fullRow, isCrossed, offsetsAbove, staysWhole } from './table-rows'
 

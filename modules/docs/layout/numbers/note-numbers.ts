@@ -1,9 +1,9 @@
 // The numbers of footnotes and endnotes. They follow from the order of their marks in the text; the file says nothing of them.
 
 import type { Node } from 'prosemirror-model'
-import type { StoryKey } from '../../../main/docx'
-import { formatNumber } from '../../../main/office-graphics/lists'
-import { bodyOf, noteReferences, storyKind, type NoteReference } from '../model/stories'
+import type { StoryKey } from '../../../../main/docx'
+import { formatNumber } from '../../../../main/office-graphics/lists'
+import { bodyOf, noteReferences, storyKind, type NoteReference } from '../../model/stories'
 
 export interface NumberedNote extends NoteReference {
   number: string

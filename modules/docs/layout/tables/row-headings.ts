@@ -2,10 +2,10 @@
 // the paper behind it, and its text begins below them.
 
 import type { Node } from 'prosemirror-model'
-import type { BlockDom } from './block-dom'
-import { measured } from './measured'
+import type { BlockDom } from '../block-dom'
+import { measured } from '../measured'
+import { isInCells, type PagePlace } from '../page-places'
 import { headerRows } from './table-rows'
-import { isInCells, type PagePlace } from './page-places'
 
 export interface RowHeading {
   element: HTMLElement

@@ -3,10 +3,10 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { BorderLine } from '../../../main/docx'
-import { round } from '../look/css'
-import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../look/table-css'
-import { oncePerNode } from '../model/once-per-node'
+import type { BorderLine } from '../../../../main/docx'
+import { round } from '../../look/css'
+import { type CellFields, drawnPx, lineWidthPx, type TableFields } from '../../look/table-css'
+import { oncePerNode } from '../../model/once-per-node'
 import { isCrossed } from './table-rows'
 
 export interface RowLines {

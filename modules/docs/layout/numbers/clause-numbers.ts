@@ -1,8 +1,8 @@
 // The numbers by which other clauses speak of a clause: "6.2(a)", where its own line only begins with "(a)".
 
 import type { Node } from 'prosemirror-model'
-import type { ListReference } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type { ListReference } from '../../../../main/docx'
+import type { ShownDocument } from '../../engine/messages'
 import { listsIn, type BlockMarkers, type ListNumbers } from './list-numbers'
 
 export class ClauseNumbers {

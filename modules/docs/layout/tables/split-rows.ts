@@ -1,8 +1,8 @@
 // Rows of tables that go on over several pages. Each cell breaks at a place of its own: offsets count from the start of its content.
 
 import { Fragment, type Node } from 'prosemirror-model'
-import type { NextPage } from './sheet-columns'
-import { placeOnNext } from './text-places'
+import type { NextPage } from '../sheet-columns'
+import { placeOnNext } from '../text-places'
 
 export type CellOffsets = readonly number[]
 

@@ -1,9 +1,9 @@
 // The numbers and bullets of all lists. They follow from the whole document, so they are computed once for each state of its lists.
 
 import type { Node } from 'prosemirror-model'
-import type { ListReference } from '../../../main/docx'
-import { computeListMarkers } from '../../../main/office-graphics/lists'
-import type { ShownDocument } from '../engine/messages'
+import type { ListReference } from '../../../../main/docx'
+import { computeListMarkers } from '../../../../main/office-graphics/lists'
+import type { ShownDocument } from '../../engine/messages'
 
 /** For each block of the document the markers of its list paragraphs, those inside tables included. */
 export type BlockMarkers = readonly (readonly string[])[]

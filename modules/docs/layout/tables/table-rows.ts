@@ -2,7 +2,7 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { oncePerNode } from '../model/once-per-node'
+import { oncePerNode } from '../../model/once-per-node'
 import { restOfRow, type CellOffsets } from './split-rows'
 
 const MANY_ROWS = 60

@@ -1,7 +1,7 @@
 // The room of a list's number that is wider than its indent: its text begins at the next stop, as behind a tab.
 
-import type { NumberPlace } from '../look/paragraph-look'
-import { canvasFont, textTwips } from '../look/text-width'
+import type { NumberPlace } from '../../look/paragraph-look'
+import { canvasFont, textTwips } from '../../look/text-width'
 
 const widths = new Map<string, number>()
 

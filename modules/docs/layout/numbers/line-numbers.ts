@@ -1,11 +1,11 @@
 // Numbers in the margin beside the lines of the text, as court papers and drafts of contracts have them. Lines of tables, boxes and notes
 // do not count.
 
-import type { DocSection } from '../../../main/docx'
-import { cssText, pixels, points } from '../look/css'
-import { plainFont } from '../look/drawn-text'
-import type { DocumentLook } from '../look/paragraph-look'
-import { columnOf, type PageFrame } from './next-frame'
+import type { DocSection } from '../../../../main/docx'
+import { cssText, pixels, points } from '../../look/css'
+import { plainFont } from '../../look/drawn-text'
+import type { DocumentLook } from '../../look/paragraph-look'
+import { columnOf, type PageFrame } from '../next-frame'
 
 export interface Line {
   left: number
