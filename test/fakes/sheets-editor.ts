@@ -18,7 +18,7 @@ export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<
     },
   ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')
-  const editor = new SheetsEditor({ api, record, format: {}, showError: () => undefined })
+  const editor = new SheetsEditor({ api, record, format: { separators: { decimal: '.', group: ',' } }, showError: () => undefined })
   await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
   return editor
 }

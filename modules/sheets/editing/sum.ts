@@ -1,6 +1,7 @@
 // A sum of the numbers above the active cell, or before it. Selected columns get theirs at once.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { localWriting } from '../formula/local-writing'
@@ -8,13 +9,19 @@ import { referenceText } from '../formula/references'
 import type { Place } from '../model/steps'
 import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 
-export function insertSum(editor: SheetsEditor, entry: CellEntry): void {
-  const { active } = editor.snapshot.selection
+const CELLS_AT_ONCE = 10_000
+
+export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'open' | 'commit' | 'snapshot'>): Promise<void> {
+  const { selection } = editor.snapshot
+  const { active } = selection
   const open = (cells: CellArea | undefined): void =>
     entry.open(localWriting(`=SUM(${cells ? referenceText(cells) : ''})`, editor.format.separators!.decimal))
-  const columns = columnsToSum(editor, lastRange(editor.snapshot.selection))
+  const columns = await columnsToSum(editor, lastRange(selection))
   const last = columns.at(-1)
-  if (!last) return open(numbersUpTo(editor, active, 'row') ?? numbersUpTo(editor, active, 'column'))
+  const before = last ?? (await numbersUpTo(editor, active, 'row')) ?? (await numbersUpTo(editor, active, 'column'))
+  // Who went on meanwhile is somewhere else by now.
+  if (editor.snapshot.selection !== selection || entry.snapshot.isOpen) return
+  if (!last) return open(before)
   const places = columns.map(({ endRow, startColumn }): Place => ({ row: endRow + 1, column: startColumn }))
   editor.select({ active: places.at(-1)!, ranges: places.map(place => areaOf(place, place)) })
   open({ ...last, startRow: Math.min(...columns.map(({ startRow }) => startRow)) })
@@ -22,27 +29,31 @@ export function insertSum(editor: SheetsEditor, entry: CellEntry): void {
 }
 
 /** Those above the last row of the selected area where that is empty, else its own above an empty row. A single cell has none. */
-function columnsToSum(editor: SheetsEditor, area: CellArea): CellArea[] {
+async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellArea[]> {
   if (isOneCell(area) || isWholeColumns(area) || isWholeRows(area)) return []
   const { startRow, endRow, startColumn, endColumn } = area
-  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
-  const sumRow = [endRow, endRow + 1].find(row => columns.every(column => valueAt(editor, { row, column }) === null))
+  const filled = new Set<number>()
+  for await (const { row, cells } of readRows(editor.book, editor.sheet, { ...area, startRow: endRow, endRow: endRow + 1 })) {
+    if (cells.some(({ cell }) => cell.value !== null)) filled.add(row)
+  }
+  const sumRow = [endRow, endRow + 1].find(row => !filled.has(row))
   if (sumRow === undefined) return []
-  return columns.flatMap(column => {
-    const numbers = numbersUpTo(editor, { row: sumRow, column }, 'row')
-    return numbers ? [startRow < sumRow ? { ...numbers, startRow } : numbers] : []
-  })
+  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
+  const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
+  return numbers.flatMap(one => (one ? [startRow < sumRow ? { ...one, startRow } : one] : []))
 }
 
 /** The unbroken run of numbers that ends before a cell. */
-function numbersUpTo(editor: SheetsEditor, place: Place, along: 'row' | 'column'): CellArea | undefined {
-  const before = (at: Place): Place => ({ ...at, [along]: at[along] - 1 })
-  const isNumber = (at: Place): boolean => at[along] >= 0 && typeof valueAt(editor, at) === 'number'
-  let first = place
-  while (isNumber(before(first))) first = before(first)
-  return first === place ? undefined : areaOf(first, before(place))
-}
-
-function valueAt({ book, sheet }: SheetsEditor, place: Place) {
-  return book.cell(sheet, place).value
+async function numbersUpTo({ book, sheet }: SheetsEditor, place: Place, along: 'row' | 'column'): Promise<CellArea | undefined> {
+  const end = place[along]
+  let first = end
+  for (let from = end; from > 0 && first === from;) {
+    from = Math.max(0, from - CELLS_AT_ONCE)
+    const numbers = new Set<number>()
+    for await (const { row, cells } of readRows(book, sheet, areaOf({ ...place, [along]: from }, { ...place, [along]: first - 1 }))) {
+      for (const { column, cell } of cells) if (typeof cell.value === 'number') numbers.add({ row, column }[along])
+    }
+    while (numbers.has(first - 1)) first--
+  }
+  return first === end ? undefined : areaOf({ ...place, [along]: first }, { ...place, [along]: end - 1 })
 }

@@ -7,10 +7,12 @@ import { buildXlsx } from '../../../test/fakes/xlsx'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import type { CellEntry } from '../entry/cell-entry'
 import { CellSearch } from '../features/finding/search'
 import { editCells } from '../model/edits/cells'
 import { fillArea, fillFromEdge } from './fill'
 import { sortArea } from './sort'
+import { insertSum } from './sum'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -59,6 +61,29 @@ test('cells are filled, replaced and sorted wherever they are, with what was ent
     for await (const { cells } of readRows(editor.book, editor.sheet, LIST)) found.push(cells[0]!.cell.value)
     expect(found, name).toEqual(expected)
     expect(editor.book.usedArea(editor.sheet).endRow, name).toBe(LIST.endRow)
+    editor.close()
+  }
+})
+
+test('numbers that nobody has seen are summed too, and none is written over', async () => {
+  const rows = [
+    '<c r="A1" t="inlineStr"><is><t>Fees</t></is></c>',
+    '<c r="A2"><v>1</v></c>',
+    '<c r="A3"><v>2</v></c>',
+    '<c r="A4"><v>3</v></c>',
+  ]
+  const path = desk.file('fees.xlsx', await buildXlsx({ sheets: { A: rows.map((row, at) => `<row r="${at + 1}">${row}</row>`).join('') } }))
+  for (const [selected, sum] of [
+    [{ ...LIST, startRow: 4, endRow: 4 }, '=SUM(A2:A4)'],
+    [LIST, '=SUM(A1:A4)'],
+    [{ ...LIST, endRow: 4 }, '=SUM(A1:A4)'],
+  ] as const) {
+    const editor = await openSheetsEditor(desk, path)
+    editor.select({ active: { row: selected.startRow, column: 0 }, ranges: [selected] })
+    const opened: string[] = []
+    const entry = { open: (text?: string) => void opened.push(text!), commit: () => true, snapshot: { isOpen: false } }
+    await insertSum(editor, entry as unknown as CellEntry)
+    expect([opened, editor.snapshot.selection.active.row]).toEqual([[sum], 4])
     editor.close()
   }
 })
