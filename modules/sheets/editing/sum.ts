@@ -1,6 +1,6 @@
 // A sum of the numbers above the active cell, or before it. Selected columns get theirs at once.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
@@ -32,15 +32,20 @@ export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'op
 async function columnsToSum(editor: SheetsEditor, area: CellArea): Promise<CellArea[]> {
   if (isOneCell(area) || isWholeColumns(area) || isWholeRows(area)) return []
   const { startRow, endRow, startColumn, endColumn } = area
-  const filled = new Set<number>()
-  for await (const { row, cells } of readRows(editor.book, editor.sheet, { ...area, startRow: endRow, endRow: endRow + 1 })) {
-    if (cells.some(({ cell }) => cell.value !== null)) filled.add(row)
+  const valuesOf = async (row: number): Promise<CellScalar[]> => {
+    for await (const { cells } of readRows(editor.book, editor.sheet, { ...area, startRow: row, endRow: row })) {
+      return cells.flatMap(({ cell }) => cell.value ?? [])
+    }
+    return []
   }
-  const sumRow = [endRow, endRow + 1].find(row => !filled.has(row))
+  const sumRow = (await valuesOf(endRow)).length === 0 ? endRow : (await valuesOf(endRow + 1)).length === 0 ? endRow + 1 : undefined
   if (sumRow === undefined) return []
+  const first = await valuesOf(startRow)
+  const hasNames = first.length > 0 && first.every(value => typeof value === 'string')
+  const firstRow = hasNames ? startRow + 1 : startRow
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at)
   const numbers = await Promise.all(columns.map(column => numbersUpTo(editor, { row: sumRow, column }, 'row')))
-  return numbers.flatMap(one => (one ? [startRow < sumRow ? { ...one, startRow } : one] : []))
+  return numbers.flatMap(one => (one ? [firstRow < sumRow ? { ...one, startRow: firstRow } : one] : []))
 }
 
 /** The unbroken run of numbers that ends before a cell. */

@@ -75,8 +75,8 @@ test('numbers that nobody has seen are summed too, and none is written over', as
   const path = desk.file('fees.xlsx', await buildXlsx({ sheets: { A: rows.map((row, at) => `<row r="${at + 1}">${row}</row>`).join('') } }))
   for (const [selected, sum] of [
     [{ ...LIST, startRow: 4, endRow: 4 }, '=SUM(A2:A4)'],
-    [LIST, '=SUM(A1:A4)'],
-    [{ ...LIST, endRow: 4 }, '=SUM(A1:A4)'],
+    [LIST, '=SUM(A2:A4)'],
+    [{ ...LIST, endRow: 4 }, '=SUM(A2:A4)'],
   ] as const) {
     const editor = await openSheetsEditor(desk, path)
     editor.select({ active: { row: selected.startRow, column: 0 }, ranges: [selected] })

@@ -311,7 +311,13 @@ export class CellEntry implements Observed<EntryState> {
     const merged = book.feature(sheet, 'merges')
     const typed = readTyped(text, this.#rules())
     const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
-    const numberFormat = typed.numberFormat ?? (typed.formula === undefined ? undefined : this.#resultFormat(typed.formula))
+    /** The same formula in several columns takes different cells. */
+    const formats = new Map<number, string | undefined>()
+    const formatIn = (column: number): string | undefined => {
+      if (typed.formula === undefined) return typed.numberFormat
+      if (!formats.has(column)) formats.set(column, this.#resultFormat(typed.formula, column - selection.active.column))
+      return formats.get(column)
+    }
     const linkLook = typed.formula === undefined || addressIn(typed.formula) === undefined ? undefined : linkStyle(book)
     const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
     return places
@@ -321,6 +327,7 @@ export class CellEntry implements Observed<EntryState> {
       })
       .map(place => {
         const { style } = book.cell(sheet, place)
+        const numberFormat = formatIn(place.column)
         const look = {
           ...(numberFormat && style.numberFormat === undefined && { numberFormat }),
           ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { wrapText: true }),
@@ -331,11 +338,14 @@ export class CellEntry implements Observed<EntryState> {
       })
   }
 
-  #resultFormat(formula: string): string | undefined {
+  #resultFormat(formula: string, across: number): string | undefined {
     const { book } = this.#editor
     return resultFormat(formula, this.#rules().shortDate, reference => {
       const [first] = readRanges(book, this.#home.sheetId, reference) ?? []
-      return first && book.cell(book.sheet(first.sheetId), { row: first.area.startRow, column: first.area.startColumn }).style.numberFormat
+      if (!first) return undefined
+      const { startRow: row, startColumn } = first.area
+      const column = reference.includes('$') ? startColumn : startColumn + across
+      return book.cell(book.sheet(first.sheetId), { row, column }).style.numberFormat
     })
   }
 
