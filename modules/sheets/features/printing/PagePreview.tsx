@@ -1,6 +1,6 @@
 // The printed pages in the place of the cells. They are drawn when they come near the screen.
 
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { useStore, whenNear } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
@@ -19,7 +19,14 @@ export function PagePreview({ desk }: { desk: Desk }) {
   const root = useRef<HTMLDivElement>(null)
   const [room, setRoom] = useState(0)
   const { sheet, lines } = useStore(editor, () => ({ sheet: editor.sheet, lines: desk.place?.grid.linesOf(editor.sheet) }))
-  const surface = useMemo(() => lines && printSurface(desk, sheet, lines), [desk, sheet, lines])
+  const [surface, setSurface] = useState<PrintSurface>()
+  useEffect(() => {
+    let isGone = false
+    if (lines) void printSurface(desk, sheet, lines).then(next => isGone || setSurface(next))
+    return () => {
+      isGone = true
+    }
+  }, [desk, sheet, lines])
   useEffect(() => {
     const observer = new ResizeObserver(([entry]) => setRoom(entry!.contentRect.width))
     observer.observe(root.current!)

@@ -36,8 +36,8 @@ test('pages take whole rows and columns, down first, and break where the user sa
     [{ scale: 50 }, ['A1:D10']],
     [{ rowBreaks: [1], columnBreaks: [1] }, ['A1', 'A2:A7', 'A8:A10', 'B1:C1', 'B2:C7', 'B8:C10', 'D1', 'D2:D7', 'D8:D10']],
     [{ titleRows: [0, 0] }, ['A1:B5', 'A6:B9', 'A10:B10', 'C1:D5', 'C6:D9', 'C10:D10']],
-    [{ fit: { width: 1, height: 0 }, rowBreaks: [1] }, ['A1:D9', 'A10:D10']],
-    [{ fit: { width: 1, height: 1 } }, ['A1:D10']],
+    [{ fit: { width: 1, height: 0 }, rowBreaks: [1], columnBreaks: [1] }, ['A1:D1', 'A2:D10']],
+    [{ fit: { width: 1, height: 1 }, rowBreaks: [1] }, ['A1:D10']],
   ] as [Partial<PageNow>, string[]][]) {
     const { pages: found } = paginate([AREA], ROWS, COLUMNS, { ...PAGE, ...change }, room)
     expect(found.map(area => areasText([area]))).toEqual(pages)

@@ -23,8 +23,9 @@ const LEAST_ZOOM = 0.1
 export function paginate(areas: readonly CellArea[], rows: Lines, columns: Lines, page: PageNow, room: Room): SheetPages {
   const titles = { height: sizeOf(rows, page.titleRows), width: sizeOf(columns, page.titleColumns) }
   const zoom = page.fit ? fittingZoom(areas, rows, columns, page.fit, room) : page.scale / 100
-  // Breaks of the user would take more pages than he wants.
-  const [rowBreaks, columnBreaks] = page.fit ? [[], []] : [page.rowBreaks, page.columnBreaks]
+  // Where the user says how many pages he wants, his breaks would take more.
+  const rowBreaks = page.fit?.height ? [] : page.rowBreaks
+  const columnBreaks = page.fit?.width ? [] : page.columnBreaks
   const pages: CellArea[] = []
   for (const { startRow, endRow, startColumn, endColumn } of areas) {
     const down = pieces(rows, startRow, endRow, room.height / zoom - titles.height, rowBreaks)

@@ -8,12 +8,13 @@ import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'
 import type { Desk } from '../../view/desk'
 import { PrintSurface } from './print-surface'
+import { printedArea } from './printed-area'
 
 const PX_PER_INCH = 96
 /** What a request may hold, with some room for what lies around the pages. */
 const LONGEST_HTML = 19_000_000
 
-export function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): PrintSurface {
+export async function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): Promise<PrintSurface> {
   const { format } = editor
   const now = new Date()
   const serial = serialOfTime(now.getTime() - now.getTimezoneOffset() * 60_000)
@@ -23,7 +24,9 @@ export function printSurface({ editor, place, session, rules }: Desk, sheet: She
     date: formatValue(serial, rules().shortDate, { ...format, date1904: false }),
     time: formatValue(serial, 'hh:mm', { ...format, date1904: false }),
   }
-  return new PrintSurface({ editor, sheet, lines, measure: place!.grid.measure, words })
+  const { measure } = place!.grid
+  const area = await printedArea(editor, sheet, lines, measure)
+  return new PrintSurface({ editor, sheet, lines, measure, words, area })
 }
 
 export function exportPdf(desk: Desk): Promise<void> {
@@ -37,7 +40,7 @@ export function print(desk: Desk): Promise<void> {
 async function send(desk: Desk, deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>): Promise<void> {
   const { editor, entry, place, session, printing, t } = desk
   if (!place || !entry.commit() || printing.snapshot.total > 0) return
-  const surface = printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
+  const surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
   if (surface.count === 0) return showMessage(t('nothingToPrint'))
   try {
     const html = await pagesHtml(desk, surface)

@@ -9,6 +9,7 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
 import { chartOfCells } from '../drawings/charts/chart-of-cells'
 import { PrintSurface } from './print-surface'
+import { printedArea } from './printed-area'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -53,6 +54,22 @@ test('charts on paper show what their cells hold now', async () => {
   expect(await textsOnPage(editor, 0)).toContain('800')
 })
 
+test('a text that runs on over empty cells is printed to its end', async () => {
+  const text = (address: string, style = 0): string => `<c r="${address}" s="${style}" t="str"><v>Claims</v></c>`
+  const styles =
+    '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf/><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>'
+  const reach = async (row: string): Promise<number> => {
+    const editor = await openSheetsEditor(
+      desk,
+      desk.file('wide.xlsx', await buildXlsx({ sheets: { A: `<row r="1">${row}</row>` }, styles })),
+    )
+    const measure = { width: () => 150, heights: () => ({ ascent: 10, descent: 4 }) } as unknown as TextMeasure
+    const lines = sheetLines(editor.book, editor.sheet, { digitPx: 7 })
+    return (await printedArea(editor, editor.sheet, lines, measure)).endColumn
+  }
+  expect([await reach(text('A1')), await reach(text('A1', 1)), await reach(text('A1') + text('B1', 1))]).toEqual([2, 0, 1])
+})
+
 async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string | undefined)[]> {
   const measure = { width: () => 10, heights: () => ({ ascent: 10, descent: 4 }) } as unknown as TextMeasure
   const lines = sheetLines(editor.book, editor.sheet, { digitPx: 7 })
@@ -61,6 +78,7 @@ async function textsOnPage(editor: SheetsEditor, page: number): Promise<(string 
     sheet: editor.sheet,
     lines,
     measure,
+    area: await printedArea(editor, editor.sheet, lines, measure),
     words: { fileName: '', sheetName: '', date: '', time: '' },
   })
   const { svg } = await surface.draw(page)

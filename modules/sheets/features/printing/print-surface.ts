@@ -59,6 +59,8 @@ interface PrintSurfaceOptions {
   lines: SheetLines
   measure: TextMeasure
   words: Omit<PageWords, 'page' | 'pages'>
+  /** Where the user has chosen none. */
+  area: CellArea
 }
 
 export class PrintSurface {
@@ -73,7 +75,7 @@ export class PrintSurface {
   #arrivals = 0
 
   constructor(options: PrintSurfaceOptions) {
-    const { editor, sheet, lines } = options
+    const { editor, sheet, lines, area } = options
     this.#options = options
     const page = pageNow(editor.book, sheet)
     this.page = page
@@ -88,7 +90,7 @@ export class PrintSurface {
       width: (width - left - right) * PX_PER_INCH - heading.width * zoom,
       height: (height - top - bottom) * PX_PER_INCH - heading.height * zoom,
     }
-    this.#pages = paginate(page.areas ?? usedAreas(editor, sheet), lines.rows, lines.columns, page, room)
+    this.#pages = paginate(page.areas ?? [area], lines.rows, lines.columns, page, room)
     const arrived = (): void => {
       this.#arrivals++
     }
@@ -310,15 +312,4 @@ function paintHeadings(
     const box = layout.rowBox(row)
     cell(String(row + 1), isMirrored ? room : -width, box.y, width, box.height)
   }
-}
-
-/** All that holds something, with the charts and pictures beside it. */
-function usedAreas({ book }: SheetsEditor, sheet: Sheet): CellArea[] {
-  const used = book.usedArea(sheet)
-  const area = { ...used }
-  for (const { anchor } of book.feature(sheet, 'drawings')) {
-    area.endRow = Math.max(area.endRow, anchor.toRow)
-    area.endColumn = Math.max(area.endColumn, anchor.toColumn)
-  }
-  return [area]
 }
