@@ -12,10 +12,11 @@ import { allText, child, children, descendants, flagAttribute, indexOf, numberAt
 import type { Palette } from '../styles'
 import { readArea, readAreas } from './areas'
 import { readConditionalRules } from './conditional-formats'
+import { readFilterColumns } from './filter-columns'
 
 type OfWholeSheet = Pick<
   WorkbookRangeResult,
-  'autoFilter' | 'sheetProtection' | 'rowBreaks' | 'colBreaks' | 'pageSetup' | 'protectedRanges'
+  'autoFilter' | 'filterColumns' | 'sheetProtection' | 'rowBreaks' | 'colBreaks' | 'pageSetup' | 'protectedRanges'
 >
 type OfRange = Pick<WorkbookRangeResult, 'merges' | 'hyperlinks' | 'conditionalRules' | 'dataValidations'>
 
@@ -32,10 +33,12 @@ const MAX_LISTED = 1024
 const LAST_PAPER_SIZE = 256
 
 export function readFeatures(frame: Element | undefined, relationships: readonly Relationship[], palette: Palette): SheetFeatures {
+  const filterColumns = readFilterColumns(child(frame, 'autoFilter'))
   const protection = child(frame, 'sheetProtection')
   return {
     wholeSheet: {
       autoFilter: readArea(child(frame, 'autoFilter')?.attributes['ref']) ?? null,
+      ...(filterColumns.length > 0 && { filterColumns }),
       sheetProtection: protection ? { protected: flagAttribute(protection, 'sheet'), hasPassword: hasPassword(protection) } : null,
       rowBreaks: readBreaks(child(frame, 'rowBreaks')),
       colBreaks: readBreaks(child(frame, 'colBreaks')),

@@ -1,6 +1,7 @@
 export { readArea } from './areas'
 export { readCells, type CellContext } from './cells'
 export { hasHiddenRules } from './conditional-formats'
+export { readFilterColumns } from './filter-columns'
 export { hasPassword, readFeatures, type SheetFeatures } from './features'
 export { readFormulaCells, readPackedCells, readRange } from './read-range'
 export { readWholeSheet } from './read-sheet'

@@ -3,7 +3,7 @@
 import type { CellArea, WorksheetPivotTable, WorksheetTable } from '../../../main/xlsx/contract'
 import { decodeCellText } from '../../../main/xlsx/package'
 import { child, children, flagAttribute, indexOf, type Element, type Relationship, type WorkbookPackage } from '../package'
-import { readArea } from '../sheet'
+import { readArea, readFilterColumns } from '../sheet'
 import type { Stylesheet } from '../styles'
 import { tableLook } from './table-looks'
 
@@ -66,6 +66,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
   const styleName = style?.attributes['name']
   const totals = indexOf(totalsRowCount)
   const look = tableLook(styleName, stylesheet) ?? {}
+  const filterColumns = readFilterColumns(child(table, 'autoFilter'))
   const { firstColumnFill, lastColumnFill, ...others } = look
   return {
     range,
@@ -76,6 +77,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
     columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => decodeCellText(column.attributes['name'] ?? '')),
     ...(child(table, 'autoFilter') && { hasFilter: true }),
     ...(child(table, 'autoFilter', 'filterColumn') && { isFiltered: true }),
+    ...(filterColumns.length > 0 && { filterColumns }),
     ...(styleName && { styleName }),
     ...others,
     ...(firstColumnFill && flagAttribute(style, 'showFirstColumn') && { firstColumnFill }),

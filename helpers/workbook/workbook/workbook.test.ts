@@ -80,7 +80,9 @@ test('a formula that many cells share reads in each as its own', async () => {
 
 test('a range tells what touches it, and what belongs to the whole sheet', async () => {
   const after = [
-    '<sheetProtection sheet="1" password="CC1A"/><protectedRanges><protectedRange name="open" sqref="A1 B2"/></protectedRanges><autoFilter ref="A1:B9"/>',
+    '<sheetProtection sheet="1" password="CC1A"/><protectedRanges><protectedRange name="open" sqref="A1 B2"/></protectedRanges>',
+    '<autoFilter ref="A1:B9"><filterColumn colId="0"><filters blank="1"><filter val="Porto"/></filters></filterColumn>',
+    '<filterColumn colId="1"><filters><filter val="1.234,50"/></filters></filterColumn></autoFilter>',
     '<mergeCells><mergeCell ref="A1:B1"/><mergeCell ref="A50:B51"/></mergeCells>',
     '<conditionalFormatting sqref="A1:A9"><cfRule type="dataBar" priority="1"><dataBar><cfvo type="min"/><cfvo type="num" val="9"/><color rgb="FF638EC6"/></dataBar><extLst><ext><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>',
     '<dataValidations><dataValidation type="list" sqref="C1:C9" showDropDown="1"><formula1>"a,b"</formula1></dataValidation></dataValidations>',
@@ -111,6 +113,7 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
     ],
     dataValidations: [{ ranges: [area(2, 0, 2, 0)], formulas: ['Other!A1:A3'] }],
     autoFilter: area(0, 0, 8, 1),
+    filterColumns: [{ colId: 0, values: ['Porto'], blank: true }],
     sheetProtection: { protected: true, hasPassword: true },
     protectedRanges: [{ name: 'open', sqref: 'A1 B2', hasPassword: false }],
     rowBreaks: [5],

@@ -2,7 +2,7 @@
 
 import { z } from 'zod'
 import { LAST_COLUMN, LAST_ROW, LONGEST_COLUMN_NAME } from './limits'
-import { cellAreaSchema, columnIndex, index, nonEmptyText, rowIndex } from './values'
+import { cellAreaSchema, columnIndex, filterColumnStateSchema, index, nonEmptyText, rowIndex } from './values'
 
 /**
  * The most edits of one kind in one save. No real workbook comes near it; a page sends everything at once,
@@ -74,29 +74,6 @@ export const workbookHyperlinkEditSchema = z.strictObject({
   target: z.string().min(1).max(2083).nullable(),
 })
 export type WorkbookHyperlinkEdit = z.infer<typeof workbookHyperlinkEditSchema>
-
-const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
-
-const filterColumnStateSchema = z
-  .strictObject({
-    /** Counted from the first column of the filter's range. */
-    colId: columnIndex,
-    values: z.array(z.string().max(255)).max(10_000).optional(),
-    blank: z.boolean().optional(),
-    customs: z
-      .strictObject({
-        and: z.boolean().optional(),
-        filters: z
-          .array(z.strictObject({ val: z.union([z.string().max(255), z.number()]), operator: customFilterOperatorSchema.optional() }))
-          .min(1)
-          .max(2),
-      })
-      .optional(),
-  })
-  .refine(column => column.values !== undefined || column.blank !== undefined || column.customs !== undefined, {
-    message: 'A filter column needs values, a blank flag, or custom criteria.',
-  })
-export type FilterColumnState = z.infer<typeof filterColumnStateSchema>
 
 /** Null removes the filter; the rows after the first of `visibilityRange` are hidden exactly when listed. */
 export const workbookFilterStateSchema = z.strictObject({

@@ -12,7 +12,7 @@ export {
   ADDABLE_SHAPE_TYPES,
 } from './limits'
 export { PLAIN_STYLE } from './plain-style'
-export { type CellScalar, type CellArea, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
+export { type CellScalar, type CellArea, type FilterColumnState, type RichRun, hexColorSchema, type DrawingAnchor } from './values'
 export { type ChartAxisInfo, type ChartSeries, type ChartInfo, type VisualObject } from './visuals'
 export {
   type BorderEdge,
@@ -70,7 +70,6 @@ export {
   workbookPageSetupStateSchema,
   type WorkbookPageSetupState,
   type WorkbookHyperlinkEdit,
-  type FilterColumnState,
   workbookFilterStateSchema,
   type WorkbookFilterState,
   type WorkbookNoteState,

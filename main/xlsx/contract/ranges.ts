@@ -6,6 +6,7 @@ import {
   cellAreaSchema,
   cellScalarSchema,
   columnIndex,
+  filterColumnStateSchema,
   index,
   nonEmptyText,
   richRunSchema,
@@ -127,6 +128,8 @@ export const workbookRangeResultSchema = z.strictObject({
   hyperlinks: list(z.strictObject({ row: index, column: index, target: z.string() })),
   conditionalRules: list(conditionalRuleSchema),
   autoFilter: cellAreaSchema.nullable(),
+  /** Of that filter, as far as an edit could say the same. */
+  filterColumns: z.array(filterColumnStateSchema).optional(),
   dataValidations: list(dataValidationSchema),
   sheetProtection: z.strictObject({ protected: z.boolean(), hasPassword: z.boolean() }).nullable(),
   /** Each value is the first row, or column, after the break. */
@@ -158,7 +161,7 @@ export type WorkbookSheetRequest = z.infer<typeof workbookSheetRequestSchema>
 const rowSpanSchema = rowRecordSchema.omit({ row: true }).extend({ startRow: rowIndex, endRow: rowIndex })
 export type WorkbookRowSpan = z.infer<typeof rowSpanSchema>
 
-const { autoFilter, sheetProtection, rowBreaks, colBreaks, pageSetup, protectedRanges } = workbookRangeResultSchema.shape
+const { autoFilter, filterColumns, sheetProtection, rowBreaks, colBreaks, pageSetup, protectedRanges } = workbookRangeResultSchema.shape
 
 /** Everything but the cells. */
 export const workbookSheetResultSchema = z.strictObject({
@@ -170,6 +173,7 @@ export const workbookSheetResultSchema = z.strictObject({
   conditionalRules: list(conditionalRuleSchema),
   dataValidations: list(dataValidationSchema),
   autoFilter,
+  filterColumns,
   sheetProtection,
   rowBreaks,
   colBreaks,

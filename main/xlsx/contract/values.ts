@@ -15,6 +15,30 @@ export type CellScalar = z.infer<typeof cellScalarSchema>
 export const cellAreaSchema = z.strictObject({ startRow: index, startColumn: index, endRow: index, endColumn: index })
 export type CellArea = z.infer<typeof cellAreaSchema>
 
+const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
+
+/** What one column of a filter shows. */
+export const filterColumnStateSchema = z
+  .strictObject({
+    /** Counted from the first column of the filter's range. */
+    colId: columnIndex,
+    values: z.array(z.string().max(255)).max(10_000).optional(),
+    blank: z.boolean().optional(),
+    customs: z
+      .strictObject({
+        and: z.boolean().optional(),
+        filters: z
+          .array(z.strictObject({ val: z.union([z.string().max(255), z.number()]), operator: customFilterOperatorSchema.optional() }))
+          .min(1)
+          .max(2),
+      })
+      .optional(),
+  })
+  .refine(column => column.values !== undefined || column.blank !== undefined || column.customs !== undefined, {
+    message: 'A filter column needs values, a blank flag, or custom criteria.',
+  })
+export type FilterColumnState = z.infer<typeof filterColumnStateSchema>
+
 export const richRunSchema = z.strictObject({
   text: z.string(),
   bold: z.boolean(),

@@ -2,7 +2,7 @@
 
 import { z } from 'zod'
 import { SPARKLINE_TYPES } from './limits'
-import { cellAreaSchema, hexColorSchema, index, nonEmptyText } from './values'
+import { cellAreaSchema, filterColumnStateSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { visualObjectSchema } from './visuals'
 
 const borderEdgeSchema = z.strictObject({ style: nonEmptyText, color: z.string().optional() })
@@ -74,6 +74,8 @@ const tableSchema = z.strictObject({
   hasFilter: z.boolean().optional(),
   /** Its filter has conditions. */
   isFiltered: z.boolean().optional(),
+  /** As far as an edit could say the same. */
+  filterColumns: z.array(filterColumnStateSchema).optional(),
   styleName: look,
   headerFill: look,
   headerFontColor: look,

@@ -23,8 +23,8 @@ import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
 import { shapeLook } from '../features/drawings/new-shape'
 import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
-import { filterColumn, toggleFilter } from '../features/filters/filtering'
-import { countHidden, filtersOf } from '../features/filters/filters-now'
+import { filterColumn, toggleFilter, valuesOfColumn } from '../features/filters/filtering'
+import { countHidden, filtersOf, type RowFilter } from '../features/filters/filters-now'
 import { definedNames } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
 import { addPivot, changePivot } from '../features/pivot-tables/place-pivot'
@@ -232,7 +232,7 @@ test('the filter of a table hides its rows for other programs too, and from char
   const saved = await openSheetsEditor(desk, path)
   const { rows } = sheetLines(saved.book, saved.sheet, { digitPx: 7 })
   expect([1, 2, 3, 4, 5].map(row => rows.sizeOf(row) > 0)).toEqual([false, false, true, true, true])
-  const inFile = { table: 'Fees', range: CELLS }
+  const inFile = { table: 'Fees', range: CELLS, storedColumns: [{ colId: 0, values: ['June'], blank: false }] }
   expect(filtersOf(saved.book, saved.sheet)).toEqual([inFile])
   expect(countHidden(saved, inFile)).toBe(2)
   await toggleFilter(saved)
@@ -240,6 +240,35 @@ test('the filter of a table hides its rows for other programs too, and from char
   const shown = await openSheetsEditor(desk, path)
   expect(sheetLines(shown.book, shown.sheet, { digitPx: 7 }).rows.sizeOf(1)).toBeGreaterThan(0)
   expect(filtersOf(shown.book, shown.sheet)).toEqual([])
+})
+
+test('a filter goes on where it was saved, and its conditions follow their columns', async () => {
+  const path = desk.file('reopened.xlsx', await startBook())
+  const editor = await openSheetsEditor(desk, path)
+  editor.select({ active: { row: 0, column: 0 }, ranges: [CELLS] })
+  await toggleFilter(editor)
+  const filterOf = ({ book, sheet }: SheetsEditor): RowFilter => filtersOf(book, sheet)[0]!
+  await filterColumn(editor, filterOf(editor), 0, { colId: 0, values: ['June'] })
+  expect(await valuesOfColumn(editor, filterOf(editor), 2)).toEqual(['7', '35'])
+  await saveSheetsEditor(editor)
+
+  const saved = await openSheetsEditor(desk, path)
+  saved.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }] })
+  await insertSelected(saved, 'columns')
+  expect(await valuesOfColumn(saved, filterOf(saved), 2)).toEqual(['7', '35'])
+  await filterColumn(saved, filterOf(saved), 1, { colId: 1, values: ['Genf'] })
+  await insertSelected(saved, 'columns')
+  saved.select({ active: { row: 0, column: 3 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 3, endColumn: 3 }] })
+  await insertSelected(saved, 'columns')
+  const columns = [
+    { colId: 0, values: ['June'], blank: false },
+    { colId: 2, values: ['Genf'] },
+  ]
+  expect(filterOf(saved).conditions).toMatchObject({ columns })
+  await deleteSelected(saved, 'columns')
+  await saveSheetsEditor(saved)
+  const again = await openSheetsEditor(desk, path)
+  expect(filterOf(again).storedColumns?.map(({ colId }) => colId)).toEqual([0, 1])
 })
 
 test('what is done to filtered rows leaves alone those that nobody sees', async () => {

@@ -10,7 +10,7 @@ import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { englishTruth, localTruth } from '../../formula/local-writing'
-import { filterAt } from '../filters/filters-now'
+import { filterAt, filteredColumns } from '../filters/filters-now'
 import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { SearchedList, valuesWith } from './SearchedList'
 
@@ -43,7 +43,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const filter = filterAt(editor.book, editor.sheet, place)
   const range = filter?.range
   const colId = place.column - (range?.startColumn ?? 0)
-  const old = filter?.conditions?.columns.find(column => column.colId === colId)
+  const old = filter && filteredColumns(filter).find(column => column.colId === colId)
   const [values, setValues] = useState<readonly string[]>()
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [search, setSearch] = useState('')
@@ -51,8 +51,8 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
 
   useEffect(() => {
-    if (!range) return
-    void valuesOfColumn(editor, range, place.column).then(found => {
+    if (!filter) return
+    void valuesOfColumn(editor, filter, colId).then(found => {
       setValues(found)
       const isShown = old && !old.customs ? matcherOf(old) : () => true
       setTicked(new Set(found.filter(value => isShown(value, value))))

@@ -7,7 +7,7 @@ import { CELL_BUTTON_PX } from '../../grid/paint-text'
 import type { Scene } from '../../grid/scene'
 import type { Place } from '../../model/steps'
 import { cellArea, contains } from '../../selection/selection'
-import { filterAt, filtersOf } from '../filters/filters-now'
+import { filterAt, filteredColumns, filtersOf } from '../filters/filters-now'
 import { validationAt } from '../validation/allowed'
 
 export interface CellList {
@@ -62,13 +62,15 @@ export class CellButtons implements Layer {
 
   #buttons(): (CellList & { isActive: boolean })[] {
     const { book, sheet, snapshot } = this.#editor
-    const headers = filtersOf(book, sheet).flatMap(({ range, conditions }) =>
-      Array.from({ length: range.endColumn - range.startColumn + 1 }, (_, colId) => ({
+    const headers = filtersOf(book, sheet).flatMap(filter => {
+      const { range } = filter
+      const columns = filteredColumns(filter)
+      return Array.from({ length: range.endColumn - range.startColumn + 1 }, (_, colId) => ({
         kind: 'filter' as const,
         place: { row: range.startRow, column: range.startColumn + colId },
-        isActive: conditions?.columns.some(column => column.colId === colId) ?? false,
-      })),
-    )
+        isActive: columns.some(column => column.colId === colId),
+      }))
+    })
     const { active } = snapshot.selection
     const rule = validationAt(this.#editor, active)
     const hasChoice = rule?.ruleType === 'list' && !rule.suppressDropdown

@@ -8,7 +8,7 @@ import { selectedList } from '../../editing/selected-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { withFeature } from '../../model/edits/features'
 import type { SheetTable } from '../tables/state'
-import { withConditions, type RowFilter } from './filters-now'
+import { filteredColumns, withConditions, type RowFilter } from './filters-now'
 import type { FilterConditions } from './state'
 import { contains } from '../../selection/selection'
 
@@ -52,8 +52,7 @@ export async function filterColumn(
   state: FilterColumnState | undefined,
 ): Promise<void> {
   const { book, sheet } = editor
-  // The conditions of a file are not known: a new one starts from all rows.
-  const others = (filter.conditions?.columns ?? []).filter(column => column.colId !== colId)
+  const others = otherColumns(filter, colId)
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
   const hiddenRows = await rowsHiddenBy(editor, filter.range, columns)
   editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows }))
@@ -84,14 +83,22 @@ async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: read
   return hidden
 }
 
-/** What the column holds, as filters know it, each text once. "" stands for empty cells. */
-export async function valuesOfColumn(editor: SheetsEditor, range: CellArea, column: number): Promise<string[]> {
+function otherColumns(filter: RowFilter, colId: number): FilterColumnState[] {
+  return filteredColumns(filter).filter(column => column.colId !== colId)
+}
+
+/** What the column holds in the rows that the other columns show, as filters know it, each text once. "" stands for empty cells. */
+export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<string[]> {
   const { book, sheet, calculation } = editor
+  const { range } = filter
+  const column = range.startColumn + colId
+  const hidden = await rowsHiddenBy(editor, range, otherColumns(filter, colId))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
   await calculation.settle([{ sheetId: sheet.id, area }])
   const values = new Map<string, CellScalar>()
   let filled = 0
-  for await (const { cells } of readRows(book, sheet, area)) {
+  for await (const { row, cells } of readRows(book, sheet, area)) {
+    if (hidden.has(sheet.rows.idAt(row))) continue
     const cell = cells[0]?.cell
     const text = cell ? shownText(editor, cell) : ''
     if (text === '') continue
@@ -102,7 +109,7 @@ export async function valuesOfColumn(editor: SheetsEditor, range: CellArea, colu
   const texts = [...values].toSorted(([textA, a], [textB, b]) =>
     typeof a === 'number' && typeof b === 'number' ? a - b : compare(textA, textB),
   )
-  return [...texts.map(([text]) => text), ...(filled < area.endRow - area.startRow + 1 ? [''] : [])]
+  return [...texts.map(([text]) => text), ...(filled + hidden.size < area.endRow - area.startRow + 1 ? [''] : [])]
 }
 
 /** Truth values go by the words that the file's filters have for them. */

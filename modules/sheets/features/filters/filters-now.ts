@@ -1,5 +1,6 @@
 // All filters of a sheet: its own, and one for each table that has buttons in its header cells.
 
+import type { FilterColumnState } from '../../../../main/xlsx/contract'
 import { valueAt } from '../../../../main/xlsx/package'
 import type { Book } from '../../book/book'
 import { withFeature } from '../../model/edits/features'
@@ -18,6 +19,11 @@ export function filtersOf(book: Book, sheet: Sheet): RowFilter[] {
   const own = book.feature(sheet, 'filter')
   const ofTables = book.feature(sheet, 'tables').filter(({ hasFilter, headerRowCount }) => hasFilter && headerRowCount > 0)
   return [...(own ? [own] : []), ...ofTables.flatMap(filterOfTable)]
+}
+
+/** What the columns of a filter show; those of others show everything. */
+export function filteredColumns({ conditions, storedColumns = [] }: RowFilter): readonly FilterColumnState[] {
+  return conditions?.columns ?? storedColumns
 }
 
 /** The one that has a button in this cell. */
@@ -83,6 +89,9 @@ export function withConditions(workbook: Workbook, book: Book, sheet: Sheet, fil
 }
 
 function filterOfTable(table: SheetTable): RowFilter[] {
-  const { name, conditions } = table
-  return name === undefined ? [] : [{ table: name, range: filteredRange(table), ...(conditions && { conditions }) }]
+  const { name, conditions, filterColumns } = table
+  const range = filteredRange(table)
+  return name === undefined
+    ? []
+    : [{ table: name, range, ...(conditions && { conditions }), ...(filterColumns && { storedColumns: filterColumns }) }]
 }

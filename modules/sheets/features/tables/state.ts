@@ -1,7 +1,7 @@
 import type { CellArea, WorkbookTableAdd, WorksheetTable } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
 import type { Follower } from '../../model/steps'
-import type { FilterConditions } from '../filters/state'
+import { columnFollower, conditionsNow, type FilterConditions } from '../filters/state'
 
 export interface SheetTable extends WorksheetTable {
   /** Of a table that no save has written yet. */
@@ -16,9 +16,17 @@ export const TABLES: Feature<readonly SheetTable[]> = {
     tables.flatMap(table => {
       const range = follower.area(table.range)
       if (!range) return []
-      const { columns, added } = table
+      const { columns, added, conditions, filterColumns } = table
       const names = columns && columnsNow(columns, table.range, range, follower)
-      return { ...table, range, columns: names, ...(added && names && { added: { ...added, columnNames: names } }) }
+      const filteredNow = columnFollower(table.range, range, follower)
+      return {
+        ...table,
+        range,
+        columns: names,
+        ...(added && names && { added: { ...added, columnNames: names } }),
+        ...(conditions && { conditions: conditionsNow(conditions, filteredNow) }),
+        ...(filterColumns && { filterColumns: filteredNow(filterColumns) }),
+      }
     }),
   save(tables, _, sheetId, { tableAdditions }) {
     for (const { added, range } of tables) if (added) tableAdditions.push({ sheetId, area: range, ...added })
