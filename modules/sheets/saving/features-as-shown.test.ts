@@ -254,12 +254,12 @@ test('a filter goes on where it was saved, and its conditions follow their colum
 
   const saved = await openSheetsEditor(desk, path)
   saved.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }] })
-  await insertSelected(saved, 'columns')
+  insertSelected(saved, 'columns')
   expect(await valuesOfColumn(saved, filterOf(saved), 2)).toEqual(['7', '35'])
   await filterColumn(saved, filterOf(saved), 1, { colId: 1, values: ['Genf'] })
-  await insertSelected(saved, 'columns')
+  insertSelected(saved, 'columns')
   saved.select({ active: { row: 0, column: 3 }, ranges: [{ startRow: 0, endRow: 0, startColumn: 3, endColumn: 3 }] })
-  await insertSelected(saved, 'columns')
+  insertSelected(saved, 'columns')
   const columns = [
     { colId: 0, values: ['June'], blank: false },
     { colId: 2, values: ['Genf'] },
