@@ -55,6 +55,20 @@ test('slide numbers follow the place of the slide', async () => {
   expect([await shown(), await shown(12)]).toEqual(['‹#›', '12'])
 })
 
+test('dates that follow the calendar show the day on which the slide is shown, in the language of the text', async () => {
+  const today = { date: new Date(2027, 4, 3), language: 'pt-PT' }
+  for (const [field, properties, text] of [
+    ['datetime1', '', '03/05/2027'],
+    ['datetimeFigureOut', 'lang="en-US"', '5/3/2027'],
+    ['datetime4', 'lang="de-DE"', '3. Mai 2027'],
+    ['other', '', 'old'],
+  ]) {
+    const date = `<a:p><a:fld id="{0}" type="${field}"><a:rPr ${properties}/><a:t>old</a:t></a:fld></a:p>`
+    const { nodes } = await renderedSlide(shape(xfrm(0, 0, 900, 50), date), { today })
+    expect((nodes[0] as ShapeNode).text!.lines.flatMap(({ runs }) => runs.map(run => run.text)).join('')).toBe(text)
+  }
+})
+
 test('elements that have not changed keep their nodes, unless they show something of the slide', async () => {
   const paper = shape(xfrm(0, 0, 1280, 720) + `<a:prstGeom prst="rect"/>${solid('FFFFFF')}`)
   const window = shape(xfrm(0, 0, 9, 9), '', 4).replace('<p:sp>', '<p:sp useBgFill="1">')

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp } from '../../../main/slides/host/channels'
+import type { SlidesDesk } from '../view/desk'
 import { DeckEditor } from './deck-editor'
+import { replaceSelectedPicture } from './media'
 import { addSection } from './slide-edits'
 
 test('a new slide does not look like one that is gone, whose id it got', async () => {
@@ -77,4 +79,36 @@ test('the first section of a deck gives the slides before it one with a name in 
       { op: 'addSection', atSlideIndex: 1, name: 'Nova secção' },
     ],
   ])
+})
+
+test('a picture covers the place of the one before it, but for one of quite another shape, such as a logo', async () => {
+  const box = { x: 0, y: 0, w: 400, h: 300, rotationDeg: 0 }
+  const node = { id: 'r_1', type: 'picture', sourceId: 'pic', durableId: 'e_1', box }
+  const slide = { widthPx: 1000, heightPx: 500, scale: 1, nodes: [node] }
+  let ops: readonly EditOp[] = []
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: () => () => undefined,
+    readSlides: async ids => ids.map(id => ({ id, version: 1, slide: slide as never })),
+    edit: async script => {
+      ops = [...ops, ...script.ops]
+      return { applied: true }
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, { size: { cx: 1000, cy: 500 }, slides: [{ id: 's_1', version: 1 }] } as DeckState)
+  await expect.poll(() => editor.shown).toBeDefined()
+  editor.select(['e_1'])
+  for (const [width, height, places] of [
+    [16, 9, []],
+    [500, 100, [{ x: 0, y: 110, cx: 400, cy: 80 }]],
+  ] as const) {
+    ops = []
+    const head = Buffer.alloc(24)
+    head.write('89504e470d0a1a0a0000000d49484452', 'hex')
+    head.writeUInt32BE(width, 16)
+    head.writeUInt32BE(height, 20)
+    await replaceSelectedPicture({ editor } as SlidesDesk, { name: 'logo', ext: 'png', bytes: head })
+    expect(ops.map(({ op }) => op)).toEqual([...places.map(() => 'setTransform'), 'replacePicture'])
+    expect(ops.slice(0, -1).map(op => op.box)).toEqual(places)
+  }
 })

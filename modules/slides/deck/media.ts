@@ -1,12 +1,19 @@
 // Pictures, films, sounds and models.
 
 import { errorText } from '../../../common'
+import { pictureSize } from '../../../main/office-graphics/pictures'
+import type { PickedPicture } from '../../../main/slides/host/channels'
 import { dataUrlOf, keptPicture } from '../../shared'
 import type { SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
 import { insertInMiddle } from './inserting'
+import { boxOnSlide, type FoundNode } from './nodes'
+import { placingOps, type Placed } from './scripts'
+import { editSelected } from './selected'
 
 const PICTURE_SHARE = 0.6
+/** Of a new picture that takes the place of another. Much of a logo must not be missing. */
+const MOST_CUT_OFF = 0.3
 const RECORDINGS = { video: { w: 768, h: 432 }, audio: { w: 307, h: 65 } }
 
 /** As large as it is, unless that is too much for the slide. */
@@ -24,6 +31,26 @@ export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void>
     ext: pictureExtension(picture),
     offset,
   }))
+}
+
+/** The new picture covers the place of the old one. One of quite another shape is shown whole within it. */
+export async function replaceSelectedPicture({ editor }: SlidesDesk, { bytes, ext }: PickedPicture): Promise<void> {
+  const step = editor.newStep()
+  const size = pictureSize(bytes)
+  const smaller = size ? editor.selection.flatMap(found => placedWhole(found, size) ?? []) : []
+  if (smaller.length > 0) await editor.editShown(shown => placingOps(editor, shown, smaller), step)
+  await editSelected(editor, { op: 'replacePicture', bytes, ext }, step)
+}
+
+/** Nothing for pictures that fill their box well, or have an outline of their own. */
+function placedWhole(found: FoundNode, { width, height }: { width: number; height: number }): Placed | undefined {
+  const box = boxOnSlide(found)
+  const [across, down] = [box.w / width, box.h / height]
+  const factor = Math.min(across, down)
+  const cutOff = 1 - factor / Math.max(across, down)
+  if (cutOff <= MOST_CUT_OFF || (found.node.type === 'picture' && found.node.clip)) return undefined
+  const [w, h] = [width * factor, height * factor]
+  return { found, box: { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h } }
 }
 
 export function pictureExtension({ type }: Blob): string {

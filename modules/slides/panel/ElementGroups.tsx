@@ -5,6 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Field, IconButton, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { canCrop, startCrop } from '../canvas/cropping'
+import { replaceSelectedPicture } from '../deck/media'
 import { nameOf, type FoundNode } from '../deck/nodes'
 import { editSelected } from '../deck/selected'
 import { useAnswer } from '../deck/use-answer'
@@ -15,13 +16,15 @@ import { linking } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
 import type { PictureNode } from '../../../main/slides/render/channels'
 
-export function PictureGroup({ desk, node }: { desk: SlidesDesk; node: PictureNode }) {
+export function PictureGroup({ desk, node, isOnLayouts }: { desk: SlidesDesk; node: PictureNode; isOnLayouts: boolean }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor } = desk
   const replace = async (): Promise<void> => {
     const picture = await api.pickPicture()
-    if (picture) await editSelected(editor, { op: 'replacePicture', bytes: picture.bytes, ext: picture.ext })
+    if (picture) await replaceSelectedPicture(desk, picture)
   }
+  const replaceButton = <Button onClick={() => void replace()}>{t('replace')}…</Button>
+  if (isOnLayouts) return <PanelGroup title={t('picture')}>{replaceButton}</PanelGroup>
   return (
     <PanelGroup title={t('picture')}>
       <PanelRow>
@@ -35,7 +38,7 @@ export function PictureGroup({ desk, node }: { desk: SlidesDesk; node: PictureNo
             onApply={percent => void editSelected(editor, { op: 'setPictureOpacity', opacity: percent / 100 })}
           />
         </Field>
-        <Button onClick={() => void replace()}>{t('replace')}…</Button>
+        {replaceButton}
       </PanelRow>
       {canCrop(node) && (
         <Button onClick={() => startCrop(desk, node)}>

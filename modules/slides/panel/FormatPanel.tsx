@@ -62,7 +62,9 @@ export function FormatPanel({ desk, commands, onClose }: FormatPanelProps) {
           </div>
           {single?.node.type === 'chart' && <ChartGroups desk={desk} node={single.node} />}
           {single?.node.type === 'table' && <TableGroup desk={desk} />}
-          {single?.node.type === 'picture' && <PictureGroup desk={desk} node={single.node} />}
+          {selection.length === 1 && first.node.type === 'picture' && !first.group && (
+            <PictureGroup desk={desk} node={first.node} isOnLayouts={isOnLayouts} />
+          )}
           {single && isInColumns(single) && <ColumnText key={nameOf(single.node)} desk={desk} found={single} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isDrawn(node)) && <OutlineGroup desk={desk} selection={selection} />}

@@ -198,6 +198,16 @@ test('a picture is cropped, faded and replaced, and its old file goes', async ()
   expect((await editDeck(added.opened, wrong)).refusal).toMatch(/is not a picture or the format "\.svg" is unsupported\.$/)
 })
 
+test('a logo on a layout is replaced on all of its slides', async () => {
+  const logo =
+    '<p:pic><p:nvPicPr><p:cNvPr id="7" name="Logo"/></p:nvPicPr><p:blipFill><a:blip r:embed="rId9"/></p:blipFill><p:spPr/></p:pic>'
+  const layout = { shapes: logo, rels: [{ kind: 'image', id: 'rId9', target: '../media/logo.png' }] }
+  const target = { part: 'ppt/slideLayouts/slideLayout1.xml', el: 'e_7' }
+  const { opened } = await editDeck({ slides: ['', ''], layout }, { op: 'replacePicture', target, bytes: PNG, ext: 'png' })
+  const shown = opened.deck.slides.map(({ decorations }) => decorations?.map(el => el.type === 'picture' && el.mediaRef))
+  expect(shown).toEqual([['ppt/media/image1.png'], ['ppt/media/image1.png']])
+})
+
 test('new elements stand above the others and are known by the ids that the script answers', async () => {
   const offset = { x: 0, y: 0, cx: 900, cy: 600 }
   const to0 = { target: { slide: 0 }, offset }

@@ -66,7 +66,8 @@ export const addPicture: Operation = (op, ctx) => {
 }
 
 export const replacePicture: Operation = (op, ctx) => {
-  const { slide, el } = resolveElement(ctx, op)
+  // Logos mostly stand on layouts.
+  const { slide, el } = resolveElement(ctx, op, { allowPart: true })
   const bytes = takeBytes(op, op, 'bytes')
   const { ext } = op
   needs(op, isText(ext), '"ext": the image extension.')

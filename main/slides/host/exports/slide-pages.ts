@@ -2,7 +2,7 @@
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../../../modules/slides/painting'
-import { bytes, list } from '../../../../common'
+import { bytes, getUiLang, list, textLocale } from '../../../../common'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
@@ -37,6 +37,7 @@ export async function slidePages(
       metrics: context.fonts.getFontMetrics(),
       media,
       slideNo: index + 1,
+      today: { date: new Date(), language: textLocale(getUiLang()) },
     })
     drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
   }

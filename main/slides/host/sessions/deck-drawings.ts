@@ -1,5 +1,6 @@
 // The slides of a deck as its pages were given them. What nobody changed is not laid out again.
 
+import { getUiLang, textLocale } from '../../../../common'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { parseSlideFromArchive } from '../../../pptx'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type SlideElement } from '../../../pptx/model'
@@ -63,6 +64,7 @@ export class DeckDrawings {
       fitWidthPx: widthPx,
       metrics,
       media: path => this.addressOf(path, source.path),
+      today: { date: new Date(), language: textLocale(getUiLang()) },
       ...(index >= 0 && { slideNo: index + 1 }),
       ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
     })

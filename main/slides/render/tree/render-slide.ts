@@ -6,17 +6,16 @@ import { isBackgroundLikeElement } from '../../../pptx/writer'
 import type { RenderNode, RenderSlide } from '../channels'
 import { resolveFill, type MediaResolver } from '../paints'
 import { makeViewport } from '../placing'
+import { withChildren, withFields, type FieldValues } from './fields'
 import { buildNode } from './nodes'
 
-export interface RenderSlideOptions {
+export interface RenderSlideOptions extends FieldValues {
   /** The slide is as wide as this many pixels. */
   fitWidthPx: number
   /** An estimate serves where there is none. */
   metrics?: TextMetrics
   /** Asked once for every picture and image fill. */
   media?: MediaResolver
-  /** From 1; without it, slide numbers stay as they were read. */
-  slideNo?: number
   /**
    * The same slide as it was rendered before, in the same size, and the ids of the elements that have changed since. The nodes of all
    * others are taken over, so that a typed letter costs no more than its own text.
@@ -26,12 +25,11 @@ export interface RenderSlideOptions {
 
 /** Also shows layouts and masters that were read as slides. */
 export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderSlideOptions): RenderSlide {
-  const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo, previous } = options
+  const { fitWidthPx, metrics = new HeuristicMetrics(), media, previous } = options
   const vp = makeViewport(size, fitWidthPx)
   const known = new Map(previous?.slide.nodes.map(node => [node.sourceId, node]))
   const build = (element: SlideElement): RenderNode | undefined => {
-    const numbered = slideNo === undefined ? element : withSlideNum(element, String(slideNo))
-    const shown = withBackgroundFill(numbered, slide.background)
+    const shown = withBackgroundFill(withFields(element, options), slide.background)
     // What shows something of the slide may look otherwise, though it has not changed itself.
     const isSame = shown === element && !previous?.changed.has(element.id)
     return (isSame ? known.get(element.id) : undefined) ?? buildNode(shown, { vp, metrics, media })
@@ -61,26 +59,9 @@ function asBackground(node: RenderNode, isBackground: boolean): RenderNode {
   return isBackground ? { ...node, background: true } : (plain as RenderNode)
 }
 
-/** The element itself where it shows that number already. */
-function withSlideNum(element: SlideElement, number: string): SlideElement {
-  if (element.type === 'group') return withChildren(element, child => withSlideNum(child, number))
-  if (element.type !== 'text' && element.type !== 'shape') return element
-  const isOutdated = ({ field, text }: { field?: string; text: string }): boolean => field === 'slidenum' && text !== number
-  if (!element.text?.paragraphs.some(({ runs }) => runs.some(isOutdated))) return element
-  const paragraphs = element.text.paragraphs.map(paragraph => {
-    return { ...paragraph, runs: paragraph.runs.map(run => (isOutdated(run) ? { ...run, text: number } : run)) }
-  })
-  return { ...element, text: { ...element.text, paragraphs } }
-}
-
 /** Some shapes show the slide's background, whatever lies between. */
 function withBackgroundFill(element: SlideElement, background: Fill | undefined): SlideElement {
   if (element.type === 'group') return withChildren(element, child => withBackgroundFill(child, background))
   const isShape = element.type === 'text' || element.type === 'shape'
   return isShape && element.useBgFill && background ? { ...element, fill: background } : element
-}
-
-function withChildren(group: Extract<SlideElement, { type: 'group' }>, change: (child: SlideElement) => SlideElement): SlideElement {
-  const children = group.children.map(change)
-  return children.every((child, index) => child === group.children[index]) ? group : { ...group, children }
 }
