@@ -14,7 +14,7 @@ import {
   type TableRect,
 } from 'prosemirror-tables'
 import type { BorderLine, ParagraphFormat, RevisionRecord } from '../../../main/docx'
-import type { TableFields } from '../look/table-css'
+import { CELL_MARGIN, type TableFields } from '../look/table-css'
 import { withBlock } from './insert-block'
 import { takingOut } from './tracking/tracked-tables'
 
@@ -23,10 +23,8 @@ export const LINE = { style: 'single', szEighths: 4 }
 export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
 /** The text of new cells stands in their middle, whatever the document wants between paragraphs. */
-const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
+export const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
 const LEAST_COLUMN = 200
-/** The file counts to the text of the first cell. */
-const CELL_MARGIN = 108
 
 /** From `indentTwips` to the end of the line. The cursor goes into the first cell. */
 export function insertTable(rows: number, columns: number, lineTwips: number, indentTwips = 0): Command {
@@ -37,6 +35,7 @@ export function insertTable(rows: number, columns: number, lineTwips: number, in
       const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph', { format: CELL_TEXT })])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
       const widths = Array.from({ length: columns }, () => Math.floor((lineTwips - indentTwips) / columns))
+      // The file counts to the text of the first cell.
       const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + CELL_MARGIN, isFixedLayout: true } satisfies TableFields
       const table = schema.node('table', { columns: widths, model }, Array.from({ length: rows }, row))
       const { tr, at } = withBlock(state, table)

@@ -1,7 +1,7 @@
 // Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
 
 import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
-import { Plugin, type EditorState } from 'prosemirror-state'
+import { Plugin, Selection, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
 import type { BlockMarkers } from '../../layout/numbers/list-numbers'
@@ -75,7 +75,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         return html === '' && pasteFiles(view, event.clipboardData?.files)
       },
       handleDrop(view, event, _, isMoved) {
-        return !isMoved && pasteFiles(view, event.dataTransfer?.files)
+        return !isMoved && pasteFiles(view, event.dataTransfer?.files, event)
       },
     },
   })
@@ -130,9 +130,13 @@ function withFirstLook(slice: Slice, { selection }: EditorState, isOwn: boolean)
   return isEmptyLine && hasLook && isWhole && slice.openStart > 0 ? new Slice(slice.content, 0, childCount > 1 ? slice.openEnd : 0) : slice
 }
 
-function pasteFiles(view: EditorView, files: FileList | undefined): boolean {
+/** Below the cursor, which goes to where they were dropped. */
+function pasteFiles(view: EditorView, files: FileList | undefined, dropped?: MouseEvent): boolean {
   const pictures = [...(files ?? [])].filter(file => /^image\/(?:png|jpeg|gif)$/.test(file.type))
   if (pictures.length === 0) return false
+  const place = dropped && view.posAtCoords({ left: dropped.clientX, top: dropped.clientY })
+  if (place) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place.pos))))
+  if (dropped) view.focus()
   void insertPictures(view, pictures)
   return true
 }

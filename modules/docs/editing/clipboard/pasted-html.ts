@@ -3,8 +3,9 @@
 
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { isPasted, pastedAddress, pastedLook } from '../../../shared'
+import { CELL_MARGIN } from '../../look/table-css'
 import type { ListSort } from '../lists'
-import { TABLE_BORDERS } from '../tables'
+import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text, and that at the cursor if it is one. */
@@ -162,12 +163,12 @@ class Reader {
     this.#open(to, { format, ...place }).append(wrapped)
   }
 
-  #open(to: HTMLElement, { list, align, heading, own }: Place): HTMLElement {
+  #open(to: HTMLElement, { list, align, heading, own, isInTable }: Place): HTMLElement {
     if (this.#paragraph) return this.#paragraph
     const attrs = {
       styleId: own?.styleId ?? ((heading && this.#target.headingStyle(heading)) || null),
       list: own?.list ?? (list ? { numId: list.numId ?? this.#target.listOf(list.sort), ilvl: list.ilvl } : null),
-      format: align && align !== 'left' ? { align } : {},
+      format: { ...(isInTable && !own && CELL_TEXT), ...(align && align !== 'left' && { align }) },
     }
     this.#paragraph = this.#make('p', attrs)
     to.append(this.#paragraph)
@@ -191,7 +192,7 @@ class Reader {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
-        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS } }
+        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS, indentTwips: CELL_MARGIN } }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')
@@ -205,7 +206,7 @@ class Reader {
               isInTable: true,
             }),
           )
-          if (!cellCopy.hasChildNodes()) cellCopy.append(this.#make('p'))
+          if (!cellCopy.hasChildNodes()) cellCopy.append(this.#make('p', { format: CELL_TEXT }))
           rowCopy.append(cellCopy)
         }
         copy.append(rowCopy)
