@@ -3,11 +3,13 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Selection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { HeaderReference, StoryKey } from '../../../main/docx'
+import type { HeaderReference, StoryKey, TabStop } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
+import { textWidth } from '../layout/geometry'
 import { allowPart } from '../layout/live-story'
 import type { PageFrame } from '../layout/next-frame'
-import type { Sections } from '../layout/sections'
+import type { SectionPart, Sections } from '../layout/sections'
+import { TWIPS_PER_PX } from '../look/lengths'
 import { contentOf } from '../model/runs'
 import { allStories, bodyOf, isInHeader, storyAt, storyOf } from '../model/stories'
 import { styleNamed } from '../model/styles'
@@ -31,7 +33,8 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   let key = sections.header(`${kind}s`, part, pageOfSection, number)
   if (!key || !storyOf(tr.doc, key)) {
     const style = styleNamed(styles, kind)
-    key = addHeader(tr, view.state.schema.node('paragraph', { styleId: style?.styleId ?? null }))
+    const look = style ? { styleId: style.styleId } : { format: { tabStops: edgeStops(part) } }
+    key = addHeader(tr, view.state.schema.node('paragraph', look))
     // Later sections show what the first one has.
     const type = sections.headerType(part, pageOfSection, number)
     setReference(tr, { kind, type, lastBlockIndex: sections.atPlace(bodyOf(view.state.doc), 0).section.lastBlockIndex, story: key })
@@ -41,6 +44,15 @@ export function enterHeader(view: EditorView, place: HeaderPlace, sections: Sect
   view.dispatch(allowPart(tr.setSelection(end), page).scrollIntoView())
   if (point) pressInStory(view, point)
   view.focus()
+}
+
+/** As styles of headers have them: one tab leads to the middle of the line, the next to its end. */
+function edgeStops({ box }: SectionPart): TabStop[] {
+  const widthTwips = Math.round(textWidth(box) * TWIPS_PER_PX)
+  return [
+    { pos: Math.round(widthTwips / 2), val: 'center' },
+    { pos: widthTwips, val: 'right' },
+  ]
 }
 
 /** The cursor to the letter at this point, now that the story lies there. */

@@ -88,6 +88,8 @@ function formatsAt(ilvl: number): NumberFormat[] {
     { numFmt: 'decimal', lvlText: `${own}.` },
     ...(ilvl > 0 ? [{ numFmt: 'decimal', lvlText: whole }] : [{ numFmt: 'decimal', lvlText: own }]),
     { numFmt: 'decimal', lvlText: `(${own})` },
+    // As courts of Portugal and Spain want allegations.
+    { numFmt: 'decimal', lvlText: `${own}.º` },
     { numFmt: 'lowerLetter', lvlText: `(${own})` },
     { numFmt: 'lowerLetter', lvlText: `${own})` },
     { numFmt: 'upperLetter', lvlText: `${own}.` },

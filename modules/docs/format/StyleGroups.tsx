@@ -75,7 +75,7 @@ function NewStyle({ editor }: { editor: DocsEditor }) {
         </Button>
       }
     >
-      {close => <NewStyleForm onMake={name => (close(), void makeStyle(editor, name))} />}
+      {close => <NewStyleForm onMake={name => (close(), void makeStyle(editor, name).then(() => editor.focus()))} />}
     </PopoverButton>
   )
 }

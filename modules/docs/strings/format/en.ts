@@ -104,7 +104,7 @@ export const WORDS = {
   deleteInk: 'Delete drawings',
   personalData: 'Names of authors and editors',
   removeNames: 'Remove names',
-  goesWithSave: 'Removed with the next save',
+  goesWithSave: 'Removed on saving',
   removeNamesAlways: 'Remove names at every save',
 
   severalInPdf: 'Several documents in one PDF',
