@@ -115,6 +115,43 @@ test('a command is undone alone, however fast somebody writes before and after i
   await expect.poll(() => written.count()).toBe(0)
 })
 
+test('who writes without a rest takes back a paragraph at a time', async () => {
+  const page = await program.page('docs')
+  await page.locator('.text p', { hasText: 'The lessee' }).click()
+  await program.press('End', 'Enter')
+  await program.insert('Interest')
+  await program.press('Enter')
+  await program.insert('Costs')
+  await program.press('Control+z')
+  await inText(page, 'Costs').waitFor({ state: 'detached' })
+  expect(await inText(page, 'Interest').count()).toBe(1)
+  const afterUndo = async (): Promise<number> => {
+    await program.press('Control+z')
+    return inText(page, 'Interest').count()
+  }
+  await expect.poll(afterUndo).toBe(0)
+})
+
+test('a narrow window cuts the edges of the paper, and no lines; of longer ones it shows the end with the cursor', async () => {
+  const page = await program.page('docs')
+  const { window } = program
+  const size = window.viewportSize() ?? (await window.evaluate(() => ({ width: innerWidth, height: innerHeight })))
+  const seen = (selector: string): Promise<number[]> =>
+    page.evaluate(name => {
+      const canvas = document.querySelector('.docs-canvas')!.getBoundingClientRect()
+      const { left, right } = document.querySelector(name)!.getBoundingClientRect()
+      return [left - canvas.left, canvas.right - right]
+    }, selector)
+  await window.setViewportSize({ ...size, width: 680 })
+  await expect.poll(async () => Math.min(...(await seen('.text')))).toBeGreaterThan(0)
+  await program.press('Control+=', 'Control+=', 'Control+=', 'Control+=', 'Control+End')
+  await program.press('Control+f')
+  await program.insert('900')
+  await expect.poll(async () => Math.min(...(await seen('.found')))).toBeGreaterThan(0)
+  await program.press('Escape', 'Control+0')
+  await window.setViewportSize(size)
+})
+
 test('letters that are composed, as with an accent, take the place of selected words while changes are tracked', async () => {
   const page = await program.page('docs')
   const browser = await program.window.context().newCDPSession(page)

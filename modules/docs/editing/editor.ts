@@ -210,6 +210,8 @@ export class DocsEditor {
         handleDOMEvents: {
           keydown: (view, event) => {
             trustCursor(view)
+            // Who writes without a rest takes back a paragraph, and not all of them.
+            if (event.key === 'Enter') this.#beginsStep = true
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
           },
           beforeinput: () => paged?.bringSelectionNear(),

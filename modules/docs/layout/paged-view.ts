@@ -22,6 +22,7 @@ import { settleGaps } from './page-gaps'
 import { PageLayout } from './page-layout'
 import { pageAt, type PageStart, startOfPlace, textOfPages } from './page-places'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
+import { showMiddle } from './paper-middle'
 import { Papers } from './papers'
 import { PlacedPages } from './placed-pages'
 import { RowHeadings } from './tables/row-headings'
@@ -108,6 +109,9 @@ export class PagedView {
   #waiting: (() => void)[] = []
   /** Known also when the canvas is gone. */
   #scrolledTo = 0
+  readonly #endMiddle: () => void
+  /** At the top of what is seen, by a bar over the text. */
+  coveredPx = 0
   readonly #onScroll = (): void => {
     this.#scrolledTo = this.#book.canvas.scrollTop
     this.#lookAround()
@@ -125,6 +129,7 @@ export class PagedView {
     this.#papers = new Papers(view, book.papers, sections, stories)
     this.#measureAnew()
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
+    this.#endMiddle = showMiddle(book.canvas, book.size)
     // The first pages are there before anything is painted; the others follow in slices.
     this.#layOut(2)
     this.#show()
@@ -272,9 +277,10 @@ export class PagedView {
   scrollToSelection(): void {
     const { canvas } = this.#book
     const { state } = this.#view
-    const { top, bottom } = this.#view.coordsAtPos(state.selection.head)
+    const { top, bottom, left } = this.#view.coordsAtPos(state.selection.head)
     const seen = canvas.getBoundingClientRect()
-    const [above, below] = [seen.top + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
+    this.#scrollAcross(left, seen.left + canvas.clientLeft)
+    const [above, below] = [seen.top + this.coveredPx + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
     if (above <= 0 && below <= 0) return
     const fromStart = canvas.scrollTop + top - seen.top
     // Near the start of the document its very top is shown, with the letterhead.
@@ -282,6 +288,19 @@ export class PagedView {
     // What lies far away is shown with the text around it; the next line moves no more than it must.
     else if (Math.max(above, below) > FAR_PX) canvas.scrollTop = fromStart - seen.height / 3
     else canvas.scrollTop += above > 0 ? -above : below
+  }
+
+  /** Where lines are wider than the window it shows their one end or the other, and does not move with each letter. */
+  #scrollAcross(cursor: number, seenFrom: number): void {
+    const { canvas } = this.#book
+    const text = this.#view.dom.getBoundingClientRect()
+    const seenTo = seenFrom + canvas.clientWidth
+    const margin = text.left >= seenFrom && text.right <= seenTo ? 0 : SCROLL_MARGIN_PX
+    const [start, end] = [seenFrom + margin, seenTo - margin]
+    if (cursor >= start && cursor <= end) return
+    const wanted = cursor < start ? text.left - start : text.right - end
+    const isThere = cursor - wanted >= start && cursor - wanted <= end
+    canvas.scrollLeft += isThere ? wanted : cursor - (start + end) / 2
   }
 
   /** By what is seen of the text, but for a line or two. Answers how far it could not go, in pixels. */
@@ -354,6 +373,7 @@ export class PagedView {
   destroy(): void {
     clearTimeout(this.#timer)
     this.#book.canvas.removeEventListener('scroll', this.#onScroll)
+    this.#endMiddle()
     this.#book.papers.replaceChildren()
   }
 

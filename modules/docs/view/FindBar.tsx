@@ -1,16 +1,24 @@
 // Find and replace in the document.
 
 import type { Command } from 'prosemirror-state'
-import { useCallback, useEffect } from 'react'
+import { useCallback, useEffect, useLayoutEffect } from 'react'
 import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { find, findNext, findState, replaceAllFound, replaceFound } from '../editing/find'
+
+/** With its distance from the toolbar. */
+const BAR_PX = 136
 
 export function FindBar({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const matches = useStore(editor, ({ state }) => {
     const { matches: found, current } = findState(state)
     return { total: found.length, current: current + 1 }
   })
+  // Before the first search: a match under the bar would not be seen.
+  useLayoutEffect(() => {
+    editor.paged.coveredPx = BAR_PX
+    return () => void (editor.paged.coveredPx = 0)
+  }, [editor])
   const run = (command: Command): void => void editor.run(command)
   const onQuery = useCallback((query: FindQuery) => void editor.run(find(query)), [editor])
   useEffect(() => () => void editor.run(find(null)), [editor])
