@@ -20,7 +20,7 @@ beforeAll(async () => {
   const heading = (text: string): string => `<w:p><w:pPr><w:pStyle w:val="Heading1"/></w:pPr>${run(text)}</w:p>`
   const changed =
     `<w:del w:id="1" w:author="Ines Calder">${run('100', 'delText')}</w:del><w:ins w:id="2" w:author="Ines Calder">${run('150')}</w:ins>` +
-    `${run(' per cent of the price ')}<w:ins w:id="3" w:author="Tom Hale">${run('payable')}</w:ins>`
+    `${run(' per cent of the price ')}<w:ins w:id="3" w:author="Tom Hale">${run('payable in cash')}</w:ins>`
   const body = `<w:p>${run('Agreement')}</w:p>${heading('Supply')}<w:p>${run('Not more than ')}${changed}</w:p><w:p><w:r><w:br w:type="page"/></w:r></w:p>${heading('Liability')}`
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles'
   const styles = `<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Heading1"><w:name w:val="heading 1"/></w:style></w:styles>`
@@ -75,7 +75,7 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
   await page.getByText('1 of 2', { exact: true }).waitFor()
   await page.locator('.review-card').getByText('Changed 100 to 150').waitFor()
   await program.press('Control+Shift+Enter')
-  await page.locator('.review-card').getByText('Added “payable”').waitFor()
+  await page.locator('.review-card').getByText('Added “payable in cash”').waitFor()
   await program.press('Control+Shift+M')
   await program.type('By whom?')
   await program.press('Control+Enter')
@@ -85,6 +85,48 @@ test('a decision goes on to the next change, and a comment is sent by keyboard a
   expect(xml).not.toContain('100')
   expect(xml).toMatch(/150.*<w:ins [^>]*Tom Hale/s)
   expect(xml).toContain('<w:commentReference')
+})
+
+test('the buttons of a change decide on all of it, also when a word of it is selected', async () => {
+  await inText(page, 'payable in cash').dblclick()
+  await page.locator('.review-card').getByRole('button', { name: 'Accept' }).click()
+  expect(await savedXml()).not.toContain('<w:ins ')
+})
+
+test('in a new header two tabs lead to the end of the line', async () => {
+  await insert('Header')
+  await program.press('Tab', 'Tab')
+  await program.type('No. 12')
+  const gap = (): Promise<number> =>
+    page.locator('.text .story p').evaluate(line => {
+      const words = document.createRange()
+      words.selectNodeContents(line.lastChild!)
+      return Math.abs(line.getBoundingClientRect().right - words.getBoundingClientRect().right)
+    })
+  await expect.poll(gap).toBeLessThan(2)
+  await program.press('Escape')
+})
+
+test('a picture goes to where it is dropped, and not to the cursor', async () => {
+  await inText(page, 'Agreement').click()
+  await inText(page, 'Not more than')
+    .first()
+    .evaluate(async line => {
+      const canvas = new OffscreenCanvas(20, 10)
+      canvas.getContext('2d')
+      const blob = await canvas.convertToBlob()
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([blob], 'seal.png', { type: 'image/png' }))
+      const { left, top } = line.getBoundingClientRect()
+      const place = { clientX: left + 5, clientY: top + 5 }
+      line.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true, ...place }))
+    })
+  const shown = (): Promise<string | undefined> =>
+    page
+      .locator('.text figure, .text img')
+      .first()
+      .evaluate(picture => picture.closest('.text > *')?.previousElementSibling?.textContent ?? '')
+  await expect.poll(shown).toContain('Not more than')
 })
 
 test('a stroke of the pointer is saved with its paragraph, which can still be written in', async () => {

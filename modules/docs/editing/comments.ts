@@ -105,9 +105,11 @@ export function withoutComments(slice: Slice, doc: Node): Slice {
   return there.size > 0 ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice
 }
 
+/** Of the person: many write their firm behind it, as in "Ines Calder (Hale LLP)". */
 export function initialsOf(name: string): string {
-  const letters = name.split(/\s+/).map(([letter = '']) => letter)
-  return letters.join('').slice(0, MOST_INITIALS)
+  const [person = name] = name.split(/ [([]/)
+  const letters = person.match(/(?<!\S)[\p{L}\p{N}]/gu) ?? []
+  return letters.slice(0, MOST_INITIALS).join('')
 }
 
 function newComment(text: string, comments: readonly CommentRecord[], { author, date }: RevisionInfo): CommentRecord {

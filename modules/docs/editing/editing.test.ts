@@ -10,7 +10,7 @@ import { ListNumbers } from '../layout/numbers/list-numbers'
 import { entriesOf, type CommentEntry } from '../review/entries'
 import { clipboardPlugin } from './clipboard/clipboard'
 import { copiedText, plainText } from './clipboard/copied-text'
-import { addComment, answerComment, commentsOf, deleteComment, withoutComments } from './comments'
+import { addComment, answerComment, commentsOf, deleteComment, initialsOf, withoutComments } from './comments'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesidePicture } from './input/keys'
@@ -448,6 +448,11 @@ test('comments are answered and go with their answers', () => {
   const slice = answered.doc.slice(1, 4)
   const commented = (doc: EditorState['doc']): boolean => withoutComments(slice, doc).content.firstChild!.marks.length > 0
   expect([commented(answered.doc), commented(state('').doc)]).toEqual([false, true])
+})
+
+test('initials are those of the person, whatever stands behind the name', () => {
+  const names = ['Ines Calder', 'Ines Calder (Hale LLP)', 'tom [guest]', 'Hale & Partners', '(Hale)', '']
+  expect(names.map(initialsOf)).toEqual(['IC', 'IC', 't', 'HP', '', ''])
 })
 
 test('a link leads to a website, and says so when it leads elsewhere', () => {

@@ -31,11 +31,11 @@ function ChangeCard({ desk: { editor, review }, entry: { change } }: { desk: Doc
       </p>
       {editor.canDecide && (
         <div className="comment-actions">
-          <Button size="small" onClick={() => review.decide(true)}>
+          <Button size="small" onClick={() => review.decideCurrent(true)}>
             <Check />
             {t('accept')}
           </Button>
-          <Button size="small" onClick={() => review.decide(false)}>
+          <Button size="small" onClick={() => review.decideCurrent(false)}>
             <X />
             {t('reject')}
           </Button>

@@ -56,7 +56,9 @@ const Entries = memo(({ desk }: { desk: DocsDesk; snapshot: EditorSnapshot }) =>
   const openAt = near.findIndex(({ id }) => id === (place ? 'new' : open?.id))
 
   const shownWhole = useRef<string>(undefined)
-  const opened = place ? 'new' : open?.id === chosen ? chosen : undefined
+  // With each answer it is higher.
+  const height = open && 'answers' in open ? open.answers.length : 0
+  const opened = place ? 'new' : open && open.id === chosen ? `${chosen}/${height}` : undefined
   useLayoutEffect(() => {
     const elements = [...(list.current?.children ?? [])] as HTMLElement[]
     const tops = stack(

@@ -58,11 +58,16 @@ export class Review {
     }
   }
 
-  /** Of what is selected, else of the change at the cursor; the next one is then the current one. */
+  /** Of what is selected, else of the current change. */
   decide(isAccepted: boolean): void {
-    const { current } = this
     if (!this.#state.selection.empty) this.#editor.run(settleChanges(isAccepted))
-    else if (current && 'change' in current) this.#settle(current, isAccepted)
+    else this.decideCurrent(isAccepted)
+  }
+
+  /** All of it, and nothing else, also when a word of it or text around it is selected. The next one is then the current one. */
+  decideCurrent(isAccepted: boolean): void {
+    const { current } = this
+    if (current && 'change' in current) this.#settle(current, isAccepted)
     // At a comment, or in text as it was: nobody decides on what he has not seen.
     else this.#goToChange(this.#state.selection.head)
   }
