@@ -110,8 +110,7 @@ export class PagedView {
   /** Known also when the canvas is gone. */
   #scrolledTo = 0
   readonly #endMiddle: () => void
-  /** At the top of what is seen, by a bar over the text. */
-  coveredPx = 0
+  #coveredPx = 0
   readonly #onScroll = (): void => {
     this.#scrolledTo = this.#book.canvas.scrollTop
     this.#lookAround()
@@ -273,6 +272,11 @@ export class PagedView {
     this.#view.dom.toggleAttribute('data-wide', isWide)
   }
 
+  /** A bar lies over the top of what is seen, so high. */
+  cover(heightPx: number): void {
+    this.#coveredPx = heightPx
+  }
+
   /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
   scrollToSelection(): void {
     const { canvas } = this.#book
@@ -280,7 +284,7 @@ export class PagedView {
     const { top, bottom, left } = this.#view.coordsAtPos(state.selection.head)
     const seen = canvas.getBoundingClientRect()
     this.#scrollAcross(left, seen.left + canvas.clientLeft)
-    const [above, below] = [seen.top + this.coveredPx + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
+    const [above, below] = [seen.top + this.#coveredPx + SCROLL_MARGIN_PX - top, bottom - seen.bottom + SCROLL_MARGIN_PX]
     if (above <= 0 && below <= 0) return
     const fromStart = canvas.scrollTop + top - seen.top
     // Near the start of the document its very top is shown, with the letterhead.
