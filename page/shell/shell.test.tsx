@@ -185,6 +185,16 @@ test('moving several files ends with the first that cannot be moved, and the lis
   await waitFor(() => expect(names()).toEqual([second, third, fourth]))
 })
 
+test('files selected in the recent list move to a folder together', async () => {
+  await openShell(12)
+  const moved = names().slice(0, 2)
+  const move = vi.spyOn(ruVadazeProject, 'moveFile')
+  for (const name of moved) fireEvent.click(screen.getByRole('checkbox', { name: `Select ${name}` }))
+  fireEvent.click(screen.getByRole('button', { name: 'Move to folder' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Default folder' }))
+  await waitFor(() => expect(move.mock.calls.map(([path]) => path.split('/').at(-1))).toEqual(moved))
+})
+
 test('deleting the shown project leads back to the list, whose question is still the same', async () => {
   const random = vi.spyOn(Math, 'random').mockReturnValue(0)
   await openShell(3)

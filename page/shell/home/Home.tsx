@@ -107,7 +107,8 @@ export function Home() {
     <SelectionBar
       count={selectedPaths.length}
       onRemove={projectId === undefined ? () => removeFromList(selectedPaths) : undefined}
-      move={projectId === undefined ? undefined : { targets: otherProjects, onMove: moveSelected }}
+      targets={otherProjects}
+      onMove={moveSelected}
       onDelete={() => setDeleting(selectedPaths)}
       onCancel={() => setSelected(NOTHING)}
     />

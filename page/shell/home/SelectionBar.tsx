@@ -10,13 +10,14 @@ export interface SelectionBarProps {
   count: number
   /** For the recent and starred lists. */
   onRemove?: () => void
-  /** For a project's files, when there is another project. */
-  move?: { targets: readonly ProjectSummary[]; onMove: (projectId: string) => void }
+  /** Where the files can be moved. */
+  targets: readonly ProjectSummary[]
+  onMove: (projectId: string) => void
   onDelete: () => void
   onCancel: () => void
 }
 
-export function SelectionBar({ count, onRemove, move, onDelete, onCancel }: SelectionBarProps) {
+export function SelectionBar({ count, onRemove, targets, onMove, onDelete, onCancel }: SelectionBarProps) {
   const { t } = useI18n()
   return (
     <div className="selection-bar" role="toolbar" aria-label={t('selectedCount', { n: count })}>
@@ -27,7 +28,7 @@ export function SelectionBar({ count, onRemove, move, onDelete, onCancel }: Sele
           {t('removeFromList')}
         </Button>
       )}
-      {move && move.targets.length > 0 && (
+      {targets.length > 0 && (
         <MenuButton
           button={
             <Button size="small" look="quiet">
@@ -36,7 +37,7 @@ export function SelectionBar({ count, onRemove, move, onDelete, onCancel }: Sele
             </Button>
           }
         >
-          <ProjectItems projects={move.targets} onPick={move.onMove} />
+          <ProjectItems projects={targets} onPick={onMove} />
         </MenuButton>
       )}
       <Button size="small" look="quiet" tone="danger" onClick={onDelete}>
