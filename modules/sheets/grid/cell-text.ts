@@ -46,6 +46,8 @@ const POINT_PX = 96 / 72
 const DEFAULT_SIZE = 11
 const DEFAULT_FAMILY = 'Calibri'
 const RAISED_SIZE = 0.66
+/** Numbers may come so near to the cell's edge: columns count digits that are a little narrower than those drawn. */
+const NUMBER_MARGIN = 2
 
 export function fontOf(style: Pick<CellStyle, 'fontFamily' | 'fontSize' | 'bold' | 'italic'>, zoom: number): string {
   const { fontFamily = DEFAULT_FAMILY, fontSize = DEFAULT_SIZE, bold, italic } = style
@@ -69,8 +71,9 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
   const piece = (text: string): Omit<TextPiece, 'width'> => ({ text, ...look })
   if (typeof value !== 'string') {
     // A truth value that is cut off, as "VERDADEIRO" is in a usual column, still tells which it is.
-    const fits = typeof value === 'boolean' || measure.width(font, shown.text) <= options.room
-    const text = fits ? shown.text : fittingNumber(value, shown.text, style, font, options)
+    const room = options.room + NUMBER_MARGIN
+    const fits = typeof value === 'boolean' || measure.width(font, shown.text) <= room
+    const text = fits ? shown.text : fittingNumber(value, shown.text, style, font, { ...options, room })
     if (shown.fill && text === shown.text) {
       const { at, character } = shown.fill
       const whole = laidOut([piece(text.slice(at))], { ...options, isWrapped: false })

@@ -25,7 +25,7 @@ import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
 import { filterColumn, toggleFilter, valuesOfColumn } from '../features/filters/filtering'
 import { countHidden, filtersOf, type RowFilter } from '../features/filters/filters-now'
-import { definedNames } from '../features/names/defined-names'
+import { definedNames, nameSelection } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
 import { addPivot, changePivot } from '../features/pivot-tables/place-pivot'
 import { readDesign } from '../features/pivot-tables/read-design'
@@ -103,6 +103,32 @@ test('a pivot table groups by truth values, and one that is left out stays out',
   expect(await csvText(saved.book, saved.sheet)).toMatch(/^TRUE,\d+\nTotal,/m)
   const [pivot] = saved.book.feature(saved.sheet, 'pivotTables')
   expect((await readDesign(saved, pivot!.record))?.design.rows).toEqual(rows)
+})
+
+test('a chart of a pivot table leaves out its grand totals', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('sums-chart.xlsx', await startBook()))
+  const table = await readSource(editor, editor.sheet.id, CELLS, 'Column')
+  const source = sourceOf(editor.book, { sheetId: editor.sheet.id, area: CELLS })
+  for (const [columns, valuesRef] of [
+    [[], "'Pivot 0'!$B$4:$B$5"],
+    [[{ field: 0 }], "'Pivot 1'!$B$5:$B$6"],
+  ] as const) {
+    const sheetName = `Pivot ${columns.length}`
+    addPivot(
+      editor,
+      { design: { ...firstDesign(table)!, rows: [{ field: 1 }], columns }, source, table, sheetName, name: sheetName },
+      WORDS,
+    )
+    editor.select({ active: { row: 3, column: 0 }, ranges: [{ startRow: 3, endRow: 3, startColumn: 0, endColumn: 0 }] })
+    expect((await chartOfCells(editor, 'column', 'Series'))?.series[0]?.valuesRef).toBe(valuesRef)
+  }
+})
+
+test('selected cells get a name that nobody has', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('names.xlsx', await startBook()))
+  editor.select({ active: { row: 1, column: 2 }, ranges: [{ startRow: 1, endRow: 4, startColumn: 2, endColumn: 2 }] })
+  expect(['Fees', 'FEES', 'A1', 'two words'].map(name => nameSelection(editor, name))).toEqual([true, false, false, false])
+  expect(definedNames(editor.book)).toEqual([{ name: 'Fees', formula: 'Data!$C$2:$C$5' }])
 })
 
 test('texts that are too long for the name of a column make tables and pivot tables all the same', async () => {

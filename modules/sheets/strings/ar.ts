@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'محاسبة',
   percent: 'نسبة مئوية',
   time: 'وقت',
+  todaysDate: 'تاريخ اليوم',
+  timeNow: 'الوقت الآن',
   text: 'نص',
   otherFormat: 'مخصص',
   moreDecimals: 'زيادة المنازل العشرية',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Buchhaltung',
   percent: 'Prozent',
   time: 'Uhrzeit',
+  todaysDate: 'Heutiges Datum',
+  timeNow: 'Jetzige Uhrzeit',
   text: 'Text',
   otherFormat: 'Eigenes',
   moreDecimals: 'Mehr Dezimalstellen',

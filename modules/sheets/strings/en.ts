@@ -17,6 +17,8 @@ export const WORDS = {
   accounting: 'Accounting',
   percent: 'Percent',
   time: 'Time',
+  todaysDate: "Today's date",
+  timeNow: 'The time now',
   text: 'Text',
   otherFormat: 'Custom',
   moreDecimals: 'More decimals',

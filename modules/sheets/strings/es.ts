@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Contabilidad',
   percent: 'Porcentaje',
   time: 'Hora',
+  todaysDate: 'Fecha de hoy',
+  timeNow: 'Hora actual',
   text: 'Texto',
   otherFormat: 'Personalizado',
   moreDecimals: 'Más decimales',

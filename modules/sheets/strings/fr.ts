@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Comptabilité',
   percent: 'Pourcentage',
   time: 'Heure',
+  todaysDate: 'Date du jour',
+  timeNow: 'Heure actuelle',
   text: 'Texte',
   otherFormat: 'Personnalisé',
   moreDecimals: 'Plus de décimales',

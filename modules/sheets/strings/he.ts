@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'חשבונאות',
   percent: 'אחוז',
   time: 'שעה',
+  todaysDate: 'התאריך היום',
+  timeNow: 'השעה עכשיו',
   text: 'טקסט',
   otherFormat: 'מותאם אישית',
   moreDecimals: 'יותר ספרות אחרי הנקודה',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'लेखांकन',
   percent: 'प्रतिशत',
   time: 'समय',
+  todaysDate: 'आज का दिनांक',
+  timeNow: 'अभी का समय',
   text: 'टेक्स्ट',
   otherFormat: 'कस्टम',
   moreDecimals: 'दशमलव बढ़ाएँ',

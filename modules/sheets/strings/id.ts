@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Akuntansi',
   percent: 'Persen',
   time: 'Waktu',
+  todaysDate: 'Tanggal hari ini',
+  timeNow: 'Waktu sekarang',
   text: 'Teks',
   otherFormat: 'Kustom',
   moreDecimals: 'Tambah desimal',

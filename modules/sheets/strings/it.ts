@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Contabilità',
   percent: 'Percentuale',
   time: 'Ora',
+  todaysDate: 'Data di oggi',
+  timeNow: 'Ora attuale',
   text: 'Testo',
   otherFormat: 'Personalizzato',
   moreDecimals: 'Più decimali',

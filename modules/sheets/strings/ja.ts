@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: '会計',
   percent: 'パーセント',
   time: '時刻',
+  todaysDate: '今日の日付',
+  timeNow: '現在の時刻',
   text: '文字列',
   otherFormat: 'ユーザー定義',
   moreDecimals: '小数点以下の桁数を増やす',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: '회계',
   percent: '백분율',
   time: '시간',
+  todaysDate: '오늘 날짜',
+  timeNow: '현재 시간',
   text: '텍스트',
   otherFormat: '사용자 지정',
   moreDecimals: '소수 자릿수 늘림',

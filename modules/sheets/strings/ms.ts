@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Perakaunan',
   percent: 'Peratus',
   time: 'Masa',
+  todaysDate: 'Tarikh hari ini',
+  timeNow: 'Masa sekarang',
   text: 'Teks',
   otherFormat: 'Tersuai',
   moreDecimals: 'Tambah perpuluhan',

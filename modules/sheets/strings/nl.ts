@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Financieel',
   percent: 'Percentage',
   time: 'Tijd',
+  todaysDate: 'Datum van vandaag',
+  timeNow: 'Huidige tijd',
   text: 'Tekst',
   otherFormat: 'Aangepast',
   moreDecimals: 'Meer decimalen',

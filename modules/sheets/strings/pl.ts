@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Księgowy',
   percent: 'Procentowy',
   time: 'Godzina',
+  todaysDate: 'Dzisiejsza data',
+  timeNow: 'Bieżąca godzina',
   text: 'Tekst',
   otherFormat: 'Niestandardowy',
   moreDecimals: 'Więcej miejsc po przecinku',

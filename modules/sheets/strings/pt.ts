@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Contabilidade',
   percent: 'Percentagem',
   time: 'Hora',
+  todaysDate: 'Data de hoje',
+  timeNow: 'Hora atual',
   text: 'Texto',
   otherFormat: 'Personalizado',
   moreDecimals: 'Mais casas decimais',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'Финансовый',
   percent: 'Процентный',
   time: 'Время',
+  todaysDate: 'Сегодняшняя дата',
+  timeNow: 'Текущее время',
   text: 'Текст',
   otherFormat: 'Другой',
   moreDecimals: 'Больше знаков после запятой',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: 'บัญชี',
   percent: 'เปอร์เซ็นต์',
   time: 'เวลา',
+  todaysDate: 'วันที่วันนี้',
+  timeNow: 'เวลาปัจจุบัน',
   text: 'ข้อความ',
   otherFormat: 'กำหนดเอง',
   moreDecimals: 'เพิ่มตำแหน่งทศนิยม',

@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: '會計專用',
   percent: '百分比',
   time: '時間',
+  todaysDate: '今天的日期',
+  timeNow: '目前時間',
   text: '文字',
   otherFormat: '自訂',
   moreDecimals: '增加小數位數',

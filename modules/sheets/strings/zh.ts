@@ -19,6 +19,8 @@ export const WORDS: SheetsStrings = {
   accounting: '会计专用',
   percent: '百分比',
   time: '时间',
+  todaysDate: '今天的日期',
+  timeNow: '当前时间',
   text: '文本',
   otherFormat: '自定义',
   moreDecimals: '增加小数位数',

@@ -8,7 +8,7 @@ import { IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../.
 import { useStore } from '../../shared'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { pressEntryKey } from '../entry/entry-keys'
-import { namesOfCells } from '../features/names/defined-names'
+import { nameSelection, namesOfCells } from '../features/names/defined-names'
 import { areaText, lastRange } from '../selection/selection'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from './desk'
@@ -80,7 +80,7 @@ function dragEdge({ currentTarget: edge, pointerId, clientY: from }: PointerEven
   edge.onpointerup = () => (edge.onpointermove = null)
 }
 
-/** Names the selection, and leads to what is typed into it. */
+/** Tells what is selected, and leads to what is typed into it. A new name is given to the selection. */
 function NameBox({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const selected = useStore(desk.editor, ({ selection, drawing }) => {
@@ -92,7 +92,8 @@ function NameBox({ desk }: { desk: Desk }) {
   const submit = (event: FormEvent): void => {
     event.preventDefault()
     // What was being typed into a cell ends first, as it does when another cell is clicked.
-    if (typed !== undefined && desk.entry.commit() && !goToTyped(desk, typed)) showMessage(t('notFound'))
+    if (typed !== undefined && desk.entry.commit() && !goToTyped(desk, typed) && !nameSelection(desk.editor, typed.trim()))
+      showMessage(t('notFound'))
     setTyped(undefined)
     desk.entry.focus()
   }

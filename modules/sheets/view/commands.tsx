@@ -36,11 +36,13 @@ import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
 import { hasFilterHere, toggleFilter } from '../features/filters/filtering'
+import { dateAndTime } from '../entry/date-and-time'
 import type { PartFormat } from '../entry/partial-formats'
 import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from './desk'
+import { numberFormats } from './number-formats'
 
 export type SheetsCommands = ReturnType<typeof sheetsCommands>
 
@@ -97,6 +99,13 @@ export function sheetsCommands(desk: Desk) {
     const now = editor.book.feature(editor.sheet, 'view')
     editor.edit(workbook => withFeature(workbook, editor.snapshot.sheetId, 'view', { ...now, frozenRows: rows, frozenColumns: columns }))
   }
+  const formatted = (value: 'number' | 'date' | 'currency' | 'percent', shortcut: string): Row =>
+    lines(value, () => applyStyle(editor, { numberFormat: numberFormats(editor, t).find(one => one.value === value)!.code }), { shortcut })
+  const typeNow = (part: 'date' | 'time'): void => {
+    const text = dateAndTime(desk.rules(), editor.format)[part]
+    if (entry.snapshot.isOpen) entry.insert(text)
+    else entry.open(text)
+  }
   /** While something is typed, that is what is taken back. */
   const history = (): { undo: () => void; redo: () => void } => (entry.snapshot.isOpen ? entry : editor)
   const showSheet = (step: 1 | -1): void => {
@@ -144,6 +153,11 @@ export function sheetsCommands(desk: Desk) {
       isOn: () => view.snapshot.isAssistantOpen,
       run: () => view.change({ isAssistantOpen: !view.snapshot.isAssistantOpen, panel: undefined }),
     },
+    'go-to': {
+      text: 'nameBox',
+      shortcut: ['Control+G', 'F5'],
+      run: () => document.querySelector<HTMLInputElement>('.name-box input')?.focus(),
+    },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
 
     bold: toggle('bold', 'bold', { icon: <Bold />, shortcut: 'Control+B' }),
@@ -164,7 +178,13 @@ export function sheetsCommands(desk: Desk) {
     ),
     'fewer-decimals': lines('fewerDecimals', () => changeDecimals(editor, -1), { icon: <DecimalsArrowLeft /> }),
     'more-decimals': lines('moreDecimals', () => changeDecimals(editor, 1), { icon: <DecimalsArrowRight /> }),
+    'as-number': formatted('number', 'Control+Shift+1'),
+    'as-date': formatted('date', 'Control+Shift+3'),
+    'as-currency': formatted('currency', 'Control+Shift+4'),
+    'as-percent': formatted('percent', 'Control+Shift+5'),
     'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
+    today: { text: 'todaysDate', shortcut: 'Control+;', run: () => typeNow('date') },
+    now: { text: 'timeNow', shortcut: 'Control+:', run: () => typeNow('time') },
     sum: cells('sum', () => insertSum(editor, entry), { icon: <Sigma />, shortcut: 'Alt+=' }),
 
     filter: lines('filter', () => toggleFilter(editor), {
@@ -188,8 +208,8 @@ export function sheetsCommands(desk: Desk) {
     'insert-columns': lines('insertColumns', () => insertSelected(editor, 'columns')),
     'delete-rows': lines('deleteRows', () => deleteSelected(editor, 'rows')),
     'delete-columns': lines('deleteColumns', () => deleteSelected(editor, 'columns')),
-    'hide-rows': lines('hideRows', () => setHidden(editor, true, 'rows')),
-    'show-rows': lines('showRows', () => setHidden(editor, false, 'rows')),
+    'hide-rows': lines('hideRows', () => setHidden(editor, true, 'rows'), { shortcut: 'Control+9' }),
+    'show-rows': lines('showRows', () => setHidden(editor, false, 'rows'), { shortcut: 'Control+Shift+9' }),
     'hide-columns': lines('hideColumns', () => setHidden(editor, true, 'columns')),
     'show-columns': lines('showColumns', () => setHidden(editor, false, 'columns')),
     'fit-rows': lines('fitRows', () => fitSelected(desk, 'rows')),

@@ -6,15 +6,13 @@ import { useStrings } from '../../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, PanelGroup, PanelRow, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import type { Book } from '../../book/book'
-import { fixedReference } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
 import type { DefinedName } from '../../model/workbook'
-import { lastRange } from '../../selection/selection'
 import { shownFormula, typedFormula } from '../operands'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { RangeField } from '../RangeField'
-import { definedNames } from './defined-names'
+import { definedNames, nameSelection } from './defined-names'
 
 export function NamesPanel({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -24,9 +22,7 @@ export function NamesPanel({ desk }: { desk: Desk }) {
     if (entry.commit()) editor.edit(workbook => ({ ...workbook, names: next }))
   }
   const add = (): void => {
-    const { sheetId, selection } = editor.snapshot
-    const name = freeName(names, t('name'))
-    change([...names, { name, formula: fixedReference(editor.book, { sheetId, area: lastRange(selection) }) }])
+    if (entry.commit()) nameSelection(editor, freeName(names, t('name')))
   }
   return (
     <>

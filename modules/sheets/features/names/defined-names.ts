@@ -1,10 +1,13 @@
 // Names for cells and formulas: as the user has made them, or those of the file.
 
+import { isValidName } from '../../../../main/xlsx/features/names'
 import type { Book } from '../../book/book'
+import type { SheetsEditor } from '../../editor/sheets-editor'
 import { namedCells } from '../../formula/references'
-import type { SheetCells } from '../../formula/cell-ranges'
+import { fixedReference, type SheetCells } from '../../formula/cell-ranges'
 import { followerOf, type Step } from '../../model/steps'
 import type { DefinedName } from '../../model/workbook'
+import { lastRange } from '../../selection/selection'
 
 interface NamesNow {
   steps: readonly Step[]
@@ -37,6 +40,16 @@ function followedNames({ workbook, file }: Book): DefinedName[] {
 export function nameNow(book: Book, name: string, sheetId: string): DefinedName | undefined {
   const same = definedNames(book).filter(one => one.name.toLowerCase() === name.toLowerCase())
   return same.find(one => one.sheetId === sheetId) ?? same.find(one => one.sheetId === undefined)
+}
+
+/** Gives the selected cells a name. False when it is none, or taken. */
+export function nameSelection(editor: SheetsEditor, name: string): boolean {
+  const { book, snapshot } = editor
+  const { sheetId, selection } = snapshot
+  if (!isValidName(name) || nameNow(book, name, sheetId)) return false
+  const formula = fixedReference(book, { sheetId, area: lastRange(selection) })
+  editor.edit(workbook => ({ ...workbook, names: [...definedNames(book), { name, formula }] }))
+  return true
 }
 
 /** "B5:C9", "Sheet!A1", a defined name, or a table, whose totals do not count. Undefined for what stands for no one area. */

@@ -1,9 +1,9 @@
 // The shown sheet as a PDF and on paper.
 
-import { errorText, serialOfTime } from '../../../../common'
+import { errorText } from '../../../../common'
 import type { WorkbookExportPdfRequest } from '../../../../main/xlsx/contract'
-import { formatValue } from '../../../../main/xlsx/number-format'
 import { showMessage } from '../../../../page/ui'
+import { dateAndTime } from '../../entry/date-and-time'
 import type { SheetLines } from '../../grid/sheet-lines'
 import type { Sheet } from '../../model/workbook'
 import type { Desk } from '../../view/desk'
@@ -15,15 +15,7 @@ const PX_PER_INCH = 96
 const LONGEST_HTML = 19_000_000
 
 export async function printSurface({ editor, place, session, rules }: Desk, sheet: Sheet, lines: SheetLines): Promise<PrintSurface> {
-  const { format } = editor
-  const now = new Date()
-  const serial = serialOfTime(now.getTime() - now.getTimezoneOffset() * 60_000)
-  const words = {
-    fileName: session.title,
-    sheetName: sheet.name,
-    date: formatValue(serial, rules().shortDate, { ...format, date1904: false }),
-    time: formatValue(serial, 'hh:mm', { ...format, date1904: false }),
-  }
+  const words = { fileName: session.title, sheetName: sheet.name, ...dateAndTime(rules(), editor.format) }
   const { measure } = place!.grid
   const area = await printedArea(editor, sheet, lines, measure)
   return new PrintSurface({ editor, sheet, lines, measure, words, area })

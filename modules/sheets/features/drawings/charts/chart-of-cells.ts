@@ -2,11 +2,14 @@
 
 import type { CellArea, CellScalar, ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
 import { formatValue } from '../../../../../main/xlsx/number-format'
+import { parseA1Area } from '../../../../../main/xlsx/package'
 import { readRows } from '../../../book/read-cells'
 import type { Cell } from '../../../book/book'
 import { isDateFormat } from '../../../book/styles'
 import { selectedList } from '../../../editing/selected-cells'
 import type { SheetsEditor } from '../../../editor/sheets-editor'
+import { isOneCell } from '../../../selection/selection'
+import { pivotAt } from '../../pivot-tables/place-pivot'
 import { fixedReference } from '../../../formula/cell-ranges'
 import { isRound, withKind, type ChartKind } from './chart-kind'
 
@@ -71,7 +74,7 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
 /** Several selected ranges count as one when they lie beside each other; the longer side tells where series run. */
 async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
   const { ranges } = editor.snapshot.selection
-  const areas = ranges.length > 1 ? ranges : [await selectedList(editor)]
+  const areas = ranges.length > 1 ? ranges : [pivotHere(editor) ?? (await selectedList(editor))]
   const { startRow, endRow } = areas[0]!
   const areBeside = areas.every(area => area.startRow === startRow && area.endRow === endRow)
   const columns: Line[][] = []
@@ -80,6 +83,22 @@ async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
   // Amounts beside dates are of one kind in each column, however few rows there are.
   const runDown = areas.length > 1 ? areBeside : endRow - startRow + 1 >= all.length || (all.some(hasDates) && all.some(hasAmounts))
   return runDown ? all : areas.flatMap((area, at) => rowsOf(area, columns[at]!))
+}
+
+/** Of the pivot table around a single selected cell: beside its grand totals all else would look small. */
+function pivotHere(editor: SheetsEditor): CellArea | undefined {
+  const { active, ranges } = editor.snapshot.selection
+  const { record } = (isOneCell(ranges[0]!) && pivotAt(editor, active)) || {}
+  const area = record && parseA1Area(record.outputRef)
+  if (!area) return undefined
+  const { firstDataRow = 1, rowGrandTotals = true } = record
+  const hasColumnFields = firstDataRow > 1
+  return {
+    ...area,
+    startRow: area.startRow + firstDataRow - 1,
+    endRow: area.endRow - (rowGrandTotals ? 1 : 0),
+    endColumn: area.endColumn - (hasColumnFields ? 1 : 0),
+  }
 }
 
 async function columnsOf(editor: SheetsEditor, area: CellArea): Promise<Line[]> {
