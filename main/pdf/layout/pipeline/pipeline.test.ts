@@ -152,11 +152,31 @@ test('the numbers beside the lines of court papers are no text, those of rows ar
 
 test('a table in one column takes nothing from the other', async () => {
   const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
-  const rows = [0, 1, 2, 3].map(row =>
-    ['Item', 'Price', '10.00'].map((cell, index) => text(320 + index * 80, 700 - row * 14, cell)).join(''),
-  )
-  const blocks = await shownPage(lines(50, 700, column) + rows.join('') + lines(320, 630, column.slice(6)))
-  expect(blocks.map(block => block.slice(0, 10))).toEqual(['the seller', 'table: Ite', 'the seller'])
+  // It may have more pieces than the text around it has lines.
+  for (const [above, rowCount] of [
+    [0, 4],
+    [14, 12],
+  ] as const) {
+    const top = 700 - above * 12
+    const rows = Array.from({ length: rowCount }, (_, row) =>
+      ['Item', 'Price', '10.00'].map((cell, index) => text(320 + index * 80, top - row * 14, cell)).join(''),
+    )
+    const around = lines(320, 700, column.slice(0, above)) + lines(320, top - rowCount * 14 - 14, column.slice(above + rowCount + 2))
+    const blocks = await shownPage(lines(50, 700, column) + rows.join('') + around)
+    expect(blocks.map(block => block.slice(0, 10))).toEqual([
+      'the seller',
+      ...(above > 0 ? ['the seller'] : []),
+      'table: Ite',
+      'the seller',
+    ])
+  }
+})
+
+test('a heading below columns belongs to the text under it', async () => {
+  const column = Array.from({ length: 20 }, () => PROSE.slice(0, 48))
+  const below = text(50, 430, '2. Price', 13) + lines(50, 410, [PROSE, PROSE, PROSE])
+  const blocks = await shownPage(lines(50, 700, column) + lines(320, 700, column) + below)
+  expect(blocks.map(block => block.slice(0, 8))).toEqual(['the sell', 'the sell', '2. Price', 'the sell'])
 })
 
 test('columns are read one after the other, below what stands across them', async () => {

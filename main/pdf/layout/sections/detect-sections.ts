@@ -110,10 +110,11 @@ function bodySections(body: readonly LayoutElement[], gutterMin: number): Layout
     if (above && held.length > 0 && boxOf(held).y1 > boxOf(above).y1) above.push(...held)
     else if (held.length > 0) stretches.push(held)
   }
-  const sections = withWholeColumns(
+  const columns = withWholeColumns(
     stretches.map(held => sectionWithColumns(held, gutterMin)),
     gutterMin,
   )
+  const sections = withOwnHeadings(columns, gutterMin)
   return left.size > 0 ? [...sections, sectionOf([...left])] : sections
 }
 
@@ -136,6 +137,25 @@ function withWholeColumns(sections: readonly LayoutSection[], gutterMin: number)
     if (own.size === 0 || rest.length === 0) return [section, ...below]
     const whole = sectionWithColumns([...next.columns.flatMap(column => column.elements), ...own], gutterMin)
     return whole.columns.length === next.columns.length ? [sectionOf(rest), whole, ...others] : [section, ...below]
+  }, [])
+}
+
+/** A heading over the text below the columns is as short as a line of the column above it, but stands nearer to its text. */
+function withOwnHeadings(sections: readonly LayoutSection[], gutterMin: number): LayoutSection[] {
+  return sections.reduceRight<LayoutSection[]>((below, section) => {
+    const [next, ...rest] = below
+    if (!next || next.columns.length > 1 || section.columns.length === 1) return [section, ...below]
+    const elements = section.columns.flatMap(column => column.elements)
+    const lowest = elements.reduce((low, element) => (element.box.y0 < low.box.y0 ? element : low))
+    const isHeading = ({ box }: LayoutElement) => box.y0 < lowest.box.y1
+    const [heading, others] = [elements.filter(isHeading), elements.filter(element => !isHeading(element))]
+    if (!lowest.unit || others.length === 0) return [section, ...below]
+    const { y0, y1 } = boxOf(heading)
+    const above = boxOf(others).y0 - y1
+    const columns = sectionWithColumns(others, gutterMin)
+    const isOver = above > Math.max(y0 - next.box.y1, COLUMN_TOP_GAP_EMS * lowest.unit.fontSize)
+    if (!isOver || columns.columns.length !== section.columns.length) return [section, ...below]
+    return [columns, sectionOf([...heading, ...next.columns[0]!.elements]), ...rest]
   }, [])
 }
 

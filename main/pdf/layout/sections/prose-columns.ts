@@ -1,6 +1,6 @@
 // The columns that a page sets its text in, as against those of a table.
 
-import { median, rectCenterX, rectHeight } from '../measures'
+import { rectCenterX, rectHeight } from '../measures'
 import type { IrTable, TextUnit } from '../records'
 import { wordCountOf } from '../units'
 import { detectSections } from './detect-sections'
@@ -9,6 +9,8 @@ import type { LayoutElement, LayoutSection } from './elements'
 /** Of the page's height. */
 const MIN_HEIGHT_RATIO = 0.2
 const MIN_WORDS = 4
+/** Of a column's words, in pieces of so many. */
+const MIN_PROSE_SHARE = 0.75
 
 /** The units of each such column, after those that stand in none. */
 export function splitByProseColumns(
@@ -44,9 +46,16 @@ function unitsOf({ columns }: LayoutSection): TextUnit[] {
 }
 
 function isProse({ box, columns }: LayoutSection, pageHeightPt: number): boolean {
-  const isText = (column: LayoutSection['columns'][number]) =>
-    median(column.elements.flatMap(({ unit }) => (unit ? wordCountOf(unit) : []))) >= MIN_WORDS
+  // A table has more pieces than the text around it, but fewer words.
+  const isText = (column: LayoutSection['columns'][number]) => {
+    const counts = column.elements.flatMap(({ unit }) => (unit ? wordCountOf(unit) : []))
+    return sumOf(counts.filter(count => count >= MIN_WORDS)) >= MIN_PROSE_SHARE * sumOf(counts)
+  }
   return columns.length > 1 && rectHeight(box) >= MIN_HEIGHT_RATIO * pageHeightPt && columns.every(isText)
+}
+
+function sumOf(counts: readonly number[]): number {
+  return counts.reduce((sum, count) => sum + count, 0)
 }
 
 function splitAt(units: readonly TextUnit[], bounds: readonly number[]): TextUnit[][] {
