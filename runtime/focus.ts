@@ -15,7 +15,7 @@ const ANSWER_TIMEOUT_MS = 250
 /** For the keyboard on its way from one page to another. */
 const MOVING_MS = 40
 
-/** In the frame document. Resolves when keys reach the field, so that a command chosen in a menu finds it ready. */
+/** In the frame document. Resolves when keys reach the field, so that what follows a dialog finds it ready. */
 export async function giveFocus(target: Element | null): Promise<void> {
   if (target instanceof HTMLElement && target !== document.activeElement) target.focus({ preventScroll: true })
   if (!(target instanceof HTMLIFrameElement)) return

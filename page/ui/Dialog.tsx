@@ -3,6 +3,7 @@
 import { Dialog as Parts } from '@base-ui/react/dialog'
 import { useEffect, useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
 import { Button } from './Button'
+import { firstStop } from './walking'
 import './dialog.css'
 
 export interface DialogProps {
@@ -23,11 +24,12 @@ export interface DialogProps {
 
 export function Dialog({ title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children }: DialogProps) {
   usePageOutOfReach()
+  const box = useRef<HTMLDivElement>(null)
   return (
     <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
       <Parts.Portal>
         <Parts.Backdrop className="ui-backdrop" />
-        <Parts.Popup className="ui-dialog" data-size={size} initialFocus={initialFocus}>
+        <Parts.Popup ref={box} className="ui-dialog" data-size={size} initialFocus={() => focusAtOnce(box, initialFocus)}>
           <Parts.Title className="ui-dialog-title">{title}</Parts.Title>
           {children && (
             <div ref={scrollByKeys} className="ui-dialog-body">
@@ -58,16 +60,27 @@ export interface ModalBoxProps {
 /** A dialog whose content, title included, is all its own. */
 export function ModalBox({ label, className, onClose, initialFocus, children }: ModalBoxProps) {
   usePageOutOfReach()
+  const box = useRef<HTMLDivElement>(null)
   return (
     <Parts.Root open onOpenChange={isOpen => !isOpen && onClose()} disablePointerDismissal>
       <Parts.Portal>
         <Parts.Backdrop className="ui-backdrop" />
-        <Parts.Popup className={`ui-dialog ${className}`} aria-label={label} initialFocus={initialFocus}>
+        <Parts.Popup ref={box} className={`ui-dialog ${className}`} aria-label={label} initialFocus={() => focusAtOnce(box, initialFocus)}>
           {children}
         </Parts.Popup>
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/**
+ * The next key may come before the next picture, for which the library waits with the focus. It is told whether that is left for it to
+ * do.
+ */
+export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
+  const target = first?.current ?? (box.current && firstStop(box.current))
+  target?.focus()
+  return !target
 }
 
 let openDialogs = 0

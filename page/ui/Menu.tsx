@@ -2,7 +2,8 @@
 
 import { Menu as Parts } from '@base-ui/react/menu'
 import { Check, ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, useContext, useState, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { readableShortcut } from './Button'
 import { Opener, type OpenerButton } from './Opener'
 import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
@@ -21,9 +22,26 @@ export interface MenuProps {
   children: ReactNode
 }
 
+/** Closes the menu and does what was chosen. */
+const ChoiceContext = createContext((run: () => void): void => run())
+
 export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, children }: MenuProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
   useCloseOnScroll(true, onClose)
+  // At once, because the next key may come before the next picture. Who opens a menu by keyboard finds its first item chosen.
+  const [takeFocus] = useState(() => (menu: HTMLElement | null) => {
+    if (!at && anchor.matches(':focus-visible')) {
+      // The menu knows its items only after this.
+      queueMicrotask(() => menu?.querySelector<HTMLElement>('[role^=menuitem]')?.focus({ preventScroll: true }))
+    }
+    menu?.focus({ preventScroll: true })
+  })
+  // All in the task of the choice, so that the next key finds everything in its place.
+  const choose = (run: () => void): void => {
+    flushSync(onClose)
+    // The menu that has just gone returns the focus in the microtask before.
+    queueMicrotask(run)
+  }
   return (
     <Parts.Root
       open
@@ -44,8 +62,13 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
           collisionPadding={8}
           collisionAvoidance={{ side: 'shift', align: 'shift' }}
         >
-          <Parts.Popup className="ui-popup" aria-label={label} finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}>
-            {children}
+          <Parts.Popup
+            ref={takeFocus}
+            className="ui-popup"
+            aria-label={label}
+            finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
+          >
+            <ChoiceContext value={choose}>{children}</ChoiceContext>
           </Parts.Popup>
         </Parts.Positioner>
       </Parts.Portal>
@@ -74,8 +97,9 @@ export interface MenuItemProps {
 }
 
 export function MenuItem({ icon, shortcut, tone, isDisabled, onPick, children }: MenuItemProps) {
+  const choose = useContext(ChoiceContext)
   return (
-    <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} onClick={() => setTimeout(onPick)}>
+    <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} closeOnClick={false} onClick={() => choose(onPick)}>
       {icon}
       <span className="ui-menu-text">{children}</span>
       <Shortcut keys={shortcut} />
@@ -93,15 +117,21 @@ export interface MenuChoiceProps<Value extends string> {
 
 /** Items of which exactly one is ticked. */
 export function MenuChoice<Value extends string>({ title, value, options, onPick }: MenuChoiceProps<Value>) {
+  const choose = useContext(ChoiceContext)
   return (
-    <Parts.RadioGroup aria-label={title} value={value} onValueChange={picked => onPick(picked as Value)}>
+    <Parts.RadioGroup aria-label={title} value={value}>
       {title && (
         <p className="ui-menu-title" aria-hidden>
           {title}
         </p>
       )}
       {options.map(option => (
-        <Parts.RadioItem key={option.value} value={option.value} className="ui-menu-item" closeOnClick>
+        <Parts.RadioItem
+          key={option.value}
+          value={option.value}
+          className="ui-menu-item"
+          onClick={() => choose(() => onPick(option.value))}
+        >
           <Check className="ui-menu-tick" data-on={option.value === value ? '' : undefined} aria-hidden />
           <span className="ui-menu-text">{option.label}</span>
         </Parts.RadioItem>
@@ -117,8 +147,9 @@ export interface MenuSwitchProps extends Pick<MenuItemProps, 'shortcut' | 'isDis
 
 /** An item with a tick that it switches on and off. */
 export function MenuSwitch({ isOn, onSwitch, shortcut, isDisabled, children }: MenuSwitchProps) {
+  const choose = useContext(ChoiceContext)
   return (
-    <Parts.CheckboxItem className="ui-menu-item" checked={isOn} disabled={isDisabled} onCheckedChange={onSwitch} closeOnClick>
+    <Parts.CheckboxItem className="ui-menu-item" checked={isOn} disabled={isDisabled} onClick={() => choose(() => onSwitch(!isOn))}>
       <Check className="ui-menu-tick" data-on={isOn ? '' : undefined} aria-hidden />
       <span className="ui-menu-text">{children}</span>
       <Shortcut keys={shortcut} />

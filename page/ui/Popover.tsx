@@ -1,7 +1,8 @@
 // A panel with controls of any kind, shown while rendered, placed against the element that opened it.
 
 import { Popover as Parts } from '@base-ui/react/popover'
-import type { ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
+import { focusAtOnce } from './Dialog'
 import { openPopups } from './Menu'
 import { Opener, type OpenerButton } from './Opener'
 import { useDismissablePopover } from './popover-dismissal'
@@ -17,6 +18,7 @@ export interface PopoverProps {
 
 export function Popover({ anchor, onClose, label, align = 'start', children }: PopoverProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
+  const panel = useRef<HTMLDivElement>(null)
   return (
     <Parts.Root
       open
@@ -27,8 +29,10 @@ export function Popover({ anchor, onClose, label, align = 'start', children }: P
       <Parts.Portal>
         <Parts.Positioner className="ui-popup-place" anchor={anchor} align={align} sideOffset={4} collisionPadding={8}>
           <Parts.Popup
+            ref={panel}
             className="ui-popup ui-panel"
             aria-label={label}
+            initialFocus={() => focusAtOnce(panel)}
             finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
           >
             {children}

@@ -106,7 +106,7 @@ test('the page is out of reach until the last dialog has closed', () => {
   root.remove()
 })
 
-test('a menu item may give the focus away, since the menu has returned it before', async () => {
+test('a menu item has done its work before the next key, and may give the focus away', async () => {
   const target = document.body.appendChild(document.createElement('input'))
   render(
     <MenuButton button={<Button>File</Button>}>
@@ -114,8 +114,11 @@ test('a menu item may give the focus away, since the menu has returned it before
     </MenuButton>,
   )
   fireEvent.click(screen.getByRole('button', { name: 'File' }))
-  fireEvent.click(await screen.findByRole('menuitem', { name: 'Rename' }))
-  await expect.poll(() => document.activeElement).toBe(target)
+  const item = await screen.findByRole('menuitem', { name: 'Rename' })
+  const nextTask = new Promise(resolve => setTimeout(resolve))
+  fireEvent.click(item)
+  await nextTask
+  expect(document.activeElement).toBe(target)
   await new Promise(resolve => setTimeout(resolve))
   expect(document.activeElement).toBe(target)
   target.remove()

@@ -1,6 +1,14 @@
-// Arrow keys in a group of things that is one stop of the Tab key.
+// Where keys lead: the stops of the Tab key, and arrow keys in a group of things that is one stop.
 
 import type { KeyboardEvent } from 'react'
+
+const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
+
+export function firstStop(region: Element): HTMLElement | undefined {
+  return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].find(
+    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  )
+}
 
 /** The place that the key leads to, from `at` among `count`; nothing for other keys, and at the edges of a grid. */
 export function placeAfterKey(event: KeyboardEvent, at: number, count: number, columns = Infinity): number | undefined {

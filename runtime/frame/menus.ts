@@ -139,13 +139,14 @@ function finish(key?: string): void {
   layer.remove()
   bar.classList.remove('is-active')
   // A page that has taken the keyboard meanwhile keeps it.
-  const isBack = document.activeElement instanceof HTMLIFrameElement ? Promise.resolve() : giveFocus(focusBefore)
+  if (!(document.activeElement instanceof HTMLIFrameElement)) void giveFocus(focusBefore)
   if (waiting) {
     const entries = waiting
     waiting = undefined
     showBar(entries)
   }
-  void isBack.then(() => done(key))
+  // At once: the next key is on its way to the page as well.
+  done(key)
 }
 
 function openBarMenu(button: HTMLElement, focus?: 'first'): void {

@@ -40,6 +40,17 @@ test('F6 walks through the regions of the page, and arrow keys through each', as
   await expect.poll(focused).toBe('text')
 })
 
+test('Escape leads from a menu that a key has opened back to its button, and from there to the document', async () => {
+  await program.press('F6', 'F6')
+  await button('Alignment').focus()
+  await program.press('Enter', 'ArrowDown')
+  await expect.poll(focused).toBe(null)
+  await program.press('Escape')
+  expect(await focused()).toBe('Alignment')
+  await program.press('Escape')
+  expect(await focused()).toBe('text')
+})
+
 test('the document has the keys again after whatever was pressed, opened or closed', async () => {
   for (const [name, act] of [
     ['a button', () => button('Bold').click()],

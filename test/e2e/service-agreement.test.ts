@@ -29,7 +29,6 @@ afterAll(() => program?.stop())
 const choose = async (button: string, item: string): Promise<void> => {
   await page.getByRole('button', { name: button, exact: true }).click()
   await page.getByRole('menuitem', { name: item, exact: true }).click()
-  await page.getByRole('menu').waitFor({ state: 'detached' })
 }
 /** A heading with a number, and clauses below it. */
 const clauses = async (heading: string, ...texts: string[]): Promise<void> => {
@@ -76,8 +75,6 @@ test('title, clauses, table, footnote, letterhead and page numbers', async () =>
   await page.locator('.text .story img').waitFor()
   await page.getByRole('button', { name: 'Go to footer' }).click()
   await choose('Page number', 'Page 1 of 2')
-  // The menu closes first, and keys that come at once would overtake the number.
-  await page.locator('.text .story').getByText('Page').first().waitFor()
   await program.press('Escape')
 
   const { xml, document } = await saved()

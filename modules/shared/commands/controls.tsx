@@ -63,7 +63,7 @@ export function CommandItem({ command }: { command: Command }) {
   const shortcut = command.shortcuts[0]
   if (isOn !== undefined) {
     return (
-      <MenuSwitch isOn={isOn} shortcut={shortcut} isDisabled={!isUsable} onSwitch={() => setTimeout(() => command.run())}>
+      <MenuSwitch isOn={isOn} shortcut={shortcut} isDisabled={!isUsable} onSwitch={() => command.run()}>
         {words}
       </MenuSwitch>
     )

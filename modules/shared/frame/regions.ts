@@ -1,12 +1,13 @@
 // Who has the keys. The document has them whenever nothing else asks for them; F6 walks through the regions of the page: whatever has
 // the attribute `data-region`, in the page's order.
 
+import { firstStop } from '../../../page/ui'
+
 /** The region of the document: the editor itself says what in it takes the keys. */
 export const CONTENT = 'content'
 /** Buttons in regions of this kind keep the focus only while the user walks through them by keyboard. */
 export const BAR = 'bar'
 
-const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
 /** What lies over the page takes care of the focus itself. */
 const OVERLAY = '.ui-dialog, .ui-popup'
 const TEXT_FIELD = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color])'
@@ -26,6 +27,8 @@ export function keepFocusInContent(focusContent: () => void): () => void {
   /** The element of each region that had the focus last. */
   const visited = new WeakMap<Element, HTMLElement>()
   let isWalking = false
+  /** What lies over the page now was opened by a key. */
+  let isOpenedByKey = false
   let isPressed = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -61,7 +64,10 @@ export function keepFocusInContent(focusContent: () => void): () => void {
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     keydown(event) {
-      isWalking = WALKING.test(event.key) && !document.querySelector(OVERLAY)
+      const hasOverlay = document.querySelector(OVERLAY) !== null
+      isOpenedByKey ||= !hasOverlay
+      // Escape leads back to the button of a menu, and the walk goes on from there.
+      isWalking = hasOverlay ? event.key === 'Escape' && isOpenedByKey : WALKING.test(event.key)
       if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey || document.querySelector('.ui-dialog')) return
       event.preventDefault()
       walk(event.shiftKey ? -1 : 1)
@@ -70,6 +76,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     pointerdown: () => {
       isPressed = true
       isWalking = false
+      isOpenedByKey = false
     },
     pointerup: () => {
       isPressed = false
@@ -79,9 +86,15 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     focusin({ target }) {
       const region = (target as Element).closest('[data-region]')
       if (region) visited.set(region, target as HTMLElement)
+      // A menu that has closed returns the focus to its button, and the next key may come at once.
+      queueMicrotask(settle)
       settleSoon()
     },
-    focusout: settleSoon,
+    focusout({ target }) {
+      // What had the focus is gone from the page, a search bar that was closed for one.
+      queueMicrotask(() => (target as Element).isConnected || settle())
+      settleSoon()
+    },
   }
   for (const [name, listener] of Object.entries(listeners)) document.addEventListener(name, listener as EventListener, true)
   document.addEventListener('keydown', leave)
@@ -90,10 +103,4 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     document.removeEventListener('keydown', leave)
     for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
   }
-}
-
-function firstStop(region: HTMLElement): HTMLElement | undefined {
-  return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].find(
-    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
-  )
 }
