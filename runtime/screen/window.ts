@@ -68,7 +68,7 @@ export class LiveWindow implements PageWindow {
   #stateBefore: BrowserState = 'normal'
   #stateChanges = 0
   #isAsking = false
-  #pressing: Promise<unknown> = Promise.resolve()
+  readonly #pressing = new WeakMap<LivePage, Promise<unknown>>()
   #fullScreenPage: LivePage | undefined
 
   constructor(id: number, options: WindowOptions, target: FrameTarget, host: WindowHost) {
@@ -241,9 +241,10 @@ export class LiveWindow implements PageWindow {
     this.#browser.send('Target.openDevTools', { targetId: this.#target.targetId }).catch(ignoreGone)
   }
 
-  /** As if the user did it in this page; one press after the other. */
+  /** As if the user did it in this page; one press after the other. A page that hangs holds up no other. */
   pressKeys(page: LivePage, press: KeyPress): void {
-    this.#pressing = this.#pressing.then(() => page.pressAsProgram(() => this.#press(page, press))).catch(ignoreGone)
+    const before = this.#pressing.get(page) ?? Promise.resolve()
+    this.#pressing.set(page, before.then(() => page.pressAsProgram(() => this.#press(page, press))).catch(ignoreGone))
   }
 
   #add(view: LivePage): LivePage {
@@ -311,7 +312,9 @@ export class LiveWindow implements PageWindow {
 
   async #press(page: LivePage, { key, command, withShift }: KeyPress): Promise<void> {
     const { session } = this.frame
-    if (!this.#keyboardOwners.has(page)) await this.#giveKeyboard(page)
+    if (this.lastPage === page && !this.#keyboardOwners.has(page)) await this.#giveKeyboard(page)
+    // The page was busy, and the user has gone on to another, which would get the keys.
+    if (this.lastPage !== page) return
     const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
     const code = `Key${key.toUpperCase()}`
     const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }

@@ -376,6 +376,34 @@ test('a page that closes while it gets an editing command holds up no other page
   await expect.poll(() => field.evaluate((element: HTMLTextAreaElement) => element.selectionEnd - element.selectionStart)).toBe(4)
 })
 
+test('a page that hangs holds up no editing command of another, and its own never get there', async () => {
+  const view = window.addView(testPage({ kind: 'hanging' }))
+  view.show()
+  const hanging = await running.frameOf('hanging')
+  view.focus()
+  await expect.poll(() => running.screen.pageWithKeyboard(window).id).toBe(view.id)
+  const isFree = hanging.evaluate(() => {
+    const end = Date.now() + 3000
+    while (Date.now() < end);
+  })
+  let hangs = true
+  void isFree.then(() => (hangs = false))
+  for (let count = 0; count < 3; count++) view.run('cut')
+  view.hide()
+  window.page.focus()
+  await expect.poll(() => running.screen.pageWithKeyboard(window).id).toBe(window.page.id)
+  const field = frame.locator('textarea')
+  await field.fill('Rent')
+  window.page.run('selectAll')
+  await expect.poll(() => field.evaluate((element: HTMLTextAreaElement) => element.selectionEnd - element.selectionStart)).toBe(4)
+  expect(hangs).toBe(true)
+  await isFree
+  window.page.run('copy')
+  await expect.poll(() => running.screen.pageWithKeyboard(window).id).toBe(window.page.id)
+  expect(await field.inputValue()).toBe('Rent')
+  view.close()
+})
+
 test('shortcuts of the menus come from every page, old or new', async () => {
   const pressed: string[] = []
   running.screen.shortcutPressed.listen(({ shortcut }) => pressed.push(shortcut))
