@@ -2,7 +2,7 @@
 
 import { nameNewDocument, pasteAfterPress } from '../../hosts/shared'
 import { bytes, flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
-import { answerPages, checked, type Check } from '../../../runtime/channel-table'
+import { answerPages, checked } from '../../../runtime/channel-table'
 import {
   keptResultSchema,
   saveEditsChunkSchema,
@@ -20,6 +20,7 @@ import {
   workbookSheetRequestSchema,
 } from '../contract'
 import { SHEETS, SHEETS_COMMANDS } from './channels'
+import { checkOf } from './check-of'
 import { sessionOf, type SheetsContext } from './context'
 import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
@@ -30,6 +31,8 @@ import { saveDocument } from './saving/save-document'
 import { closeSession } from './sessions/sessions'
 
 const saveRequest = checkOf(workbookSaveRequestSchema)
+const saveEditsChunk = checkOf(workbookSaveEditsChunkSchema)
+const saveEdits = checkOf(saveEditsChunkSchema)
 const exportPdfRequest = checkOf(workbookExportPdfRequestSchema)
 
 export function answerSheetsRequests(context: SheetsContext): void {
@@ -73,8 +76,8 @@ export function answerSheetsRequests(context: SheetsContext): void {
       view.transfers.begin(transfer)
     }),
     addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema.omit({ editsJson: true })), bytes], (view, place, editsBytes) => {
-      const chunk = workbookSaveEditsChunkSchema.parse({ ...place, editsJson: new TextDecoder().decode(editsBytes) })
-      const edits = saveEditsChunkSchema.parse(JSON.parse(chunk.editsJson))
+      const chunk = saveEditsChunk({ ...place, editsJson: new TextDecoder().decode(editsBytes) })
+      const edits = saveEdits(JSON.parse(chunk.editsJson))
       view.transfers.addChunk(chunk, (Array.isArray(edits) ? edits : edits.valueRows).length)
     }),
     abortSaveEdits: checked([checkOf(workbookSaveEditsAbortSchema)], (view, { transferId, sessionId }) =>
@@ -96,8 +99,4 @@ export function answerSheetsRequests(context: SheetsContext): void {
     }),
     stopCalculating,
   })
-}
-
-function checkOf<Value>(schema: { parse: (value: unknown) => Value }): Check<Value> {
-  return value => schema.parse(value)
 }

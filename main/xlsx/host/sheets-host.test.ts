@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { encryptOfficeFile } from '../../files/office-encryption'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { buildXlsx } from '../../../test/fakes/xlsx'
@@ -46,4 +46,15 @@ test('what cannot be opened is told in words', async () => {
     const tab = await desk.openTab(desk.file(name, bytes))
     await expect(tab.ask('openWorkbook'), name).rejects.toThrow(message)
   }
+})
+
+test('what breaks a limit is refused in the words of the user', async () => {
+  const tab = await desk.openTab()
+  const { sessionId, sheets } = await tab.ask('openWorkbook')
+  const edit = { sheetId: sheets[0]!.id, row: 0, column: 0, input: '1' }
+  const recalculate = (edits: object[]) => tab.ask('recalculate', { sessionId, edits: edits as (typeof edit)[], reads: [] })
+  vi.spyOn(console, 'error').mockReturnValue()
+  await expect(recalculate(Array.from({ length: 10_001 }, () => edit))).rejects.toThrow('The workbook is too large for this.')
+  await expect(recalculate([{ ...edit, row: -1 }])).rejects.toThrow('The workbook holds something that this program cannot take.')
+  vi.restoreAllMocks()
 })

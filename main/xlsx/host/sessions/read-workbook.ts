@@ -8,6 +8,7 @@ import {
   type WorkbookRecalcResult,
 } from '../../contract'
 import { parsePivotDefinition } from '../../features'
+import { checkOf } from '../check-of'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { readArchiveEntryText } from './read-entry'
 
@@ -53,5 +54,5 @@ export async function readPivotDefinition(
 ): Promise<WorkbookPivotDefinition> {
   const { snapshotPath } = sessionOf(view, sessionId)
   const [table, cache] = await Promise.all([path, cachePath].map(entry => readArchiveEntryText(snapshotPath, entry)))
-  return workbookPivotDefinitionSchema.parse(parsePivotDefinition(table!, cache!))
+  return checkOf(workbookPivotDefinitionSchema)(parsePivotDefinition(table!, cache!))
 }
