@@ -62,7 +62,10 @@ async function crashWithLock(): Promise<string> {
 
 test('of many starts after a crash exactly one gets the lock', async () => {
   await crashWithLock()
-  const results = await Promise.all(Array.from({ length: 8 }, (_, index) => newLock().take(index)))
+  const starts = Array.from({ length: 8 }, () => newLock())
+  // The browser of the first need not wait until the whole program is loaded.
+  expect((await Promise.all(starts.map(lock => lock.claim()))).filter(Boolean)).toHaveLength(1)
+  const results = await Promise.all(starts.map((lock, index) => lock.take(index)))
   expect(results.filter(Boolean)).toHaveLength(1)
   expect(received).toHaveLength(7)
 })

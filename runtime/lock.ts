@@ -64,8 +64,14 @@ export function createLock(folder: string): Lock {
   }
 
   const claim = async (): Promise<boolean> => {
+    const path = socketPath(folder)
     // It keeps no program alive that has nothing else to do.
-    server ??= (await listen(socketPath(folder), connected))?.unref()
+    server ??= (await listen(path, connected))?.unref()
+    if (server) return true
+    const before = identityOf(path)
+    if (await isAnswered(path)) return false
+    removeStale(path, before)
+    server = (await listen(path, connected))?.unref()
     return server !== undefined
   }
 
@@ -80,12 +86,8 @@ export function createLock(folder: string): Lock {
           setImmediate(() => early.splice(0).forEach(serve))
           return true
         }
-        const path = socketPath(folder)
-        const before = identityOf(path)
-        const answer = await handOver(path, JSON.stringify({ data }))
-        if (answer === 'taken') return false
-        if (answer === 'nobody') removeStale(path, before)
-        else await wait(ATTEMPT_PAUSE_MS)
+        if (await handOver(socketPath(folder), JSON.stringify({ data }))) return false
+        await wait(ATTEMPT_PAUSE_MS)
       }
       throw new Error('another copy of the program is ending, but does not come to its end')
     },
@@ -126,8 +128,19 @@ function listen(path: string, serve: (socket: Socket) => void): Promise<Server |
   })
 }
 
-/** "nobody": nobody listens there any more. "busy": the program is there but does not take it. */
-function handOver(path: string, text: string): Promise<'taken' | 'nobody' | 'busy'> {
+/** False for the rest of a dead program. */
+function isAnswered(path: string): Promise<boolean> {
+  return new Promise(resolve => {
+    const socket = createConnection(path, () => {
+      resolve(true)
+      socket.destroy()
+    })
+    socket.on('error', () => resolve(false))
+  })
+}
+
+/** False when the program ends, or has ended. */
+function handOver(path: string, text: string): Promise<boolean> {
   return new Promise(resolve => {
     let isConnected = false
     const socket = createConnection(path, () => {
@@ -136,12 +149,12 @@ function handOver(path: string, text: string): Promise<'taken' | 'nobody' | 'bus
     })
     // Sent is sent: a program that only thinks for long will read it.
     socket.setTimeout(ANSWER_TIMEOUT_MS, () => {
-      resolve(isConnected ? 'taken' : 'busy')
+      resolve(isConnected)
       socket.destroy()
     })
-    socket.on('data', () => resolve('taken'))
-    socket.on('error', () => resolve(isConnected ? 'busy' : 'nobody'))
-    socket.on('close', () => resolve('busy'))
+    socket.on('data', () => resolve(true))
+    socket.on('error', () => resolve(false))
+    socket.on('close', () => resolve(false))
   })
 }
 
@@ -161,7 +174,7 @@ function identityOf(path: string): string | undefined {
 
 /** Two starts may find the same rest of a dead program; the slower one must not take away the socket that the quicker one made. */
 function removeStale(path: string, before: string | undefined): void {
-  if (process.platform === 'win32' || before === undefined) return
+  if (process.platform === 'win32' || identityOf(path) !== before) return
   const aside = `${path}.${process.pid}`
   try {
     renameSync(path, aside)
