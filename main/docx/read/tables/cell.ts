@@ -12,8 +12,17 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { hasTag, withoutElements } from '../../../office-graphics/markup'
-import { joined, present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
-import { cellParagraphRevision } from '../../parts/paragraph-mark'
+import {
+  joined,
+  present,
+  type BuildContext,
+  type CellParagraph,
+  type DocTextbox,
+  type RevisionRecord,
+  type TableCellModel,
+  type TableModel,
+} from '../../model'
+import { cellParagraphRevision, singleChanges } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
@@ -70,14 +79,27 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
     paras.push(textOf(paragraph))
     richParas.push(cellParagraphOf(whole, context))
   }
+  const properties = propertiesOf(findChild(cell, 'w:tcPr'))
   return joined<TableCellModel>(
     { paras },
-    propertiesOf(findChild(cell, 'w:tcPr')),
+    { ...properties, cellRevision: withInsertion(properties.cellRevision, richParas.at(-1)) },
     boxes.length > 0 ? { anchoredBoxes: boxes, anchoredBoxAnchors: boxAnchors } : {},
     { align: commonAlign(paragraphs), richParas },
     tables.length > 0 ? { nestedTables: tables, nestedTableAnchors: tableAnchors } : {},
     commonRunLook(paragraphs, context),
   )
+}
+
+/** Of a cell that was inserted and then deleted, the mark of its last paragraph tells the former. */
+function withInsertion(revision: RevisionRecord | undefined, last: CellParagraph | undefined): RevisionRecord | undefined {
+  const name = last?.blockRevision ? 'blockRevision' : 'markRevision'
+  const mark = last?.[name]
+  if (revision?.kind !== 'del' || !mark) return revision
+  const [insertion, deletion] = (['ins', 'del'] as const).map(kind => singleChanges(mark).find(change => change.kind === kind))
+  if (!insertion) return revision
+  last[name] = deletion
+  const { kind: _, ...info } = insertion
+  return { ...revision, insertion: info }
 }
 
 function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {

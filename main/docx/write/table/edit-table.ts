@@ -3,8 +3,9 @@
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { valued } from '../../markup/valued-elements'
-import { tableOf, type BorderLines, type RevisionRecord, type TableCellModel } from '../../model'
-import { changeAttributes, singleChanges } from '../../parts/paragraph-mark'
+import { tableOf, type BorderLines, type RevisionInfo, type RevisionRecord, type TableCellModel } from '../../model'
+import { changeAttributes, singleChanges, withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { rawPPrOf } from '../../read/text/raw-properties'
 import {
   appendChildren,
   childEntries,
@@ -132,15 +133,29 @@ function withLines(properties: string, order: readonly string[], name: string, b
 /** A `w:tr` or `w:tc` that was inserted or deleted under change tracking; with null neither. */
 export function editPartChange(xml: string, change: RevisionRecord | null): string {
   const isCell = /^<w:tc[\s/>]/.test(xml)
-  // A cell has room for one record.
   const changes = change ? singleChanges(change).slice(isCell ? -1 : 0) : []
   const records = (['ins', 'del'] as const).map(kind => {
     const name = isCell ? CELL_RECORDS[kind] : `w:${kind}`
     const own = changes.find(one => one.kind === kind)
     return [name, own && element(name, changeAttributes(own, '0'))] as const
   })
-  if (isCell) return editChild(xml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') => withProperties(tcPr, TCPR_ORDER, records))
+  if (isCell) {
+    const recorded = editChild(xml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') => withProperties(tcPr, TCPR_ORDER, records))
+    return withInsertedEnd(recorded, change?.insertion)
+  }
   return editChild(xml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') => withProperties(trPr, TRPR_ORDER, records))
+}
+
+/** A cell has room for one record. Of one that was inserted and then deleted, the mark of its last paragraph tells the former. */
+function withInsertedEnd(cellXml: string, insertion: RevisionInfo | undefined): string {
+  const end = tablePartsOf(cellXml).at(-1)
+  if (end?.name !== 'w:p') return cellXml
+  const pPr = rawPPrOf(cellXml.slice(end.from, end.to)) ?? ''
+  const marked = withParagraphMarkRevision(pPr, insertion ? { kind: 'ins', ...insertion } : { drop: 'ins' })
+  if (marked === pPr) return cellXml
+  if (end.contentTo === end.to) return applySplices(cellXml, [{ from: end.from, to: end.to, insert: `<w:p>${marked}</w:p>` }])
+  const from = cellXml.indexOf(pPr, end.contentFrom)
+  return applySplices(cellXml, [{ from, to: from + pPr.length, insert: marked }])
 }
 
 export function editTableColumns(tableXml: string, widthsTwips: readonly number[]): string {

@@ -168,6 +168,35 @@ test('a column is one change, also after the file was saved and opened again, an
   ])
 })
 
+test('a column that one person inserted and another deleted leaves nothing behind, whatever is decided', async () => {
+  const cells = (...texts: string[]): string => texts.map(text => `<w:tc><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`).join('')
+  const bytes = await docxBytes(`<w:tbl><w:tblGrid/><w:tr>${cells('a', 'b')}</w:tr><w:tr>${cells('c', 'd')}</w:tr></w:tbl><w:p/>`)
+  const by =
+    (author: string, text: string, command: Command): Command =>
+    (now, dispatch) => {
+      const start = selected(now, text)
+      return command(start, tr => dispatch!(recorded(tr, start, { author })))
+    }
+  let file = await openFile(bytes)
+  file.run(
+    by('Ana', 'a', addTableColumn('after')),
+    by('Ana', 'a', ({ tr, selection }, dispatch) => (dispatch!(tr.insertText('new', selection.$from.after(-1) + 2)), true)),
+  )
+  file = await file.reopened()
+  file.run(by('Bruno', 'new', deleteTableColumn))
+  const shown = async (...commands: Command[]): Promise<unknown> => {
+    const decided = await (await file.reopened()).reopened()
+    decided.run(...commands)
+    const { state: now, xml } = await decided.reopened()
+    return [now.doc.firstChild!.children.map(({ children }) => children.map(({ textContent }) => textContent)), /Ana|Bruno/.test(xml)]
+  }
+  const old = [
+    ['a', 'b'],
+    ['c', 'd'],
+  ]
+  for (const isAccepted of [true, false]) expect(await shown(settleChanges(isAccepted, true))).toEqual([old, false])
+})
+
 function selected(now: EditorState, text: string): EditorState {
   let place = 0
   now.doc.descendants((node, at) => {
