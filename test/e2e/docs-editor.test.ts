@@ -354,3 +354,37 @@ test('a file that lacks its end says so before it may be changed', async () => {
   await page.getByRole('button', { name: 'Edit anyway' }).click()
   expect(await afterTyping()).toContain('!')
 })
+
+test('cells that are cut or written over keep the look of their paragraphs, and take it along', async () => {
+  const look = '<w:pPr><w:spacing w:line="300" w:lineRule="exact"/><w:jc w:val="right"/></w:pPr>'
+  const cell = (text: string): string => `<w:tc><w:p>${look}<w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const plain = '<w:tc><w:p/></w:tc>'
+  const table = `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(2)}</w:tblGrid><w:tr>${cell('Item')}${cell('Price')}</w:tr><w:tr>${plain}${plain}</w:tr></w:tbl>`
+  const prices = join(userData, 'prices.docx')
+  writeFileSync(prices, await docxBytes(`${table}<w:p/>`))
+  chmodSync(prices, 0o666)
+  const page = await program.open(prices)
+  const cells = page.locator('.text td p')
+  const selectRow = async (): Promise<void> => {
+    const [first, second] = [(await cells.nth(0).boundingBox())!, (await cells.nth(1).boundingBox())!]
+    const { mouse } = program.window
+    await mouse.move(first.x + 20, first.y + 5)
+    await mouse.down()
+    await mouse.move(second.x + 20, second.y + 5, { steps: 4 })
+    await mouse.up()
+    await expect.poll(() => page.locator('.selectedCell').count()).toBe(2)
+  }
+  await selectRow()
+  await program.press('Control+x')
+  await cells.nth(2).click()
+  await program.press('Control+v')
+  await selectRow()
+  await program.type('Sum')
+  await program.press('Control+s')
+  const paragraphs = async (): Promise<unknown> => {
+    const xml = await (await loadDocxZip(new Uint8Array(readFileSync(prices)))).text('word/document.xml')
+    const found = xml!.matchAll(/<w:p>(<w:pPr>.*?<\/w:pPr>)(.*?)<\/w:p>/g)
+    return Array.from(found, ([, pPr, runs]) => [pPr, runs!.replaceAll(/<.*?>/g, '')])
+  }
+  await expect.poll(paragraphs).toEqual(['Sum', '', 'Item', 'Price'].map(text => [look, text]))
+})

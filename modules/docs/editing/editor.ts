@@ -57,6 +57,7 @@ import { noteCopies } from './notes'
 import { freedomOf, isAllowed, type Freedom } from './permissions'
 import { NO_STYLE_EDITS, putStyling, stylingOf, themedFormats } from './restyling'
 import { sectionEnds, setSection } from './sections'
+import { writeInCells } from './tables'
 import { keepNextFormat } from './text-format'
 import { recorded, suggested } from './tracking/tracked-changes'
 import { wholeParagraphs } from './whole-paragraphs'
@@ -206,6 +207,7 @@ export class DocsEditor {
         // A block that the page only shows must not give way to a key that was meant for the text.
         handleTextInput: ({ state, dispatch }, _from, _to, text) =>
           writeBesidePicture(text)(state, dispatch) ||
+          writeInCells(text)(state, dispatch) ||
           (state.selection instanceof NodeSelection && state.selection.node.type.name === 'kept'),
         handleDOMEvents: {
           keydown: (view, event) => {

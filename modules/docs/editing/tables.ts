@@ -145,6 +145,21 @@ export const eraseCells: Command = ({ selection, tr }, dispatch) => {
   return true
 }
 
+/** In the first of the selected cells, in the place of what stands in them. */
+export function writeInCells(text: string): Command {
+  return (state, dispatch) => {
+    const { selection } = state
+    if (!(selection instanceof CellSelection)) return false
+    const places: number[] = []
+    selection.forEachCell((_, at) => places.push(at))
+    const write = (tr: Transaction): Transaction => {
+      const { from } = TextSelection.near(tr.doc.resolve(Math.min(...places) + 1))
+      return tr.insertText(text, from).setSelection(TextSelection.create(tr.doc, from + text.length))
+    }
+    return eraseCells(state, dispatch && (tr => dispatch(write(tr).scrollIntoView())))
+  }
+}
+
 export function setCellFill(fill: string | null): Command {
   return inTable((tr, rect) => {
     for (const at of rect.map.cellsInRect(rect)) tr.setNodeAttribute(rect.tableStart + at, 'fill', fill)

@@ -2,6 +2,7 @@
 
 import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
 import { Plugin, Selection, type EditorState } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
 import type { BlockMarkers } from '../../layout/numbers/list-numbers'
@@ -12,6 +13,7 @@ import { styleNamed } from '../../model/styles'
 import { withoutComments } from '../comments'
 import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
+import { eraseCells } from '../tables'
 import { endsWithParagraph, pasteParagraphs, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { copyPicture } from './copied-picture'
@@ -29,6 +31,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
   let copied: (Copy & { story: string | undefined }) | undefined
   /** What was cut or is dragged, with its tracked changes: they are still to be decided in its new place. */
   let moved: Slice | undefined
+  /** Of this document. The plugin of tables takes them before `handlePaste` could. */
+  let pastedCells: Slice | undefined
   /** What is dragged is serialized too, and must leave the clipboard alone. */
   let copying: 'copy' | 'cut' | undefined
   const beginCopy = (_: EditorView, { type }: ClipboardEvent): boolean => {
@@ -47,12 +51,20 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
-      handleDOMEvents: { copy: beginCopy, cut: beginCopy },
-      transformPasted: (slice, { dragging }) => (dragging?.move && slice === copied?.slice && moved) || slice,
+      handleDOMEvents: { copy: beginCopy, cut: (view, event) => beginCopy(view, event) || cutCells(view, event) },
+      transformPasted(slice, { dragging, state }) {
+        const cells = pastedCells
+        pastedCells = undefined
+        return (dragging?.move && slice === copied?.slice && moved) || (cells && withoutComments(cells, state.doc)) || slice
+      },
       clipboardSerializer: new CopySerializer(options, () => copied),
       clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),
       clipboardTextParser: (text, place) => plainSlice(text, options.schema, place.marks()),
-      transformPastedHTML: (html, { state }) => readableHtml(html, pasteTarget(options, state)),
+      transformPastedHTML(html, { state }) {
+        const isOfTable = copied?.slice.content.firstChild?.type.name === 'table_row'
+        pastedCells = isOfTable && html.includes(copied!.mark) ? copied!.slice : undefined
+        return readableHtml(html, pasteTarget(options, state))
+      },
       handlePaste(view, event, given) {
         const html = event.clipboardData?.getData('text/html') ?? ''
         const isOwn = copied !== undefined && html.includes(copied.mark)
@@ -79,6 +91,17 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** Left to itself, the editor would take the look of their paragraphs, too. */
+function cutCells(view: EditorView, event: ClipboardEvent): boolean {
+  const { state, editable } = view
+  if (!event.clipboardData || !editable || !(state.selection instanceof CellSelection)) return false
+  const { dom, text } = view.serializeForClipboard(state.selection.content())
+  event.preventDefault()
+  event.clipboardData.setData('text/html', dom.innerHTML)
+  event.clipboardData.setData('text/plain', text)
+  return eraseCells(state, tr => view.dispatch(tr.scrollIntoView().setMeta('uiEvent', 'cut')))
 }
 
 /** Of one pasted text: its lists become lists of the document, each one time. */
