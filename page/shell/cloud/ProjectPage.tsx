@@ -65,6 +65,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
         )
       }
     >
+      {!context && !error && <p className="section-wait">{t('ktDocsDownloading')}</p>}
       {error && <EmptyBlock icon={FileText} text={t(CONTEXT_ERROR_KEYS[error])} />}
       {context && (
         <div className="project-parts">

@@ -36,11 +36,13 @@ function Projects({ openUuid }: { openUuid?: string }) {
       }
       tools={
         <>
-          {page?.syncedAt === 0 && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
+          {/* While the answer is on its way, nobody knows. */}
+          {page?.syncedAt === 0 && !isLoading && <Notice tone="info">{t('ktProjectsOffline')}</Notice>}
           {isUnreachable && <Notice tone="alert">{t('ktErrNetwork')}</Notice>}
         </>
       }
     >
+      {isLoading && !page && <p className="section-wait">{t('ktDocsDownloading')}</p>}
       {page?.projects.length === 0 && <EmptyBlock icon={Archive} text={t('ktProjectsEmpty')} />}
       <ul className="section-rows">
         {page?.projects.map(entry => (

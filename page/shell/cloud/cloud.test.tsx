@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudDocumentPage, CloudSaveEvent } from '../../../main/service/records/cloud-documents'
-import type { ServiceProjectEntry } from '../../../main/service/records/projects'
+import type { ServiceProjectEntry, ServiceProjectPage } from '../../../main/service/records/projects'
 import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { AccountProvider } from '../account/account'
@@ -151,6 +151,19 @@ test('a version that is not sent because the sign-in has ended leaves a way to s
   expect(screen.queryByRole('dialog')).toBeNull()
   fireEvent.click(screen.getByRole('button', { name: 'Sign in to Tarvon' }))
   expect(login).toHaveBeenCalledOnce()
+})
+
+test('a list of last time is told as old when the service does not answer, and not before', async () => {
+  let answer = (_page: ServiceProjectPage): void => undefined
+  const kept = { projects: [], syncedAt: 0 } as unknown as ServiceProjectPage
+  const list = () => new Promise<ServiceProjectPage>(resolve => (answer = resolve))
+  Object.assign(kestroProjects, { list, listCached: async () => kept })
+  show(<ProjectsView />)
+  await screen.findByText('No projects in Tarvon yet.')
+  const old = 'Showing the last synced list; Tarvon is unreachable.'
+  expect(screen.queryByText(old)).toBeNull()
+  act(() => answer(kept))
+  await screen.findByText(old)
 })
 
 test('projects that nobody can list are not told as none', async () => {
