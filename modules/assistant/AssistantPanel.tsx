@@ -52,6 +52,8 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
     if (files.length === 0) return
     event.preventDefault()
     void attached.take([...files])
+    // What is typed next is the question, and no part of the document.
+    field.current?.focus()
   }
 
   return (
@@ -109,7 +111,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         attached={attached}
         isWriting={isWriting}
         onAsk={(text, attachments) => void conversation.ask(text, attachments)}
-        onStop={() => conversation.stop()}
+        onStop={andWriteOn(() => conversation.stop())}
       >
         {document.choices?.(question => void conversation.ask(question))}
       </Composer>
@@ -175,6 +177,10 @@ function MessageList({ isWriting, version, messages, beginning, children }: Mess
   const showEnd = (): void => {
     if (isAtEnd.current) list.current!.scrollTop = list.current!.scrollHeight
   }
+  // Who asks wants to see the answer, wherever he was reading.
+  useLayoutEffect(() => {
+    if (isWriting) isAtEnd.current = true
+  }, [isWriting])
   useLayoutEffect(showEnd, [version])
   // Attached files and a long question take room from the conversation.
   useEffect(() => {

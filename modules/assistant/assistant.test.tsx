@@ -282,11 +282,13 @@ test('what was said before is there again, and can be deleted', async () => {
   const { api } = program([], {
     records: [
       { role: 'user', text: 'Earlier' },
+      { role: 'assistant', text: 'Stopped, and asked for again' },
       { role: 'assistant', text: 'Yes' },
     ],
   })
   show(api)
   await screen.findByText('Earlier')
+  expect(screen.getByRole('log').textContent).not.toContain('Stopped')
   fireEvent.click(screen.getByRole('button', { name: 'Delete conversation' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
   await waitFor(() => expect(api.clearChat).toHaveBeenCalled())
@@ -305,7 +307,7 @@ test('of a long conversation the end is drawn first, and the rest when the user 
       disconnect = vi.fn()
     },
   )
-  const { api } = program([], { records: Array.from({ length: 50 }, (_, number) => ({ role: 'assistant', text: `Answer ${number}` })) })
+  const { api } = program([], { records: Array.from({ length: 50 }, (_, number) => ({ role: 'user', text: `Answer ${number}` })) })
   show(api)
   await screen.findByText('Answer 49')
   expect(screen.queryByText('Answer 29')).toBe(null)
@@ -346,8 +348,7 @@ test('a question that was left without an answer can be asked again', async () =
 test('of a conversation that has grown too long, the model gets the newest part, from a question on', async () => {
   const records = [
     { role: 'user', text: 'Oldest', attachments: [attachment('old.pdf')] },
-    { role: 'assistant', text: 'a'.repeat(150_000) },
-    { role: 'assistant', text: 'b'.repeat(40_000) },
+    { role: 'assistant', text: 'a'.repeat(190_000) },
     { role: 'user', text: 'Newer' },
     { role: 'assistant', text: 'Yes' },
   ]

@@ -75,7 +75,7 @@ export class Conversation {
     const { records, isIncomplete = false } = await this.api.loadChat()
     const earlier = records.slice(0, Math.max(0, records.length - shown))
     this.#shownRecords += earlier.length
-    const messages = earlier.map(record => this.#fromRecord(record))
+    const messages = earlier.filter(isNotReplaced).map(record => this.#fromRecord(record))
     // The program ended, or the document was closed, before the answer came: it can be asked for again.
     if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
     this.#change({ messages: [...messages, ...this.store.snapshot.messages], isIncomplete })
@@ -265,6 +265,11 @@ export class Conversation {
       Math.max(SHOW_EVERY_MS, REST * this.#drawingMs),
     )
   }
+}
+
+/** The user has stopped an answer and asked for another one. */
+function isNotReplaced({ role }: ChatRecord, index: number, records: readonly ChatRecord[]): boolean {
+  return role === 'user' || records[index + 1]?.role !== 'assistant'
 }
 
 function addPiece(round: Round, piece: AnswerPiece): void {

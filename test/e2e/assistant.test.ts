@@ -32,12 +32,29 @@ test('a question about the open document is answered, an answer can be stopped, 
   await page.getByText('And so on').waitFor()
   await page.getByRole('button', { name: 'Stop' }).click()
   await page.getByText('You stopped this answer.').waitFor()
+  await program.type('Then ')
+  expect(await page.getByRole('textbox', { name: 'Ask about this document' }).inputValue()).toBe('Then ')
   await expect.poll(() => provider.server.busyConnections).toBe(0)
 
   await toggle.click()
   await toggle.click()
   await page.getByText('And so on').waitFor()
   await page.getByText('It is 900 euros.').waitFor()
+})
+
+test('who has read further up sees the answer to the next question', async () => {
+  const page = await program.page('docs')
+  provider.say({ text: ['A long list.', '\n\nOne more.'.repeat(100)] })
+  await assisted.ask(page, 'What is in it?')
+  await page.getByText('A long list.').waitFor()
+  const list = page.getByRole('log')
+  await list.evaluate(element => element.scrollTo(0, 0))
+  await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  provider.say({ text: ['In short: nothing.'] })
+  await assisted.ask(page, 'In short?')
+  const bottomOf = (element: Element): number => element.getBoundingClientRect().bottom
+  const end = await list.evaluate(bottomOf)
+  await expect.poll(() => page.getByText('In short: nothing.').evaluate(bottomOf)).toBeLessThan(end)
 })
 
 test('the assistant hands over a text as a document, which opens unsaved under its title', async () => {
