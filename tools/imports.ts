@@ -38,7 +38,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/markdown/language': [],
   'main/hosts/markdown/sources': ['main/hosts/markdown/language'],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
-  'main/pptx': ['main/files/zip', 'main/office-graphics'],
+  'main/pptx': [],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
   // Entered by itself, because documents draw charts alike.
@@ -48,9 +48,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because pages word with it what the user does in their pixels.
   'main/pptx/edit/page-script': ['main/pptx/model', 'main/pptx/edit', 'main/office-graphics'],
   // Entered by itself, because shapes on sheets have the same outlines.
-  'main/slides/render/geometry': ['main/pptx/model', 'main/slides/render', 'main/office-graphics'],
+  'main/slides/render/geometry': ['main/pptx/model', 'main/office-graphics'],
   // Entered by itself, for the same reason as the reader of charts.
-  'main/slides/render/charts': ['main/pptx/model', 'main/slides/render', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/slides/render/charts': ['main/pptx/model', 'main/slides/render', 'main/fonts/text-metrics'],
   'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
@@ -114,7 +114,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [SYSTEM],
   // Entered by itself, because the browser starts before the rest is loaded.
-  'main/files/settings': [SYSTEM, 'main/files'],
+  'main/files/settings': ['main/files'],
   // Entered by itself, because only a document with a password needs it.
   'main/files/office-encryption': [SYSTEM, 'main/files'],
   'main/web': [SYSTEM],
