@@ -2,7 +2,6 @@
 
 import type { Node } from 'prosemirror-model'
 import type {
-  BorderLine,
   CharacterFormat,
   ListReference,
   ParagraphFormat,
@@ -11,17 +10,15 @@ import type {
   StyleDisplay,
   TabStop,
 } from '../../../main/docx'
-import type { ShownDocument, StylingAnswer } from '../engine/messages'
 import type { ThemeColors } from '../../../main/office-graphics/colors'
-import { colour, colourOn, cssText, points, type Css } from './css'
 import { computeListMarkers } from '../../../main/office-graphics/lists'
-import { isSymbolFont } from '../../../main/office-graphics/symbols'
-import { fontStack } from '../../shared'
+import type { ShownDocument, StylingAnswer } from '../engine/messages'
 import { defaultStyle } from '../model/styles'
-import { lineCss, lineWidthPt } from './table-css'
+import { colour, colourOn, cssText, points, type Css } from './css'
+import { DEFAULT_TAB_TWIPS } from './lengths'
+import { markerCss, numberPlace, type NumberPlace } from './list-number'
+import { borderCss, outsideTwips, spaceTwips } from './paragraph-borders'
 import { textDeclarations, type TextFormat } from './text-css'
-
-type NumberingLevel = NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never
 
 /** What the editor's paragraphs say of themselves. */
 export interface ParagraphAttrs {
@@ -63,16 +60,6 @@ export interface ParagraphLook {
   css: string
 }
 
-export interface NumberPlace {
-  /** From the margin, and up to the text. */
-  at: number
-  room: number
-  /** Further stops, if the number needs more room; after these come the document's. */
-  stops: readonly number[]
-  /** Its letters; they are as large as the first of the text where the list does not say. */
-  text: { font?: string; sizeHalfPoints?: number; ownHalfPoints: number; isBold: boolean; isUpperCase: boolean }
-}
-
 /** How a run's format tells what of it comes from the theme. */
 type ThemedFields = Pick<CharacterFormat, 'styleId' | 'rawRPr' | 'themeRFonts' | 'derivedColor'>
 
@@ -104,11 +91,6 @@ export interface DocumentLook {
 const AUTO_SPACE = 280
 /** What the writers of these files assume where the file says nothing. */
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
-const DEFAULT_TAB = 720
-/** Its bullets are about as large as those of fonts for symbols. */
-const BULLET_FONT = 'Calibri'
-/** Before a number that ends at its place: more than any is wide. */
-const MARKER_ROOM = '8em'
 /** The first compatibility mode in which they do. */
 const SHRINKING_BLANKS = 15
 /** The first one in which tables begin where the text does. Before, the text in them did. */
@@ -311,7 +293,7 @@ export function documentLook(
     },
     styleText,
     markers: items => computeListMarkers(items, numbering),
-    defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
+    defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB_TWIPS,
     addsSpaces: document.addsParagraphSpaces === true,
     textTwips: page ? page.pageWidth - page.marginLeft - page.marginRight - (page.gutter ?? 0) : 0,
     measured: new WeakMap(),
@@ -337,7 +319,6 @@ export function spaceBetween(above: Neighbour | undefined, { look: below, styleI
   return isSum && !isAuto ? above.look.after + before : Math.max(above.look.after, before)
 }
 
-/** Which of a text's two fonts decides how high its lines are. The first pages tell it. */
 /** The distance of the lines on which all text stands, as East Asian documents have them. */
 function gridOf(grid: SectionSettings['docGrid']): number | undefined {
   return grid?.type === 'lines' || grid?.type === 'linesAndChars' ? grid.linePitch || undefined : undefined
@@ -355,50 +336,6 @@ function tabStopsOf(ofStyle: readonly TabStop[] = [], own: readonly TabStop[] = 
 function characterDisplay(display: StyleDisplay = {}): TextFormat {
   const { align: _, shadingFill, ...text } = display
   return { ...text, ...(shadingFill && { shading: shadingFill }) }
-}
-
-function numberPlace(
-  { suff, endsAtPlace, tabTwips = 0, szHalfPoints, font, bold, caps }: NumberingLevel,
-  { indentLeft, firstLine, tabStops }: Pick<ParagraphLook, 'indentLeft' | 'firstLine' | 'tabStops'>,
-  text: TextFormat,
-): NumberPlace | undefined {
-  if (suff === 'space' || suff === 'nothing' || endsAtPlace) return undefined
-  const at = indentLeft + firstLine
-  return {
-    at,
-    room: firstLine < 0 ? -firstLine : stopAfterNumber(at, tabTwips) - at,
-    stops: [tabTwips, ...tabStops.map(({ pos }) => pos)],
-    text: {
-      font: font && !isSymbolFont(font) ? font : text.fontAscii,
-      sizeHalfPoints: szHalfPoints,
-      ownHalfPoints: text.sizeHalfPoints ?? FALLBACK.sizeHalfPoints,
-      isBold: bold ?? text.bold ?? false,
-      isUpperCase: caps ?? text.caps === 'all',
-    },
-  }
-}
-
-/** Without a stop of its own, the text begins at the next of the document's. */
-function stopAfterNumber(start: number, tabTwips: number): number {
-  return tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB) + 1) * DEFAULT_TAB
-}
-
-/** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
-function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLeft: number; firstLine: number }): string {
-  const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps, endsAtPlace } = level
-  const start = indentLeft + firstLine
-  const stop = stopAfterNumber(start, tabTwips)
-  const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
-  return cssText({
-    '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
-    ...(endsAtPlace && { '--marker-room': MARKER_ROOM, '--marker-gap': width, '--marker-align': 'end' }),
-    '--marker-weight': bold === undefined ? undefined : bold ? 'bold' : 'normal',
-    '--marker-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
-    '--marker-case': caps && 'uppercase',
-    '--marker-colour': colour(level.color),
-    '--marker-size': szHalfPoints && `${szHalfPoints / 2}pt`,
-    '--marker-font': font && fontStack([isSymbolFont(font) ? BULLET_FONT : font]),
-  })
 }
 
 function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
@@ -428,34 +365,4 @@ export function swappedAlign(align: ParagraphFormat['align']): ParagraphFormat['
 
 function textAlign(align: ParagraphFormat['align']): string | undefined {
   return align === 'distribute' ? 'justify' : align
-}
-
-const SIDE_SPACE_PT = 4
-type Lined = Pick<ParagraphFormat, 'borders' | 'borderLines'>
-const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
-
-function borderCss({ borders, borderLines = {} }: Lined): Css {
-  const css: Css = {}
-  for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
-    if (!borders?.includes(letter)) continue
-    css[`border-${side}`] = lineCss(tableLine(borderLines[letter]))
-    css[`padding-${side}`] = `${borderLines[letter]?.spacePt ?? (letter === 't' || letter === 'b' ? 1 : SIDE_SPACE_PT)}pt`
-  }
-  return css
-}
-
-/** Such a line as the sides of tables have. */
-function tableLine({ style = 'single', color, szPt }: NonNullable<Lined['borderLines']>['t'] = {}): BorderLine {
-  return { style, color, szEighths: szPt && szPt * 8 }
-}
-
-/** Between a line at the side and the text. */
-function spaceTwips({ borders, borderLines = {} }: Lined, side: 'left' | 'right'): number {
-  const letter = side === 'left' ? 'l' : 'r'
-  return borders?.includes(letter) ? (borderLines[letter]?.spacePt ?? SIDE_SPACE_PT) * 20 : 0
-}
-
-function outsideTwips(lined: Lined, side: 'left' | 'right'): number {
-  const letter = side === 'left' ? 'l' : 'r'
-  return lined.borders?.includes(letter) ? spaceTwips(lined, side) + lineWidthPt(tableLine(lined.borderLines?.[letter])) * 20 : 0
 }

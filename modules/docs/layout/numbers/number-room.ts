@@ -1,6 +1,6 @@
 // The room of a list's number that is wider than its indent: its text begins at the next stop, as behind a tab.
 
-import type { NumberPlace } from '../../look/paragraph-look'
+import type { NumberPlace } from '../../look/list-number'
 import { canvasFont, textTwips } from '../../look/text-width'
 
 const widths = new Map<string, number>()

@@ -1,0 +1,77 @@
+// How the number of a list stands before its text.
+
+import type { TabStop } from '../../../main/docx'
+import { isSymbolFont } from '../../../main/office-graphics/symbols'
+import { fontStack } from '../../shared'
+import type { ShownDocument } from '../engine/messages'
+import { colour, cssText, points } from './css'
+import { DEFAULT_TAB_TWIPS } from './lengths'
+import type { TextFormat } from './text-css'
+
+export type NumberingLevel =
+  NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never
+
+export interface NumberPlace {
+  /** From the margin, and up to the text. */
+  at: number
+  room: number
+  /** Further stops, if the number needs more room; after these come the document's. */
+  stops: readonly number[]
+  /** Its letters; they are as large as the first of the text where the list does not say. */
+  text: { font?: string; sizeHalfPoints?: number; ownHalfPoints: number; isBold: boolean; isUpperCase: boolean }
+}
+
+/** Of its paragraph, in twips. */
+interface Indents {
+  indentLeft: number
+  firstLine: number
+}
+
+/** Its bullets are about as large as those of fonts for symbols. */
+const BULLET_FONT = 'Calibri'
+/** Before a number that ends at its place: more than any is wide. */
+const MARKER_ROOM = '8em'
+
+export function numberPlace(
+  { suff, endsAtPlace, tabTwips = 0, szHalfPoints, font, bold, caps }: NumberingLevel,
+  { indentLeft, firstLine, tabStops }: Indents & { tabStops: readonly TabStop[] },
+  text: TextFormat,
+): NumberPlace | undefined {
+  if (suff === 'space' || suff === 'nothing' || endsAtPlace) return undefined
+  const at = indentLeft + firstLine
+  return {
+    at,
+    room: firstLine < 0 ? -firstLine : stopAfterNumber(at, tabTwips) - at,
+    stops: [tabTwips, ...tabStops.map(({ pos }) => pos)],
+    text: {
+      font: font && !isSymbolFont(font) ? font : text.fontAscii,
+      sizeHalfPoints: szHalfPoints,
+      ownHalfPoints: text.sizeHalfPoints!,
+      isBold: bold ?? text.bold ?? false,
+      isUpperCase: caps ?? text.caps === 'all',
+    },
+  }
+}
+
+/** Without a stop of its own, the text begins at the next of the document's. */
+function stopAfterNumber(start: number, tabTwips: number): number {
+  return tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB_TWIPS) + 1) * DEFAULT_TAB_TWIPS
+}
+
+/** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
+export function markerCss(level: NumberingLevel, { indentLeft, firstLine }: Indents): string {
+  const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps, endsAtPlace } = level
+  const start = indentLeft + firstLine
+  const stop = stopAfterNumber(start, tabTwips)
+  const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
+  return cssText({
+    '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
+    ...(endsAtPlace && { '--marker-room': MARKER_ROOM, '--marker-gap': width, '--marker-align': 'end' }),
+    '--marker-weight': bold === undefined ? undefined : bold ? 'bold' : 'normal',
+    '--marker-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
+    '--marker-case': caps && 'uppercase',
+    '--marker-colour': colour(level.color),
+    '--marker-size': szHalfPoints && `${szHalfPoints / 2}pt`,
+    '--marker-font': font && fontStack([isSymbolFont(font) ? BULLET_FONT : font]),
+  })
+}
