@@ -127,15 +127,21 @@ function commentsWithoutText(xml: string): Pick<ParagraphBlock, 'commentStarts' 
 
 type Bookmarks = Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks' | 'hiddenBookmarkSpans' | 'bookmarkSpans' | 'bookmarkTags'>
 
-/** Names that begin with "_" are the system's own and never shown. */
 function bookmarksOf(xml: string, runs: readonly DocRun[], recorder: BookmarkSpanRecorder): Bookmarks {
+  return {
+    ...bookmarkNamesOf(xml),
+    hiddenBookmarkSpans: recorder.spans(runs),
+    bookmarkSpans: recorder.namedSpans(runs),
+    bookmarkTags: recorder.otherTags(),
+  }
+}
+
+/** Names that begin with "_" are the system's own and never shown. */
+function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
   const names = [...new Set(startTags(xml, 'w:bookmarkStart').flatMap(tag => readAttr(tag, 'w:name') ?? []))]
   return {
     bookmarks: someOf(names.filter(name => !name.startsWith('_'))),
     hiddenBookmarks: someOf(names.filter(name => name.startsWith('_'))),
-    hiddenBookmarkSpans: recorder.spans(runs),
-    bookmarkSpans: recorder.namedSpans(runs),
-    bookmarkTags: recorder.otherTags(),
   }
 }
 

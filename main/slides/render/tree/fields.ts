@@ -35,12 +35,22 @@ const DATES = new Map<string, Intl.DateTimeFormatOptions>([
 ])
 
 /** The element itself where it shows all that already. */
-export function withFields(element: SlideElement, values: FieldValues): SlideElement {
-  if (element.type === 'group') return withChildren(element, child => withFields(child, values))
+export function withFields(element: SlideElement, { slideNo, today }: FieldValues): SlideElement {
+  const numbered = slideNo === undefined ? element : withSlideNum(element, String(slideNo))
+  return today ? withTexts(numbered, run => dateText(run, today)) : numbered
+}
+
+function withSlideNum(element: SlideElement, number: string): SlideElement {
+  return withTexts(element, ({ field }) => (field === 'slidenum' ? number : undefined))
+}
+
+/** `textOf` answers nothing for runs that stay as they are. */
+function withTexts(element: SlideElement, textOf: (run: TextRun) => string | undefined): SlideElement {
+  if (element.type === 'group') return withChildren(element, child => withTexts(child, textOf))
   if ((element.type !== 'text' && element.type !== 'shape') || !element.text) return element
   const shown = (run: TextRun): TextRun => {
-    const text = run.field === undefined ? undefined : fieldText(run, values)
-    return text === undefined || text === run.text ? run : { ...run, text }
+    const text = textOf(run) ?? run.text
+    return text === run.text ? run : { ...run, text }
   }
   const { paragraphs } = element.text
   const isSame = paragraphs.every(({ runs }) => runs.every(run => shown(run) === run))
@@ -53,11 +63,9 @@ export function withChildren(group: Group, change: (child: SlideElement) => Slid
   return children.every((child, index) => child === group.children[index]) ? group : { ...group, children }
 }
 
-/** Nothing for fields that stay as they are. */
-function fieldText({ field, source }: TextRun, { slideNo, today }: FieldValues): string | undefined {
-  if (field === 'slidenum') return slideNo === undefined ? undefined : String(slideNo)
+function dateText({ field, source }: TextRun, today: NonNullable<FieldValues['today']>): string | undefined {
   const format = DATES.get(field ?? '')
-  if (!format || !today) return undefined
+  if (!format) return undefined
   const { lang = '' } = source ? attrsOf(source) : {}
   return new Intl.DateTimeFormat(/^[a-z]{2,3}-[A-Z]{2}$/.test(lang) ? lang : today.language, format).format(today.date)
 }
