@@ -2,6 +2,7 @@
 // along: no scripts, no handlers, no pictures that would be loaded from outside.
 
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
+import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { isPasted, pastedAddress, pastedLook } from '../../../shared'
 import { CELL_MARGIN } from '../../look/table-css'
 import type { ListSort } from '../lists'
@@ -46,24 +47,6 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
 /** As wide as the text of a page. */
 const TABLE_TWIPS = 9_000
 const MAX_PICTURE_PX = 620
-/** Word processors write their standard colours by name. */
-const NAMED_COLOURS: Record<string, string> = {
-  red: 'FF0000',
-  maroon: '800000',
-  yellow: 'FFFF00',
-  lime: '00FF00',
-  green: '008000',
-  aqua: '00FFFF',
-  teal: '008080',
-  blue: '0000FF',
-  navy: '000080',
-  fuchsia: 'FF00FF',
-  purple: '800080',
-  gray: '808080',
-  silver: 'C0C0C0',
-  white: 'FFFFFF',
-}
-
 export function readableHtml(html: string, target: PasteTarget): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   const out = page.implementation.createHTMLDocument()
@@ -257,6 +240,7 @@ function columnWidths(table: HTMLTableElement, count: number): number[] {
   return widths.map(width => Math.floor((TABLE_TWIPS * width) / total))
 }
 
+/** Word processors write their standard colours by name. */
 function hexOf(color: string): string | undefined {
   const numbers = /^rgba?\((\d+),\s*(\d+),\s*(\d+)(?:,\s*([\d.]+))?\)$/.exec(color)
   if (numbers && numbers[4] !== '0')
@@ -264,7 +248,7 @@ function hexOf(color: string): string | undefined {
       .map(index => Number(numbers[index]).toString(16).padStart(2, '0'))
       .join('')
       .toUpperCase()
-  return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : NAMED_COLOURS[color]
+  return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : presetColorHex(color)
 }
 
 /** Word processors write lists as plain paragraphs and tell the level in a property of their own. */
