@@ -17,6 +17,7 @@ export type {
   MarginPlace,
   LineSpacing,
   ListReference,
+  NoteNumbering,
   NoteRecord,
   NumberingDefinition,
   ParagraphBlock,

@@ -22,6 +22,9 @@ export interface BodyElement {
   end: number
 }
 
+/** `restart` is "eachSect", "eachPage" or "continuous". */
+export type NoteNumbering = Partial<Record<'footnote' | 'endnote', { format?: string; start?: number; restart?: string }>>
+
 export interface ParsedDocx {
   blocks: DocBlock[]
   /** The file is damaged: whatever came after these blocks is missing. */
@@ -54,8 +57,8 @@ export interface ParsedDocx {
   /** Six hexadecimal digits; missing where the settings do not show it. */
   pageColor?: string
   evenAndOddHeaders: boolean
-  /** How the numbers of notes are written, where the settings say so. */
-  noteNumberFormats?: { footnote?: string; endnote?: string }
+  /** Sections may have rules of their own. */
+  noteNumbering?: NoteNumbering
   /** 0 when the settings name none. */
   compatibilityMode: number
   autoHyphenation?: true

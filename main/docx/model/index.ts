@@ -1,4 +1,4 @@
-export { type BodyElement, type ParsedDocx } from './document'
+export { type BodyElement, type NoteNumbering, type ParsedDocx } from './document'
 export {
   type BlockBase,
   type DocBlock,

@@ -2,8 +2,9 @@
 
 import { firstTag, rawAttr, readAttr, startTags, wholeAttr } from '../../office-graphics/markup'
 import { xmlFlagOn } from '../markup/on-off'
-import { present, type ParsedDocx, type SectionSettings } from '../model'
+import { present, type NoteNumbering, type ParsedDocx, type SectionSettings } from '../model'
 import { sectionSettingsFromXml } from '../parts/sections'
+import { noteNumberingOf } from './note-numbering'
 import { sectionsOf } from './text/section-lookup'
 
 export type HfType = 'default' | 'first' | 'even'
@@ -19,6 +20,7 @@ export interface DocSection {
   pageNumberStart?: number
   pageNumberFormat?: string
   /** Keys of `hfParts`. A kind that is not named is taken from the section before. */
+  noteNumbering?: NoteNumbering
   headers: Partial<Record<HfType, string>>
   footers: Partial<Record<HfType, string>>
 }
@@ -44,6 +46,7 @@ function sectionOf(xml: string, lastBlockIndex: number): DocSection {
     titlePg: xmlFlagOn(xml, 'w:titlePg'),
     pageNumberStart: wholeAttr(pageNumbers, 'w:start'),
     pageNumberFormat: readAttr(pageNumbers, 'w:fmt'),
+    noteNumbering: noteNumberingOf(xml),
     headers: referencesOf(xml, 'w:headerReference'),
     footers: referencesOf(xml, 'w:footerReference'),
   })

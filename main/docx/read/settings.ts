@@ -1,8 +1,9 @@
 // The settings of the document, from the text of their part (empty without one).
 
-import { firstElement, firstTag, intAttr, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
+import { intAttr, rawAttr, startTags } from '../../office-graphics/markup'
 import { xmlFlagOn } from '../markup/on-off'
-import { present, presentOrNone, type ParsedDocx } from '../model'
+import { present, type ParsedDocx } from '../model'
+import { noteNumberingOf } from './note-numbering'
 import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
 
 type SettingsFields = Pick<
@@ -11,7 +12,7 @@ type SettingsFields = Pick<
   | 'writeProtection'
   | 'removePersonalInfo'
   | 'trackRevisions'
-  | 'noteNumberFormats'
+  | 'noteNumbering'
   | 'evenAndOddHeaders'
   | 'compatibilityMode'
   | keyof ReturnType<typeof parseLayoutSettings>
@@ -23,7 +24,7 @@ export function readSettings(settingsXml: string): SettingsFields {
     writeProtection: parseWriteProtection(settingsXml),
     removePersonalInfo: parseRemovePersonalInfo(settingsXml),
     trackRevisions: parseTrackRevisions(settingsXml),
-    noteNumberFormats: parseNoteNumberFormats(settingsXml),
+    noteNumbering: noteNumberingOf(settingsXml),
     evenAndOddHeaders: parseEvenAndOddHeaders(settingsXml),
     compatibilityMode: parseCompatibilityMode(settingsXml),
     ...parseLayoutSettings(settingsXml),
@@ -51,11 +52,4 @@ export function parseCompatibilityMode(settingsXml: string): number {
 
 export function parseEvenAndOddHeaders(settingsXml: string): boolean {
   return xmlFlagOn(settingsXml, 'w:evenAndOddHeaders')
-}
-
-/** Sections may have formats of their own, which few documents use. */
-function parseNoteNumberFormats(settingsXml: string): ParsedDocx['noteNumberFormats'] {
-  const formatOf = (kind: string): string | undefined =>
-    readAttr(firstTag(firstElement(settingsXml, `w:${kind}Pr`) ?? '', 'w:numFmt'), 'w:val')
-  return presentOrNone({ footnote: formatOf('footnote'), endnote: formatOf('endnote') })
 }

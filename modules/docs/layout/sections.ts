@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocSection, HeaderReference, HfType, StoryKey } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
-import { sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
+import { sectionEnds, sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
 import { columnsOf, pageBoxOf, textWidth, widestOf, type Column, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
@@ -136,24 +136,19 @@ interface SectionPlace {
 function sectionsOf(doc: Node, stored: readonly DocSection[]): SectionPlace[] {
   const edits = doc.attrs.sections as SectionEdits
   const references: readonly HeaderReference[] = (doc.attrs.headers as HeaderChoices | null)?.references ?? []
-  const ends = [...sectionEnds(doc, stored), { name: stored.at(-1)!.lastBlockIndex, end: doc.childCount }]
+  const ends = [
+    ...sectionEnds(
+      doc,
+      stored.map(({ lastBlockIndex }) => lastBlockIndex),
+    ),
+    { name: stored.at(-1)!.lastBlockIndex, end: doc.childCount },
+  ]
   const names = new Set(ends.map(({ name }) => name))
   const left = new Map(sectionsLeft(stored, references, name => names.has(name)).map(section => [section.lastBlockIndex, section]))
   return ends.map(({ name, end }) => {
     const section = left.get(name) ?? withReferences({ ...stored.at(-1)!, lastBlockIndex: name, headers: {}, footers: {} }, references)
     return { section: withEdit(section, edits[name]), end }
   })
-}
-
-/** Without that of the last section. */
-function sectionEnds(doc: Node, stored: readonly DocSection[]): { name: number; end: number }[] {
-  const names = new Map(stored.slice(0, -1).map(({ lastBlockIndex }) => [String(lastBlockIndex), lastBlockIndex]))
-  const ends: { name: number; end: number }[] = []
-  doc.forEach((block, _, index) => {
-    const name = block.isTextblock ? (block.attrs.sectionEnd as number | null) : names.get(block.attrs.source)
-    if (typeof name === 'number') ends.push({ name, end: index + 1 })
-  })
-  return ends
 }
 
 function partsOf(sections: readonly SectionPlace[]): SectionPart[] {

@@ -7,7 +7,7 @@ import type { CellFields, TableFields } from '../look/table-css'
 import { readBookmarks } from './bookmarks'
 import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from './runs'
-import type { DocsSchema, FormatChange } from './schema'
+import type { DocsSchema, FileNumbering, FormatChange } from './schema'
 
 /** Every node that comes from the file, by its source, as it was read: a node that still equals it is written as the file has it. */
 export type Originals = ReadonlyMap<Source, Node>
@@ -16,7 +16,7 @@ export type Originals = ReadonlyMap<Source, Node>
 const TEXT_WIDTH = 9360
 
 export function readDocument(
-  { blocks, stories, sections, noteNumberFormats = {} }: ShownContent & Pick<ShownDocument, 'sections' | 'noteNumberFormats'>,
+  { blocks, stories, sections, noteNumbering: all = {} }: ShownContent & Pick<ShownDocument, 'sections' | 'noteNumbering'>,
   schema: DocsSchema,
 ): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()
@@ -39,7 +39,9 @@ export function readDocument(
     return keep(schema.node('story', { key, source }, read(content, source)))
   })
   const content = [...read(blocks, ''), ...(beside.length > 0 ? [schema.node('stories', null, beside)] : [])]
-  return { doc: schema.node('doc', { noteNumbers: noteNumberFormats }, content), originals }
+  const isPlain = sections.every(section => !section.noteNumbering) && Object.values(all).every(({ restart }) => restart === undefined)
+  const ofSections = new Map(isPlain ? [] : sections.map(({ lastBlockIndex, noteNumbering = {} }) => [lastBlockIndex, noteNumbering]))
+  return { doc: schema.node('doc', { noteNumbering: { all, ofSections } satisfies FileNumbering }, content), originals }
 }
 
 class BlockReader {

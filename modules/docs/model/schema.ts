@@ -1,17 +1,8 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, DrawingEdit, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
-import type {
-  DocumentSettings,
-  HeaderChoices,
-  NewInk,
-  Settlement,
-  ShownDocument,
-  Source,
-  StyleEdits,
-  StylingAnswer,
-} from '../engine/messages'
+import type { CharacterFormat, DrawingEdit, NoteNumbering, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, StyleEdits, StylingAnswer } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import type { MadeBlock } from './made-blocks'
 import { NO_BOOKMARKS } from './bookmarks'
@@ -52,6 +43,12 @@ export interface DocumentStyling {
 
 const NO_INKS: readonly NewInk[] = []
 
+export interface FileNumbering {
+  all: NoteNumbering
+  /** Empty where no section counts for itself. */
+  ofSections: ReadonlyMap<number, NoteNumbering>
+}
+
 /** Who changed the look of a paragraph, and how it was before. */
 export interface FormatChange extends RevisionInfo {
   old: Pick<ParagraphAttrs, 'styleId' | 'list' | 'format'>
@@ -87,8 +84,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
           comments: { default: null },
           sections: { default: {} as SectionEdits },
           headers: { default: null as HeaderChoices | null },
-          /** How the file wants the numbers of its notes to be written. */
-          noteNumbers: { default: {} as NonNullable<ShownDocument['noteNumberFormats']> },
+          /** As the file says it for all notes, and for those of its sections by their names. */
+          noteNumbering: { default: { all: {}, ofSections: new Map() } as FileNumbering },
           settled: { default: null as Settlement | null },
           settings: { default: {} as DocumentSettings },
           styling: { default: null as DocumentStyling | null },

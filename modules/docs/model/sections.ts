@@ -1,6 +1,7 @@
 // The sections of a document as it is now: those of the file whose end is still there, and new ones, each with what the user set for it.
 // A section is named by its last block in the file; new ones count on from where no file has blocks.
 
+import type { Node } from 'prosemirror-model'
 import type { DocSection, HeaderReference, SectionEdit } from '../../../main/docx'
 
 export type SectionEdits = Readonly<Record<number, SectionEdit>>
@@ -72,4 +73,15 @@ export function withEdit(section: DocSection, edit: SectionEdit | undefined): Do
     titlePg,
     ...(pageNumbers && { pageNumberStart: pageNumbers.start, pageNumberFormat: pageNumbers.fmt }),
   }
+}
+
+/** Of all but the last: the index after its last block, and that one's end. `stored` are the names of the file's sections. */
+export function sectionEnds(doc: Node, stored: readonly number[]): { name: number; end: number; at: number }[] {
+  const names = new Map(stored.slice(0, -1).map(name => [String(name), name]))
+  const ends: { name: number; end: number; at: number }[] = []
+  doc.forEach((block, at, index) => {
+    const name = block.isTextblock ? (block.attrs.sectionEnd as number | null) : names.get(block.attrs.source)
+    if (typeof name === 'number') ends.push({ name, end: index + 1, at: at + block.nodeSize })
+  })
+  return ends
 }

@@ -182,12 +182,19 @@ test('a note whose text stands in the run of its number has it once after a chan
   )
 })
 
-test('endnotes are counted in Roman numbers unless the file says otherwise', async () => {
-  const body = [1, 2, 4].map(id => p(`<w:r><w:endnoteReference w:id="${id}"/></w:r>`)).join('')
-  const endnotes = '<w:endnotePr><w:numFmt w:val="upperLetter"/></w:endnotePr>'
-  for (const [settings, expected] of [
+test('endnotes are counted in Roman numbers unless the file, or their section, says otherwise', async () => {
+  const notes = (...ids: number[]): string => ids.map(id => p(`<w:r><w:endnoteReference w:id="${id}"/></w:r>`)).join('')
+  const rules = (...children: string[]): string => `<w:endnotePr>${children.join('')}</w:endnotePr>`
+  const [letters, from5, anew] = ['<w:numFmt w:val="upperLetter"/>', '<w:numStart w:val="5"/>', '<w:numRestart w:val="eachSect"/>']
+  const sections = (first: string, last: string): string =>
+    `${notes(1, 2)}<w:p><w:pPr><w:sectPr>${first}</w:sectPr></w:pPr></w:p>${notes(4)}<w:sectPr>${last}</w:sectPr>`
+  for (const [settings, expected, body = notes(1, 2, 4)] of [
     ['', 'i,ii,iii'],
-    [endnotes, 'A,B,C'],
+    [rules(letters), 'A,B,C'],
+    [rules(from5), 'v,vi,vii', sections('', '')],
+    [rules(anew), 'i,ii,i', sections('', '')],
+    [rules(letters), 'A,B,v', sections('', rules('<w:numFmt w:val="lowerRoman"/>', from5, anew))],
+    ['', 'A,B,iii', sections(rules(letters), '')],
   ] as const) {
     const shown = shownDocument(await parseDocx(await docxBytes(body, { 'word/settings.xml': `<w:settings>${settings}</w:settings>` })))
     const draw = (): HTMLElement => document.createElement('div')
@@ -198,7 +205,7 @@ test('endnotes are counted in Roman numbers unless the file says otherwise', asy
     const { doc } = readDocument(shown, schema)
     expect([...noteNumbers(doc).values()].join()).toBe(expected)
     const { slice, markers } = copiedText(new Slice(doc.content, 0, 0), EditorState.create({ doc }), () => [])
-    expect(plainText(slice.content, markers).replaceAll('\n', ',')).toMatch(new RegExp(`^${expected}`))
+    expect(plainText(slice.content, markers).replaceAll(/\n+/g, ',')).toMatch(new RegExp(`^${expected}`))
   }
 })
 

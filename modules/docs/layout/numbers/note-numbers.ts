@@ -1,8 +1,10 @@
 // The numbers of footnotes and endnotes. They follow from the order of their marks in the text; the file says nothing of them.
 
 import type { Node } from 'prosemirror-model'
-import type { StoryKey } from '../../../../main/docx'
+import type { NoteNumbering, StoryKey } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
+import type { FileNumbering } from '../../model/schema'
+import { sectionEnds } from '../../model/sections'
 import { bodyOf, noteReferences, storyKind, type NoteReference } from '../../model/stories'
 
 export interface NumberedNote extends NoteReference {
@@ -10,6 +12,7 @@ export interface NumberedNote extends NoteReference {
 }
 
 const USUAL_FORMATS = { footnote: 'decimal', endnote: 'lowerRoman' }
+const KINDS = ['footnote', 'endnote'] as const
 
 interface Numbering {
   body: Node
@@ -57,11 +60,19 @@ function numberingOf(doc: Node): Numbering {
   if (known?.body === body) return known
   const counts = { footnote: 0, endnote: 0 }
   const numbers = new Map<StoryKey, string>()
+  const sections = countedSections(body)
+  let place = -1
   const notes = noteReferences(body).map(note => {
+    while (place < 0 || note.at >= sections[place]!.end) {
+      const { rules } = sections[++place]!
+      for (const kind of KINDS) {
+        const { start = 1, restart } = rules[kind] ?? {}
+        if (place === 0 || restart === 'eachSect') counts[kind] = start - 1
+      }
+    }
     const kind = storyKind(note.key) as keyof typeof counts
-    const number = note.hasOwnMark
-      ? note.text
-      : (numbers.get(note.key) ?? formatNumber(++counts[kind], body.attrs.noteNumbers?.[kind] ?? USUAL_FORMATS[kind]))
+    const format = sections[place]!.rules[kind]?.format ?? USUAL_FORMATS[kind]
+    const number = note.hasOwnMark ? note.text : (numbers.get(note.key) ?? formatNumber(++counts[kind], format))
     numbers.set(note.key, number)
     return { ...note, number }
   })
@@ -69,6 +80,18 @@ function numberingOf(doc: Node): Numbering {
   const isSame = old?.size === numbers.size && Array.from(numbers).every(([key, number]) => old.get(key) === number)
   const byKey = new Map(notes.toReversed().map(note => [note.key, note]))
   return (known = { body, notes, byKey, numbers: isSame ? old : numbers })
+}
+
+/** Where the rules change by which notes are counted. Those that are to begin anew on each page are counted on. */
+function countedSections(body: Node): { end: number; rules: NoteNumbering }[] {
+  const { all, ofSections } = body.attrs.noteNumbering as FileNumbering
+  const rulesOf = (name: number): NoteNumbering => {
+    const { footnote, endnote } = ofSections.get(name) ?? {}
+    return { footnote: { ...all.footnote, ...footnote }, endnote: { ...all.endnote, ...endnote } }
+  }
+  const names = [...ofSections.keys()]
+  const ends = names.length > 1 ? sectionEnds(body, names) : []
+  return [...ends, { name: names.at(-1) ?? -1, at: Infinity }].map(({ name, at }) => ({ end: at, rules: rulesOf(name) }))
 }
 
 /** Of the first that does not stand before the place. */
