@@ -5,10 +5,12 @@ import { join } from 'node:path'
 import { inflateSync } from 'node:zlib'
 import { PDFDocument, PDFName, PDFRawStream } from '@pdfme/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ZipArchive } from '../../main/files/zip'
 import { docxBytes } from '../fakes/docx'
 import { emfBytes, tiffBytes, wmfBytes } from '../fakes/pictures'
 import { startProgram, type StartedProgram } from '../fakes/program'
 import { testFolder } from '../fakes/test-folder'
+import { buildXlsx, relationshipsXml } from '../fakes/xlsx'
 
 const folder = testFolder()
 const document = join(folder, 'letter.docx')
@@ -96,6 +98,31 @@ test('a picture over the text stands where its page wants it, however far down i
     [100, 200],
     [100, 200],
   ])
+})
+
+test('a drawing on a sheet is shown', async () => {
+  const path = join(folder, 'sheet.xlsx')
+  const marker = (name: string, place: number): string =>
+    `<xdr:${name}><xdr:col>${place}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${place}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
+  const drawing = `<xdr:wsDr><xdr:twoCellAnchor>${marker('from', 0)}${marker('to', 9)}<xdr:pic><xdr:nvPicPr><xdr:cNvPr id="2" name="Logo"/><xdr:cNvPicPr/></xdr:nvPicPr><xdr:blipFill><a:blip r:embed="rId1"/></xdr:blipFill><xdr:spPr/></xdr:pic><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`
+  const parts = {
+    'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['rId1', 'drawing', '../drawings/drawing1.xml']),
+    'xl/drawings/drawing1.xml': drawing,
+    'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(['rId1', 'image', '../media/logo.emf']),
+  }
+  const zip = ZipArchive.open(await buildXlsx({ sheets: { A: '<sheetData/><drawing r:id="rId1"/>' }, parts }))
+  zip.set('xl/media/logo.emf', MEDIA['logo.emf'])
+  writeFileSync(path, await zip.write())
+  const page = await program.open(path)
+  const colour = (): Promise<string> =>
+    page
+      .locator('.grid canvas')
+      .first()
+      .evaluate(canvas => {
+        const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(200, 100, 1, 1)
+        return data.slice(0, 3).join(' ')
+      })
+  await expect.poll(colour).toBe('255 0 0')
 })
 
 async function picturesIn(path: string): Promise<string[]> {

@@ -1,7 +1,7 @@
 // Pictures of the workbook, loaded when they are first seen.
 
 import type { SheetsApi } from '../../../../bridge'
-import { pictureElement } from '../../../shared'
+import { pictureElement, sharpenPictures } from '../../../shared'
 
 type Api = Pick<SheetsApi, 'readMedia'>
 
@@ -37,11 +37,15 @@ export class Pictures {
     this.#loading++
     try {
       const url = given ?? (await this.#read(id))
-      const image = pictureElement({ url, frame: () => document.createElement('span') })
-      if (!(image instanceof HTMLImageElement)) return
-      image.addEventListener('load', this.#arrived)
-      this.#images.set(id, image)
+      // Those that no browser reads are drawn when they come near the screen, where this one never is.
+      const holder = document.createElement('div')
+      holder.append(pictureElement({ url, frame: () => document.createElement('span') }))
+      await sharpenPictures(holder)
+      const image = holder.querySelector('img')
+      if (!image) return
       await image.decode()
+      this.#images.set(id, image)
+      this.#arrived()
     } catch (error) {
       console.warn('[sheets] a picture could not be read:', error)
     } finally {
