@@ -159,3 +159,33 @@ test('series of a combined chart tell their plot, and whether the second axis co
     [2, true],
   ])
 })
+
+test('embedded documents are seen by their pictures, and hidden objects are not', async () => {
+  const hidden = anchored(picture('embed="p"')).replace(
+    '<xdr:pic>',
+    '<xdr:pic><xdr:nvPicPr><xdr:cNvPr id="1" name="P" hidden="1"/></xdr:nvPicPr>',
+  )
+  const box = (id: string, relationship: string): string =>
+    `<v:shape id="${id}"><v:imagedata o:relid="${relationship}"/><x:ClientData ObjectType="Pict"><x:Anchor> 0, 2, 4, 0, 5, 1, 10, 1</x:Anchor></x:ClientData></v:shape>`
+  const texts = {
+    sheets: {
+      A: '<sheetData/><drawing r:id="d"/><legacyDrawing r:id="v"/><oleObjects><oleObject progId="Worksheet" shapeId="1025" r:id="e"/></oleObjects>',
+    },
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(
+        ['d', 'drawing', '../drawings/drawing1.xml'],
+        ['v', 'vmlDrawing', '../drawings/vmlDrawing1.vml'],
+      ),
+      'xl/drawings/drawing1.xml': `<xdr:wsDr>${hidden}</xdr:wsDr>`,
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(['p', 'image', '../media/image1.png']),
+      'xl/drawings/vmlDrawing1.vml': `<xml>${box('_x0000_s1025', 'i')}${box('_x0000_s1026', 'i')}</xml>`,
+      'xl/drawings/_rels/vmlDrawing1.vml.rels': relationshipsXml(['i', 'image', '../media/image1.png']),
+      'xl/media/image1.png': 'x',
+    },
+  }
+  const opened = await withXlsxFile(texts, path => OpenWorkbook.open({ path, locale: 'en' }))
+  const { visuals } = sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' }))
+  expect(visuals).toMatchObject([
+    { kind: 'image', mediaPath: 'xl/media/image1.png', anchor: { fromRow: 4, fromColumnOffset: 2 * 9525, toColumn: 5, toRow: 10 } },
+  ])
+})

@@ -1,2 +1,3 @@
+export { readEmbeddedObjects } from './embedded-objects'
 export { SheetGrid } from './grid'
 export { mediaTypeOf, readDrawing } from './read-drawing'

@@ -2,7 +2,17 @@
 
 import { partPictureType } from '../../../main/office-graphics/pictures'
 import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
-import { child, numberAttribute, numberOf, allText, readElements, type Element, type Relationship, type WorkbookPackage } from '../package'
+import {
+  child,
+  flagAttribute,
+  numberAttribute,
+  numberOf,
+  allText,
+  readElements,
+  type Element,
+  type Relationship,
+  type WorkbookPackage,
+} from '../package'
 import type { Theme } from '../styles'
 import { readChart } from './charts'
 import type { Frame, SheetGrid } from './grid'
@@ -52,10 +62,12 @@ async function readContent(
   context: ContentContext,
   depth = 0,
 ): Promise<VisualObject[]> {
-  const name = child(
+  const properties = child(
     content.children.find(one => one.name.startsWith('nv')),
     'cNvPr',
-  )?.attributes['name']
+  )
+  if (flagAttribute(properties, 'hidden')) return []
+  const name = properties?.attributes['name']
   const base = { id, sheetId: context.sheetId, anchor, ...(name && { name }) }
   if (content.name === 'grpSp') return depth > MAX_GROUP_DEPTH ? [] : readGroup(content, anchor, id, context, depth)
   if (content.name === 'graphicFrame') {

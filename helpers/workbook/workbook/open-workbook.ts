@@ -13,7 +13,7 @@ import type {
   WorksheetMetadata,
 } from '../../../main/xlsx/contract'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import { SheetGrid, mediaTypeOf, readDrawing } from '../drawings'
+import { SheetGrid, mediaTypeOf, readDrawing, readEmbeddedObjects } from '../drawings'
 import {
   WorkbookError,
   WorkbookPackage,
@@ -244,7 +244,10 @@ export class OpenWorkbook {
         ...(await readPivotTables(this.pack, relationships, this.stylesheet)),
         cellImages: images,
       },
-      visuals: drawing && !drawing.external ? await readDrawing(drawing.target, context) : [],
+      visuals: [
+        ...(drawing && !drawing.external ? await readDrawing(drawing.target, context) : []),
+        ...(await readEmbeddedObjects(sheet.frame, relationships, context)),
+      ],
     }
   }
 }

@@ -46,8 +46,9 @@ const POINT_PX = 96 / 72
 const DEFAULT_SIZE = 11
 const DEFAULT_FAMILY = 'Calibri'
 const RAISED_SIZE = 0.66
-/** Numbers may come so near to the cell's edge: columns count digits that are a little narrower than those drawn. */
+/** Columns count digits that are narrower than those drawn. What would fit else comes nearer to the cell's edge, and is drawn smaller. */
 const NUMBER_MARGIN = 2
+const DRAWN_WIDER = 1.06
 
 export function fontOf(style: Pick<CellStyle, 'fontFamily' | 'fontSize' | 'bold' | 'italic'>, zoom: number): string {
   const { fontFamily = DEFAULT_FAMILY, fontSize = DEFAULT_SIZE, bold, italic } = style
@@ -71,7 +72,7 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
   const piece = (text: string): Omit<TextPiece, 'width'> => ({ text, ...look })
   if (typeof value !== 'string') {
     // A truth value that is cut off, as "VERDADEIRO" is in a usual column, still tells which it is.
-    const room = options.room + NUMBER_MARGIN
+    const room = (options.room + NUMBER_MARGIN) * DRAWN_WIDER
     const fits = typeof value === 'boolean' || measure.width(font, shown.text) <= room
     const text = fits ? shown.text : fittingNumber(value, shown.text, style, font, { ...options, room })
     if (shown.fill && text === shown.text) {

@@ -69,7 +69,9 @@ export function paintText(scene: Scene, place: TextPlace): void {
   }
   if (cell.style.textRotation) paintTurned(scene, place, text, cell.style.textRotation)
   else {
-    const scale = cell.style.shrinkToFit ? Math.min(1, (box.width - 2 * PADDING) / text.width) : 1
+    const isNumber = typeof cell.value === 'number' && !text.fill
+    const room = cell.style.shrinkToFit ? box.width - 2 * PADDING : isNumber ? box.width - PADDING - 2 : Infinity
+    const scale = Math.min(1, room / text.width)
     let y = topOf(cell, box, text.height * scale)
     for (const line of text.lines) {
       paintLine(scene, line, leftOf(place, line.width * scale, layout.options.zoom), y + line.ascent * scale, cell, scale)
