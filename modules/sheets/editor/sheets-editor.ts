@@ -10,7 +10,7 @@ import { OpenedFile, openedWorkbook } from '../book/opened-file'
 import { Results } from '../book/results'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { FIRST_CELL, type Selection } from '../selection/selection'
+import { FIRST_CELL, cellArea, isOneCell, type Selection } from '../selection/selection'
 import { History } from './history'
 
 export interface EditorState {
@@ -91,7 +91,7 @@ export class SheetsEditor implements Observed<EditorState> {
       },
       failed,
     })
-    void this.file.load(first.id)
+    void this.#load(first.id)
   }
 
   get snapshot(): EditorState {
@@ -168,7 +168,7 @@ export class SheetsEditor implements Observed<EditorState> {
     this.#selections.set(sheetId, selection)
     this.store.change({ sheetId, selection, drawing: undefined })
     const { source } = this.sheet
-    if (source !== undefined) void this.file.load(source)
+    if (source !== undefined) void this.#load(source)
   }
 
   setZoom(zoom: number): void {
@@ -183,6 +183,14 @@ export class SheetsEditor implements Observed<EditorState> {
 
   close(): void {
     this.calculation.close()
+  }
+
+  /** Only then is known whether the first cell is merged with others. */
+  async #load(source: string): Promise<void> {
+    await this.file.load(source)
+    const { selection } = this.snapshot
+    const area = cellArea(selection.active, this.book.feature(this.sheet, 'merges'))
+    if (selection === FIRST_CELL && !isOneCell(area)) this.store.change({ selection: { ...selection, ranges: [area] } })
   }
 
   #show(view: View, isRevealed = false): void {

@@ -28,8 +28,13 @@ export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing
 /** Undefined takes it away. */
 export function changeDrawing(editor: SheetsEditor, id: string, change: (drawing: Drawing) => Drawing | undefined): void {
   const { sheetId } = editor.snapshot
-  let next: Drawing | undefined
-  const changed = drawingsOf(editor).flatMap(drawing => (drawing.id === id ? ((next = change(drawing)) ?? []) : drawing))
+  const drawings = drawingsOf(editor)
+  const old = drawings.find(drawing => drawing.id === id)
+  const next = old && change(old)
+  // No save could move or remove members of a group, and the pictures of embedded documents.
+  const isFixed = old && old.drawingIndex === undefined && !old.added
+  if (!old || (isFixed && next?.anchor !== old.anchor)) return
+  const changed = drawings.flatMap(drawing => (drawing === old ? (next ?? []) : drawing))
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', changed))
   if (next && next.id !== id) editor.selectDrawing(next.id)
 }
