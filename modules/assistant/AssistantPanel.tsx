@@ -35,7 +35,8 @@ const SUGGESTIONS = ['suggestSummary', 'suggestRisks', 'suggestDates'] as const
 export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const conversation = useConversation(api, document)
-  const attached = useAttachedFiles(api)
+  const attached = useAttachedFiles(api, conversation.unsent.attachments)
+  useEffect(() => conversation.keepUnsent({ attachments: attached.files }), [conversation, attached.files])
   const { messages, isWriting, readiness, isIncomplete } = useStore(conversation.store, snapshot => snapshot)
   const [isClearing, setClearing] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -110,6 +111,8 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         field={field}
         attached={attached}
         isWriting={isWriting}
+        begun={conversation.unsent.text}
+        onWrite={text => conversation.keepUnsent({ text })}
         onAsk={(text, attachments) => void conversation.ask(text, attachments)}
         onStop={andWriteOn(() => conversation.stop())}
       >
@@ -135,23 +138,25 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
   )
 }
 
-/** Lives as long as the panel. */
+/** Each page has one. It goes on while something else stands in the panel's place. */
+const conversations = new WeakMap<AssistantApi, Conversation>()
+
 function useConversation(api: AssistantApi, document: AssistantDocument): Conversation {
   const t = useStrings(ASSISTANT_STRINGS)
   const { lang } = useContext(LocaleContext)
   const surroundings = { document, lang, t }
-  const [conversation] = useState(() => new Conversation(api, surroundings))
+  const [conversation] = useState(() => conversations.get(api) ?? new Conversation(api, surroundings))
   useEffect(() => {
     void conversation.checkReadiness()
-    conversation.open().catch((error: unknown) => console.error('The conversation could not be opened.', error))
+    if (!conversations.has(api)) {
+      conversations.set(api, conversation)
+      conversation.open().catch((error: unknown) => console.error('The conversation could not be opened.', error))
+    }
     // The user may come back from the settings.
     const check = (): void => void conversation.checkReadiness()
     window.addEventListener('focus', check)
-    return () => {
-      window.removeEventListener('focus', check)
-      conversation.close()
-    }
-  }, [conversation])
+    return () => window.removeEventListener('focus', check)
+  }, [api, conversation])
   useEffect(() => conversation.update(surroundings))
   return conversation
 }

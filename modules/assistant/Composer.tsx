@@ -12,15 +12,22 @@ export interface ComposerProps {
   field: RefObject<HTMLTextAreaElement | null>
   attached: AttachedFiles
   isWriting: boolean
+  /** The question as it was when the panel was closed. */
+  begun: string
+  onWrite: (text: string) => void
   onAsk: (text: string, attachments: readonly Attachment[]) => void
   onStop: () => void
   /** Buttons of the editor's own. */
   children?: ReactNode
 }
 
-export function Composer({ field, attached, isWriting, onAsk, onStop, children }: ComposerProps) {
+export function Composer({ field, attached, isWriting, begun, onWrite, onAsk, onStop, children }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
-  const [text, setText] = useState('')
+  const [text, setText] = useState(begun)
+  const write = (changed: string): void => {
+    setText(changed)
+    onWrite(changed)
+  }
 
   const send = (): void => {
     if (isWriting || !text.trim()) return
@@ -28,7 +35,7 @@ export function Composer({ field, attached, isWriting, onAsk, onStop, children }
       text,
       attached.files.map(({ path, name, ext }) => ({ path, name, ext })),
     )
-    setText('')
+    write('')
     attached.clear()
   }
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -91,7 +98,7 @@ export function Composer({ field, attached, isWriting, onAsk, onStop, children }
         aria-label={t('placeholder')}
         placeholder={t('placeholder')}
         value={text}
-        onChange={event => setText(event.target.value)}
+        onChange={event => write(event.target.value)}
         onKeyDown={onKeyDown}
         onPaste={onPaste}
       />

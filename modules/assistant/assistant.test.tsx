@@ -64,7 +64,7 @@ function program(answers: readonly (readonly AnswerPiece[])[], { records = [] as
     createDocument: vi.fn(async () => ({ ok: true as const })),
     pathOf: async ({ name }: File) => (name === 'image.png' ? '' : `/${name}`),
   }
-  return { api, requests, takers }
+  return { api, requests, push }
 }
 
 const attachment = (path: string) => ({ path: `/${path}`, name: path.split('/').at(-1)!, ext: path.split('.')[1]!, sizeBytes: 1 })
@@ -224,9 +224,9 @@ test('every kind of failure has words of its own; asking again repeats the last 
   ])
 })
 
-test('an answer can be stopped, and closing the panel stops it too', async () => {
-  const { api, takers } = program([[say('Once upon')], [say('a time')]])
-  const { unmount } = show(api)
+test('an answer can be stopped', async () => {
+  const { api } = program([[say('Once upon')], [say('a time'), DONE]])
+  show(api)
   fireEvent.change(field(), { target: { value: 'Tell me' } })
   fireEvent.keyDown(field(), { key: 'Enter' })
   await screen.findByText('Once upon')
@@ -236,8 +236,24 @@ test('an answer can be stopped, and closing the panel stops it too', async () =>
   expect(api.appendChat).toHaveBeenLastCalledWith({ role: 'assistant', text: 'Once upon\n\n*You stopped this answer.*' })
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText('a time')
+})
+
+test('closing the panel ends neither an answer nor the question that is being written', async () => {
+  const { api, requests, push } = program([[say('Once upon')]])
+  const { unmount } = show(api)
+  fireEvent.change(field(), { target: { value: 'Tell me' } })
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await screen.findByText('Once upon')
+  fireEvent.change(field(), { target: { value: 'And then' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Attach files' }))
+  await screen.findAllByText('a.pdf')
   unmount()
-  await waitFor(() => expect(takers.size).toBe(0))
+  push(requests[0]!.requestId, say(' a time'), DONE)
+  show(api)
+  await screen.findByText('Once upon a time')
+  screen.getAllByText('a.pdf')
+  expect(field().value).toBe('And then')
+  expect(api.loadChat).toHaveBeenCalledOnce()
 })
 
 test('attached files reach the model; those that it could not read are told at once and left out', async () => {

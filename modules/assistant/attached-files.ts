@@ -31,9 +31,10 @@ export interface AttachedFiles {
 type T = Texts<AssistantKey>
 type Batch = Awaited<ReturnType<AssistantApi['addAttachments']>>
 
-export function useAttachedFiles(api: AssistantApi): AttachedFiles {
+/** `begun`: those that were attached before the panel was closed. */
+export function useAttachedFiles(api: AssistantApi, begun: readonly Attachment[]): AttachedFiles {
   const t = useStrings(ASSISTANT_STRINGS)
-  const [files, setFiles] = useState<readonly AttachedFile[]>([])
+  const [files, setFiles] = useState<readonly AttachedFile[]>(() => begun.map(file => ({ ...file, isReading: false })))
   const [problems, setProblems] = useState<readonly string[]>([])
   const remove = (path: string): void => setFiles(known => known.filter(file => file.path !== path))
 

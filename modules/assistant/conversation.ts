@@ -47,11 +47,18 @@ const SHOW_EVERY_MS = 40
 /** An answer that takes long to draw, such as a huge table, leaves the page this many times as long for the user. */
 const REST = 3
 
+/** A question that is being written. */
+export interface Unsent {
+  text: string
+  attachments: readonly Attachment[]
+}
+
 export class Conversation {
   readonly store = new Store<ConversationState>({ messages: [], isWriting: false, isIncomplete: false })
   readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
   readonly #sources = new Map<string, TextSource>()
   #history: History
+  #unsent: Unsent = { text: '', attachments: [] }
   /** The answer that is being written; what is shown are copies of it. */
   #draft: ChatMessage | undefined
   #requestId: string | undefined
@@ -79,6 +86,15 @@ export class Conversation {
     // The program ended, or the document was closed, before the answer came: it can be asked for again.
     if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
     this.#change({ messages: [...messages, ...this.store.snapshot.messages], isIncomplete })
+  }
+
+  /** The user may close the panel to read on in the document before he sends it. */
+  get unsent(): Unsent {
+    return this.#unsent
+  }
+
+  keepUnsent(change: Partial<Unsent>): void {
+    this.#unsent = { ...this.#unsent, ...change }
   }
 
   update(surroundings: Surroundings): void {
@@ -124,14 +140,10 @@ export class Conversation {
     await this.api.clearChat()
   }
 
-  /** Ends the answer that is being written; nobody would see it. */
-  close(): void {
-    this.stop()
-    clearTimeout(this.#showing)
-  }
-
   async #answer(): Promise<void> {
     const answer: ChatMessage = { id: ++this.#lastId, role: 'assistant', text: '', state: 'writing' }
+    // A panel that is closed and opened meanwhile brings another one.
+    const { document } = this.surroundings
     this.#stopping = new AbortController()
     this.#draft = answer
     this.#change({ messages: [...this.store.snapshot.messages, answer], isWriting: true })
@@ -142,7 +154,7 @@ export class Conversation {
     }
     if (answer.state === 'writing') delete answer.state
     delete answer.activity
-    answer.outcome = this.surroundings.document.endAnswer?.()
+    answer.outcome = document.endAnswer?.()
     this.#change({ isWriting: false })
     this.#draft = undefined
     const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)

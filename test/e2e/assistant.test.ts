@@ -20,8 +20,7 @@ afterAll(() => assisted?.end())
 
 test('a question about the open document is answered, an answer can be stopped, and both are there again later', async () => {
   const page = await program.page('docs')
-  const toggle = page.getByRole('button', { name: 'Assistant' })
-  await toggle.click()
+  await page.getByRole('button', { name: 'Assistant' }).click()
   provider.say({ text: ['It is ', '**900** euros.'] })
   await page.getByRole('button', { name: 'Summarise this document' }).click()
   await page.getByText('It is 900 euros.').waitFor()
@@ -36,10 +35,12 @@ test('a question about the open document is answered, an answer can be stopped, 
   expect(await page.getByRole('textbox', { name: 'Ask about this document' }).inputValue()).toBe('Then ')
   await expect.poll(() => provider.server.busyConnections).toBe(0)
 
-  await toggle.click()
-  await toggle.click()
-  await page.getByText('And so on').waitFor()
-  await page.getByText('It is 900 euros.').waitFor()
+  await program.closeTab()
+  await (await program.page('shell')).getByText('Lease.docx').click()
+  const again = await program.page('docs')
+  await again.getByRole('button', { name: 'Assistant' }).click()
+  await again.getByText('And so on').waitFor()
+  await again.getByText('It is 900 euros.').waitFor()
 })
 
 test('who has read further up sees the answer to the next question', async () => {
