@@ -1,6 +1,6 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
-import { Selection, type Command, type EditorState, type Plugin, type Transaction } from 'prosemirror-state'
+import { EditorState, Selection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
@@ -13,7 +13,7 @@ import { copiedText, plainText } from './clipboard/copied-text'
 import { addComment, answerComment, commentsOf, deleteComment, initialsOf, withoutComments } from './comments'
 import { emptyLines } from './empty-lines'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
-import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesidePicture } from './input/keys'
+import { eraseBackward, goToEnd, insertPageBreak, newParagraph, tabBackward, tabForward, writeBesideBlock } from './input/keys'
 import { navigation } from './input/navigation'
 import { keptSelections, runWhereAsked } from './kept-selection'
 import { addressOf, setLink, textBehindLinks } from './links'
@@ -156,8 +156,11 @@ test('keys of a writer', () => {
 test('who goes to the start of a document, where its logo is, and writes there keeps the logo', () => {
   const start = state('Dear Sir|')
   const logo = start.schema.node('picture', { url: 'data:,' })
-  const written = after(start.apply(start.tr.insert(0, logo)), goToEnd('start', false), writeBesidePicture('Lisbon'))
-  expect(written.doc.children.map(({ type, textContent }) => textContent || type.name)).toEqual(['Lisbon', 'picture', 'Dear Sir'])
+  const written = after(start.apply(start.tr.insert(0, logo)), goToEnd('start', false), writeBesideBlock('Lisbon'))
+  const kinds = ({ doc }: EditorState): string[] => doc.children.map(({ type, textContent }) => textContent || type.name)
+  expect(kinds(written)).toEqual(['Lisbon', 'picture', 'Dear Sir'])
+  const alone = EditorState.create({ doc: start.schema.node('doc', null, logo) })
+  expect(kinds(after(alone, goToEnd('end', false), writeBesideBlock('Yours')))).toEqual(['picture', 'Yours'])
 })
 
 test('a new line looks like the text before it, also when the cursor comes back to it, and an emptied one like its text', () => {

@@ -42,7 +42,7 @@ import { findPlugin } from './find'
 import { columnLines } from './input/column-lines'
 import { prepareComposing } from './input/composing'
 import { KEY_BINDINGS } from './input/key-bindings'
-import { writeBesidePicture } from './input/keys'
+import { writeBesideBlock } from './input/keys'
 import { lineKeys } from './input/line-keys'
 import { navigation } from './input/navigation'
 import { pictureHandle } from './input/picture-handle'
@@ -206,7 +206,7 @@ export class DocsEditor {
         handleKeyDown: (view, event) => paged !== undefined && turnScreen(view, paged, event),
         // A block that the page only shows must not give way to a key that was meant for the text.
         handleTextInput: ({ state, dispatch }, _from, _to, text) =>
-          writeBesidePicture(text)(state, dispatch) ||
+          writeBesideBlock(text)(state, dispatch) ||
           writeInCells(text)(state, dispatch) ||
           (state.selection instanceof NodeSelection && state.selection.node.type.name === 'kept'),
         handleDOMEvents: {
@@ -214,6 +214,8 @@ export class DocsEditor {
             trustCursor(view)
             // Who writes without a rest takes back a paragraph, and not all of them.
             if (event.key === 'Enter') this.#beginsStep = true
+            // Composed letters cannot go on in another line than the one that they have begun in.
+            if (/^(?:Dead|Process)$/.test(event.key)) this.run(writeBesideBlock(''))
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
           },
           beforeinput: () => paged?.bringSelectionNear(),

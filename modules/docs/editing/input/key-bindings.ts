@@ -4,12 +4,12 @@ import { baseKeymap, chainCommands, createParagraphNear, deleteSelection, joinFo
 import type { Command } from 'prosemirror-state'
 import { selectPart } from '../select-part'
 import { eraseCells } from '../tables'
-import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabBackward, tabForward } from './keys'
+import { eraseBackward, goToEnd, insertInline, joinOverMarks, newParagraph, tabBackward, tabForward, writeBesideBlock } from './keys'
 
 export const KEY_BINDINGS: Record<string, Command> = {
   ...baseKeymap,
   // Beside a selected picture or table there may be no place to write yet.
-  Enter: chainCommands(createParagraphNear, newParagraph),
+  Enter: chainCommands(writeBesideBlock(''), createParagraphNear, newParagraph),
   'Shift-Enter': insertInline('break', { kind: 'line' }),
   Backspace: chainCommands(eraseCells, eraseBackward),
   'Mod-Backspace': chainCommands(eraseCells, eraseBackward),

@@ -1,6 +1,6 @@
 // What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
 
-import { chainCommands, createParagraphNear, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
+import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { NodeSelection, Selection, TextSelection, type Command, type Transaction } from 'prosemirror-state'
 import { cellAround, goToNextCell, isInTable } from 'prosemirror-tables'
 import type { ParagraphAttrs } from '../../look/paragraph-look'
@@ -121,12 +121,24 @@ export const insertPageBreak: Command = (state, dispatch) => {
   return true
 }
 
-/** Keys that lead to a picture select it. Text that is then written begins a line of its own: the picture would be lost. */
-export function writeBesidePicture(text: string): Command {
-  return (state, dispatch) => {
-    const { selection } = state
-    if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'picture') return false
-    return createParagraphNear(state, dispatch && (tr => dispatch(tr.insertText(text))))
+/**
+ * Keys that lead to a picture or a chart select it. Text that is then written begins a line of its own, or the picture would be lost: above
+ * the first block of a text, which could have none there otherwise, and below all others.
+ */
+export function writeBesideBlock(text: string): Command {
+  return ({ selection, schema, tr }, dispatch) => {
+    if (!(selection instanceof NodeSelection) || !/^(?:picture|kept)$/.test(selection.node.type.name)) return false
+    const { $from, $to } = selection
+    const isFirst = $from.index() === 0 && $to.nodeAfter !== null && $to.nodeAfter.type.name !== 'stories'
+    const at = isFirst ? $from.pos : $to.pos
+    tr.insert(at, schema.node('paragraph'))
+    dispatch?.(
+      tr
+        .setSelection(TextSelection.create(tr.doc, at + 1))
+        .insertText(text)
+        .scrollIntoView(),
+    )
+    return true
   }
 }
 
