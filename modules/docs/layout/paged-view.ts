@@ -22,7 +22,6 @@ import { settleGaps } from './page-gaps'
 import { PageLayout } from './page-layout'
 import { pageAt, type PageStart, startOfPlace, textOfPages } from './page-places'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
-import { showMiddle } from './paper-middle'
 import { Papers } from './papers'
 import { PlacedPages } from './placed-pages'
 import { RowHeadings } from './tables/row-headings'
@@ -30,6 +29,7 @@ import type { Sections } from './sections'
 import { Sheet } from './sheet'
 import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
+import { keepTextInSight } from './text-in-sight'
 import { changedRange, type Range } from './touched-range'
 
 /** The elements around the editor's text. */
@@ -109,7 +109,7 @@ export class PagedView {
   #waiting: (() => void)[] = []
   /** Known also when the canvas is gone. */
   #scrolledTo = 0
-  readonly #endMiddle: () => void
+  readonly #endSight: () => void
   #coveredPx = 0
   readonly #onScroll = (): void => {
     this.#scrolledTo = this.#book.canvas.scrollTop
@@ -128,7 +128,7 @@ export class PagedView {
     this.#papers = new Papers(view, book.papers, sections, stories)
     this.#measureAnew()
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
-    this.#endMiddle = showMiddle(book.canvas, book.size)
+    this.#endSight = keepTextInSight(book)
     // The first pages are there before anything is painted; the others follow in slices.
     this.#layOut(2)
     this.#show()
@@ -377,7 +377,7 @@ export class PagedView {
   destroy(): void {
     clearTimeout(this.#timer)
     this.#book.canvas.removeEventListener('scroll', this.#onScroll)
-    this.#endMiddle()
+    this.#endSight()
     this.#book.papers.replaceChildren()
   }
 
