@@ -1,12 +1,10 @@
 // A window that is narrower than the paper shows the text, and not a margin instead of the ends of lines.
 
-import type { Book } from './paged-view'
-
 /** Before lines that are longer than the window. */
 const EDGE_PX = 24
 
 /** From now on, whenever another width is given to the window or, by the zoom, to the paper. Answers what ends it. */
-export function keepTextInSight({ canvas, size, text }: Pick<Book, 'canvas' | 'size' | 'text'>): () => void {
+export function keepTextInSight({ canvas, size, text }: Record<'canvas' | 'size' | 'text', HTMLElement>): () => void {
   let known = ''
   const observer = new ResizeObserver(() => {
     const room = canvas.clientWidth
