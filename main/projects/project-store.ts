@@ -33,6 +33,8 @@ export class ProjectStore {
   readonly #chats = new ChatFiles(id => this.#folderOf(id))
   /** Numbers of pages begin anew with every start. */
   readonly #run = randomBytes(4).toString('hex')
+  /** Names of new documents, by their pages. */
+  readonly #drafts = new Map<number, string>()
   #isStarted = false
 
   constructor(
@@ -209,13 +211,15 @@ export class ProjectStore {
     return chat
   }
 
-  /**
-   * The chat of the document that a page shows. One without a file has a chat too, known by the page's number, which goes along with the
-   * first save.
-   */
+  /** What was said about it is there again when it is restored after a crash. */
+  documentBegun(pageId: number, draftName: string): void {
+    this.#drafts.set(pageId, sha256(draftName).slice(0, 16))
+  }
+
+  /** The chat of the document that a page shows. One without a file has a chat too, which goes along with the first save. */
   chatOfPage(pageId: number, path: string | undefined): ChatRef {
     if (path !== undefined) return this.resolveChatForFile(path)
-    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.#run}-${pageId}` }
+    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.#drafts.get(pageId) ?? `${this.#run}-${pageId}`}` }
   }
 
   /** What was said about the document stands in the chat of its new file too, after what that one holds already. */

@@ -97,6 +97,16 @@ test('what was said goes along with the first save, and is known in both files a
   expect(readFileSync(join(folder, 'projects/index.json'), 'utf8')).not.toContain('/d.docx')
 })
 
+test('what was said about a new document is there again when that is restored', () => {
+  store.documentBegun(7, 'new-1 Claim')
+  say(store.chatOfPage(7, undefined), 'One?', 'Two.')
+  store = new ProjectStore(folder)
+  store.documentBegun(3, 'new-1 Claim')
+  expect(heard(store.chatOfPage(3, undefined))).toEqual(['0 One?', '1 Two.'])
+  store.documentSaved(3, undefined, '/claim.docx')
+  expect(heard(store.resolveChatForFile('/claim.docx'))).toEqual(['0 One?', '1 Two.'])
+})
+
 test('what could not be written is written with the next message', () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const chat = store.resolveChatForFile('/a.docx')

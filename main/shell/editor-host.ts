@@ -14,6 +14,9 @@ export interface EditorHost {
   /** Adds the page of a new tab to the window; it stays hidden until the tab is activated. Without a path it begins a document. */
   openView(window: AppWindow, document: DocumentStart): View
 
+  /** Of a document without a file. It keeps this name when it is restored after a crash, until it has a file. */
+  draftName?(view: View): string
+
   /** True also when the page does not tell in time. */
   isUnsaved(view: View): boolean | Promise<boolean>
 

@@ -17,7 +17,13 @@ let shell: Shell
 let docs: FakeEditor
 let sheets: FakeEditor
 let pdf: FakeEditor
-const projects = { fileWillBeRenamed: vi.fn(), fileRenamed: vi.fn(), moveFileToProject: vi.fn(), documentSaved: vi.fn() }
+const projects = {
+  fileWillBeRenamed: vi.fn(),
+  fileRenamed: vi.fn(),
+  moveFileToProject: vi.fn(),
+  documentBegun: vi.fn(),
+  documentSaved: vi.fn(),
+}
 const langBefore = getUiLang()
 
 beforeEach(async () => {

@@ -59,6 +59,7 @@ export interface ProjectFiles {
   fileWillBeRenamed(oldPath: string, newPath: string): void
   fileRenamed(oldPath: string, newPath: string): void
   moveFileToProject(path: string, projectId: string): void
+  documentBegun(pageId: number, draftName: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void
 }
@@ -307,6 +308,7 @@ export class Shell implements EditorShell, MenuActions {
   async #addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
     const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
     if (!tab) return undefined
+    if (document.path === undefined && host.draftName) this.parts.projects.documentBegun(tab.view.id, host.draftName(tab.view))
     const isInSight = (): boolean => this.#current?.activeTab === tab
     const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
     this.#watches.set(tab, watchForFailures(this.runtime, watched))

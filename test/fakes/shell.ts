@@ -11,6 +11,7 @@ const NO_PROJECTS: ShellParts['projects'] = {
   fileWillBeRenamed: () => undefined,
   fileRenamed: () => undefined,
   moveFileToProject: () => undefined,
+  documentBegun: () => undefined,
   documentSaved: () => undefined,
 }
 

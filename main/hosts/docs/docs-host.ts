@@ -35,6 +35,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
       return page
     },
 
+    draftName: page => context.views.of(page).draftName,
     isUnsaved: page => docsQueryDirty(context.views.of(page)),
     askBeforeClose: page => requestDocsClose(context, context.views.of(page)),
 

@@ -35,6 +35,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
       return page
     },
 
+    draftName: page => context.views.of(page).keptAs,
     isUnsaved: page => context.views.of(page).isDirty,
     askBeforeClose: page => requestMarkdownClose(context, context.views.of(page)),
 
