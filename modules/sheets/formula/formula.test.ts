@@ -204,6 +204,7 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   }
   expect(placeAsWritten('=SOMA(1,5;2))', ',', '=SUM(1.5,2)'.length)).toBe('=SOMA(1,5;2)'.length)
   expect(typedFormula('E(A4>1,5;B4<HOJE())', german)).toBe('AND(A4>1.5,B4<TODAY())')
+  expect(typedFormula('SEERRO(SOMASE(A1:A9;">1");DATADIF(A1;A2;"Y"))', german)).toBe('IFERROR(SUMIF(A1:A9,">1"),DATEDIF(A1,A2,"Y"))')
   expect(shownFormula('AND(A4>1.5,B4<TODAY())', german)).toBe('=E(A4>1,5;B4<HOJE())')
   expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, german).value)).toEqual([false, 45000, 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])

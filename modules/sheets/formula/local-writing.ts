@@ -23,9 +23,18 @@ const PORTUGUESE = `
   XIRR XTIR XLOOKUP PROCX XNPV XVAL YEAR ANO YEARFRAC FRAÇÃOANO
 `
 
-const PAIRS = Array.from(PORTUGUESE.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]): [string, string] => [english!, local!])
-const LOCAL_NAMES = new Map(PAIRS)
-const ENGLISH_NAMES = new Map(PAIRS.map(([english, local]) => [local, english]))
+/** As they are called in Brazil, where no function of Portugal has that name. They are understood, and shown as above. */
+const BRAZILIAN = `
+  AVERAGEIF MÉDIASE AVERAGEIFS MÉDIASES CHOOSE ESCOLHER COUNT CONT.NÚM COUNTA CONT.VALORES COUNTIF CONT.SE COUNTIFS CONT.SES
+  DATEDIF DATADIF FILTER FILTRO IFERROR SEERRO IFS SES ISBLANK ÉCÉL.VAZIA ISERROR ÉERROS ISNUMBER ÉNÚM ISTEXT ÉTEXTO
+  LOWER MINÚSCULA MID EXT.TEXTO OFFSET DESLOC ROUNDDOWN ARREDONDAR.PARA.BAIXO ROUNDUP ARREDONDAR.PARA.CIMA SORT CLASSIFICAR
+  SUMIF SOMASE SUMIFS SOMASES TRIM ARRUMAR UNIQUE ÚNICO UPPER MAIÚSCULA WEEKDAY DIA.DA.SEMANA
+`
+
+const pairsOf = (names: string): [string, string][] =>
+  Array.from(names.matchAll(/(\S+)\s+(\S+)/g), ([, english, local]) => [english!, local!])
+const LOCAL_NAMES = new Map(pairsOf(PORTUGUESE))
+const ENGLISH_NAMES = new Map(pairsOf(PORTUGUESE + BRAZILIAN).map(([english, local]) => [local, english]))
 
 interface Piece extends Token {
   text: string
@@ -36,7 +45,7 @@ interface Piece extends Token {
 
 export function localFunctionsBeginningWith(start: string): string[] {
   const wanted = start.toUpperCase()
-  return getUiLang() === 'pt' ? [...ENGLISH_NAMES.keys()].filter(name => name.startsWith(wanted)) : []
+  return getUiLang() === 'pt' ? [...LOCAL_NAMES.values()].filter(name => name.startsWith(wanted)) : []
 }
 
 export function localFunction(english: string): string {
