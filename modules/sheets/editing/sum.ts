@@ -4,6 +4,7 @@ import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
+import { filteredOut } from '../features/filters/filters-now'
 import { localWriting } from '../formula/local-writing'
 import { referenceText } from '../formula/references'
 import type { Place } from '../model/steps'
@@ -14,8 +15,10 @@ const CELLS_AT_ONCE = 10_000
 export async function insertSum(editor: SheetsEditor, entry: Pick<CellEntry, 'open' | 'commit' | 'snapshot'>): Promise<void> {
   const { selection } = editor.snapshot
   const { active } = selection
+  // Of a filtered list people want the rows that they see.
+  const call = filteredOut(editor.book, editor.sheet) ? 'SUBTOTAL(9,' : 'SUM('
   const open = (cells: CellArea | undefined): void =>
-    entry.open(localWriting(`=SUM(${cells ? referenceText(cells) : ''})`, editor.format.separators!.decimal))
+    entry.open(localWriting(`=${call}${cells ? referenceText(cells) : ''})`, editor.format.separators!.decimal))
   const columns = await columnsToSum(editor, lastRange(selection))
   const last = columns.at(-1)
   const before = last ?? (await numbersUpTo(editor, active, 'row')) ?? (await numbersUpTo(editor, active, 'column'))

@@ -164,6 +164,8 @@ test('the result of a formula looks like what it is made of', () => {
     ['C1*Rates!D1*E1/365', '#,##0.00 "€"'],
     ['AVERAGE(C1:C9)', '#,##0.00 "€"'],
     ['ROUND(SUM(C1:C9), 2)', '#,##0 "€"'],
+    ['SUBTOTAL(9,C1:C9)', '#,##0 "€"'],
+    ['SUBTOTAL(103,C1:C9)', undefined],
     ['C1/C1', undefined],
     ['Rates!D1+1%', undefined],
     ['YEAR(A1)', undefined],

@@ -6,7 +6,21 @@ import { formulaTokens, type Token } from './tokens'
 
 const DATE_FUNCTIONS = new Set(['DATE', 'DATEVALUE', 'EDATE', 'EOMONTH', 'TODAY', 'WORKDAY'])
 /** What they answer is of the kind of what they get. */
-const KEEPING_FUNCTIONS = new Set(['ABS', 'AVERAGE', 'LARGE', 'MAX', 'MEDIAN', 'MIN', 'ROUND', 'ROUNDDOWN', 'ROUNDUP', 'SMALL', 'SUM'])
+const KEEPING_FUNCTIONS = new Set([
+  'ABS',
+  'AVERAGE',
+  'LARGE',
+  'MAX',
+  'MEDIAN',
+  'MIN',
+  'ROUND',
+  'ROUNDDOWN',
+  'ROUNDUP',
+  'SMALL',
+  'SUBTOTAL',
+  'SUM',
+])
+const COUNTS = /\bSUBTOTAL\((?:10)?[23],/i
 
 const SHARING_FUNCTIONS = new Set(['AVERAGE', 'MEDIAN'])
 const WHOLE_MONEY = /^(?:[^#0]*[€$£][^#0]*)?#,##0(?![.,#0])(?:[^#0;]*[€$£][^#0;]*)?$/
@@ -14,6 +28,7 @@ const UNITS_OF_DAY = /\b(?:24|1440|86400)\b/
 
 /** Undefined where nothing tells. `formatOf` answers how the first of the cells shows its number that a reference names. */
 export function resultFormat(formula: string, shortDate: string, formatOf: (reference: string) => string | undefined): string | undefined {
+  if (COUNTS.test(formula)) return undefined
   const text = `=${formula}`
   const tokens = formulaTokens(text)
   const references = new Map(namedCells(text).map(({ from, to }) => [from, to]))

@@ -1,6 +1,6 @@
 // What the panels and dialogs make is the same after the workbook was saved and opened again.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
@@ -16,7 +16,9 @@ import { fillArea } from '../editing/fill'
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { deleteSelected, insertSelected } from '../editing/rows-columns'
 import { sortSelection } from '../editing/sort'
+import { insertSum } from '../editing/sum'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import type { CellEntry } from '../entry/cell-entry'
 import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
 import { readSeriesData } from '../features/drawings/chart-data'
 import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
@@ -317,6 +319,10 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
   expect(copied.text).toBe('7\n20')
   expect(html).toContain('<td style="text-align:right">20</td>')
   expect(await figuresOf(editor, () => true)).toMatchObject({ count: 2, sum: 27 })
+  const open = vi.fn<CellEntry['open']>()
+  await insertSum(editor, { open, commit: () => true, snapshot: { isOpen: false } } as unknown as CellEntry)
+  expect(open).toHaveBeenCalledWith('=SUBTOTAL(9,C2:C5)')
+  selectRows(1, 4)
   await clearContents(editor)
   expect(await amounts()).toEqual(['Amount', 10, null, 35, null])
   await deleteSelected(editor, 'rows')
