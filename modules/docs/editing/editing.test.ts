@@ -1,6 +1,7 @@
 import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { deleteSelection } from 'prosemirror-commands'
 import { EditorState, Selection, type Command, type Plugin, type Transaction } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test, vi } from 'vitest'
 import type { StyleInfo } from '../../../main/docx'
@@ -183,6 +184,8 @@ test('a table takes the place of an empty line, and there is always a line to wr
     ['|\ntwo', ['table', 'paragraph', 'two']],
   ] as const)
     expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
+  const below = after(state('one|'), insertTable(1, 1, 9000), goToEnd('end', false))
+  expect(kinds(after(below, eraseBackward))).toEqual(['one', 'table', 'paragraph'])
 })
 
 /** The cursor is in the first cell. */
@@ -338,22 +341,37 @@ test('paragraphs that are pasted over a whole clause leave the next one alone', 
   for (const text of ['x', 'x\ny']) expect(shownText(after(state('a\n|b\n|c'), paste(text)))).toBe(`a\n${text}|\nc`)
 })
 
+/** Pastes what is selected there. */
+function copied(source: EditorState, type: 'copy' | 'cut' = 'copy'): Command {
+  const plugin = clipboard()
+  const { handleDOMEvents, transformCopied, handlePaste } = plugin.props
+  const mark = vi.spyOn(crypto, 'randomUUID')
+  handleDOMEvents![type]!.call(plugin, { state: source } as EditorView, { type } as ClipboardEvent)
+  transformCopied!.call(plugin, source.selection.content(), { state: source } as EditorView)
+  const html = `<p data-copy="${mark.mock.results[0]!.value}">`
+  mark.mockRestore()
+  const event = { clipboardData: { getData: () => html, files: [] } } as unknown as ClipboardEvent
+  return (now, dispatch) => handlePaste!.call(plugin, { state: now, dispatch } as unknown as EditorView, event, Slice.empty) === true
+}
+
+test('cells that are pasted into the text are a table that looks the same, with a line to go on below it', () => {
+  const source = after(state('|'), insertTable(2, 3, 9000))
+  const cells: number[] = []
+  source.doc.descendants((node, at) => void (node.type.name === 'table_cell' && cells.push(at)))
+  const selection = CellSelection.create(source.doc, cells[1]!, cells[5])
+  const { doc, selection: cursor } = after(state('one|'), copied(source.apply(source.tr.setSelection(selection))))
+  const [, table, line] = doc.children
+  expect([doc.childCount, table!.childCount, line!.type.name, cursor.$from.parent]).toEqual([3, 2, 'paragraph', line])
+  expect(table!.attrs).toMatchObject({ columns: [3000, 3000], model: source.doc.firstChild!.attrs.model })
+})
+
 test('a clause that is cut and pasted has its tracked changes still, and a copy of it has none', () => {
   const source = state('a\n|b [-old-][+new+]|\nc')
   for (const [type, pasted] of [
     ['cut', ['b [-old-][+new+]', 'b new']],
     ['copy', ['b new', 'b new']],
   ] as const) {
-    const plugin = clipboard()
-    const { handleDOMEvents, transformCopied, handlePaste } = plugin.props
-    const mark = vi.spyOn(crypto, 'randomUUID')
-    handleDOMEvents![type]!.call(plugin, {} as EditorView, { type } as ClipboardEvent)
-    transformCopied!.call(plugin, source.selection.content(), { state: source } as EditorView)
-    const html = `<p data-copy="${mark.mock.results[0]!.value}">`
-    mark.mockRestore()
-    const event = { clipboardData: { getData: () => html, files: [] } } as unknown as ClipboardEvent
-    const paste: Command = (now, dispatch) =>
-      handlePaste!.call(plugin, { state: now, dispatch } as unknown as EditorView, event, Slice.empty) === true
+    const paste = copied(source, type)
     expect(pasted.map(() => shownText({ doc: after(state('x|'), paste).doc }))).toEqual(pasted.map(text => `x${text}`))
   }
 })

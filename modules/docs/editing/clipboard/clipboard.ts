@@ -2,10 +2,11 @@
 
 import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
 import { Plugin, Selection, type EditorState } from 'prosemirror-state'
-import { CellSelection } from 'prosemirror-tables'
+import { CellSelection, isInTable, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
 import type { BlockMarkers } from '../../layout/numbers/list-numbers'
+import type { TableFields } from '../../look/table-css'
 import { contentOf } from '../../model/runs'
 import type { DocsSchema } from '../../model/schema'
 import { storyAt } from '../../model/stories'
@@ -28,7 +29,7 @@ export interface ClipboardOptions extends CopyParts {
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
-  let copied: (Copy & { story: string | undefined }) | undefined
+  let copied: (Copy & { story: string | undefined; table: ReturnType<typeof tableOfCells> }) | undefined
   /** What was cut or is dragged, with its tracked changes: they are still to be decided in its new place. */
   let moved: Slice | undefined
   /** Of this document. The plugin of tables takes them before `handlePaste` could. */
@@ -45,7 +46,8 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       transformCopied(slice, { state }) {
         const story = storyAt(state.selection.$head)?.key
         const isWhole = endsWithParagraph(state.selection) && state.selection.$from.parentOffset === 0
-        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole }
+        const table = tableOfCells(state.selection)
+        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID(), story, isWhole, table }
         moved = copying !== 'copy' && !options.isRecording() ? withoutSectionEnd(slice) : undefined
         const { firstChild, childCount } = slice.content
         if (copying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
@@ -78,7 +80,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
           view.dispatch(tr.scrollIntoView().setMeta('paste', true))
           return true
         }
-        const whole = withFirstLook(slice, view.state, isOwn)
+        const whole = withLineBelow(withFirstLook(slice, view.state, isOwn), view.state, isOwn ? copied!.table : undefined)
         const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
         if (isOwn || whole !== slice || place) {
           view.dispatch((place ?? view.state.tr).replaceSelection(whole).scrollIntoView().setMeta('paste', true))
@@ -91,6 +93,25 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** What cells that are copied without their table look like beside it. */
+function tableOfCells(selection: Selection): { columns: readonly number[]; model: TableFields } | undefined {
+  if (!(selection instanceof CellSelection)) return undefined
+  const { $anchorCell, $headCell } = selection
+  const { columns, model } = $anchorCell.node(-1).attrs as { columns: readonly number[]; model: TableFields }
+  const start = $anchorCell.start(-1)
+  const { left, right } = TableMap.get($anchorCell.node(-1)).rectBetween($anchorCell.pos - start, $headCell.pos - start)
+  return { columns: columns.slice(left, right), model }
+}
+
+/** Below a table there is a line to go on with, and the cursor is there. */
+function withLineBelow(slice: Slice, state: EditorState, ofCells: ReturnType<typeof tableOfCells>): Slice {
+  const { firstChild, lastChild } = slice.content
+  const isCells = firstChild?.type.name === 'table_row'
+  if (isInTable(state) || (lastChild?.type.name !== 'table' && !isCells)) return slice
+  const blocks = isCells ? Fragment.from(state.schema.node('table', ofCells, slice.content)) : slice.content
+  return new Slice(blocks.addToEnd(state.schema.node('paragraph')), firstChild!.isTextblock ? slice.openStart : 0, 1)
 }
 
 /** Left to itself, the editor would take the look of their paragraphs, too. */

@@ -63,7 +63,24 @@ export function joinOverMarks(direction: 'backward' | 'forward'): Command {
   }
 }
 
-export const eraseBackward = chainCommands(deleteSelection, unindent, joinOverMarks('backward'), joinBackward, selectNodeBackward)
+/** Nobody could write below a table that is the last of the text. */
+const leaveLastLine: Command = ({ doc, selection: { $from, empty }, tr }, dispatch) => {
+  if (!empty || !$from.parent.isTextblock || $from.parent.content.size > 0) return false
+  const $line = doc.resolve($from.before())
+  const next = $line.parent.maybeChild($line.index() + 1)
+  if ($line.nodeBefore?.type.name !== 'table' || (next && next.type.name !== 'stories')) return false
+  dispatch?.(tr.setSelection(Selection.near($line, -1)).scrollIntoView())
+  return true
+}
+
+export const eraseBackward = chainCommands(
+  deleteSelection,
+  unindent,
+  leaveLastLine,
+  joinOverMarks('backward'),
+  joinBackward,
+  selectNodeBackward,
+)
 
 /** Over the room that a row may leave before or behind its cells. */
 function goToCell(direction: 1 | -1): Command {
