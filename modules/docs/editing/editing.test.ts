@@ -357,7 +357,9 @@ function copied(source: EditorState, type: 'copy' | 'cut' = 'copy'): Command {
 test('cells that are pasted into the text are a table that looks the same, with a line to go on below it', () => {
   const source = after(state('|'), insertTable(2, 3, 9000))
   const cells: number[] = []
-  source.doc.descendants((node, at) => void (node.type.name === 'table_cell' && cells.push(at)))
+  source.doc.descendants((node, at) => {
+    if (node.type.name === 'table_cell') cells.push(at)
+  })
   const selection = CellSelection.create(source.doc, cells[1]!, cells[5])
   const { doc, selection: cursor } = after(state('one|'), copied(source.apply(source.tr.setSelection(selection))))
   const [, table, line] = doc.children
