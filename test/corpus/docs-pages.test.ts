@@ -170,6 +170,19 @@ test('a page ends where the document breaks it, also inside formatted text', asy
   expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
+test('a table beside text goes to the next page as a whole where its text would run on between the pages', async () => {
+  const p = '<w:p><w:r><w:t>a</w:t></w:r></w:p>'
+  const place = '<w:tblPr><w:tblpPr w:vertAnchor="text" w:tblpY="1"/><w:tblW w:w="4000" w:type="dxa"/></w:tblPr>'
+  const table = `<w:tbl>${place}<w:tblGrid><w:gridCol w:w="4000"/></w:tblGrid>${`<w:tr><w:tc>${p}</w:tc></w:tr>`.repeat(30)}</w:tbl>`
+  const second = (beside: number): Promise<number> =>
+    inDocsPage(async page => {
+      const text = Buffer.from(await docxBytes(p.repeat(40) + table + p.repeat(beside))).toString('base64')
+      return Number((await page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text))[1])
+    })
+  expect(await second(60)).toBe(3 * 40)
+  expect(await second(1)).toBeGreaterThan(3 * 40)
+})
+
 test('tables look as their style says, and those in cells stay inside', async () => {
   const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
   const table = (width: number, style: string, ...cells: string[]): string =>

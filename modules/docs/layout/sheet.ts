@@ -52,6 +52,7 @@ export class Sheet {
     const filled: Filled = { doc, start, end, elements: [], next: new NextPage(sheet) }
     this.#fill(filled)
     releaseChain(filled, heightPx)
+    keepBesideText(filled, heightPx)
     for (let height = heightPx; ; sheet.style.height = `${height}px`) {
       const next = startOfNext(filled, height)
       const left = heightAboveNotes(heightPx, notesPx(start, next))
@@ -154,9 +155,21 @@ function releaseChain({ elements, next }: Filled, heightPx: number): void {
   while (isKept(first - 1)) first--
   while (isKept(last)) last++
   const chain = elements.slice(first, last + 1)
-  const heights = chain.map(element => [...element.getClientRects()].reduce((sum, rect) => sum + rect.height, 0))
-  if (heights.reduce((sum, height) => sum + height, 0) < heightPx) return
+  if (chain.map(wholeHeight).reduce((sum, height) => sum + height, 0) < heightPx) return
   for (const element of chain) element.style.breakAfter = ''
+}
+
+/** Lines beside a table that goes on on the next page would run on between both pages: it goes there as a whole, with all that follows. */
+function keepBesideText({ elements, next }: Filled, heightPx: number): void {
+  const isSplit = (element: HTMLElement): boolean => next.hasSomeOf(element) && !next.hasAllOf(element)
+  const index = elements.findIndex(element => element instanceof HTMLTableElement && element.style.float !== '' && isSplit(element))
+  const following = elements[index + 1]
+  const runsOn = index >= 0 && following && !next.hasAllOf(following) && next.hasSomeOf(elements.at(-1)!)
+  if (runsOn && wholeHeight(elements[index]!) < heightPx) elements[index]!.style.breakInside = 'avoid'
+}
+
+function wholeHeight(element: HTMLElement): number {
+  return [...element.getClientRects()].reduce((sum, rect) => sum + rect.height, 0)
 }
 
 function startOfNext({ doc, start, end, elements, next }: Filled, heightPx: number): PageStart {
