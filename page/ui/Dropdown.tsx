@@ -161,8 +161,8 @@ export function Dropdown(props: DropdownProps) {
 }
 
 /**
- * In the browser's top layer, where neither a dialog nor a scrolled box cuts it off. It goes above the button when there is no room
- * below it, and lines up with the button's other edge when it would leave the window.
+ * In the browser's top layer, where neither a dialog nor a scrolled box cuts it off. It goes above the button when there is more room
+ * than below it, and lines up with the button's other edge when it would leave the window.
  */
 function showList(list: HTMLElement, root: HTMLElement): void {
   const button = root.getBoundingClientRect()
@@ -171,7 +171,10 @@ function showList(list: HTMLElement, root: HTMLElement): void {
   const { width, height } = list.getBoundingClientRect()
   const isForward = getComputedStyle(root).direction === 'ltr'
   const fromLeft = isForward ? button.left + width <= window.innerWidth : button.right < width
-  const fitsBelow = button.bottom + GAP_PX + height <= window.innerHeight || button.top < height + GAP_PX
+  const [above, below] = [button.top - GAP_PX, window.innerHeight - button.bottom - GAP_PX]
+  const isBelow = below >= Math.min(height, above)
+  const shownHeight = Math.min(height, isBelow ? below : above)
   list.style.left = `${fromLeft ? button.left : button.right - width}px`
-  list.style.top = `${fitsBelow ? button.bottom + GAP_PX : button.top - height - GAP_PX}px`
+  list.style.maxHeight = `${shownHeight}px`
+  list.style.top = `${isBelow ? button.bottom + GAP_PX : above - shownHeight}px`
 }

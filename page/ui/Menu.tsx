@@ -67,6 +67,12 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
             className="ui-popup"
             aria-label={label}
             finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
+            onKeyDown={event => {
+              if (event.key !== 'Tab') return
+              // It would lead out of the page, at whose end the menu stands.
+              event.preventDefault()
+              onClose()
+            }}
           >
             <ChoiceContext value={choose}>{children}</ChoiceContext>
           </Parts.Popup>

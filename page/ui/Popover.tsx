@@ -6,6 +6,7 @@ import { focusAtOnce } from './Dialog'
 import { openPopups } from './Menu'
 import { Opener, type OpenerButton } from './Opener'
 import { useDismissablePopover } from './popover-dismissal'
+import { keepTabInside } from './walking'
 import './popup.css'
 
 export interface PopoverProps {
@@ -33,6 +34,7 @@ export function Popover({ anchor, onClose, label, align = 'start', children }: P
             className="ui-popup ui-panel"
             aria-label={label}
             initialFocus={() => focusAtOnce(panel)}
+            onKeyDown={keepTabInside}
             finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
           >
             {children}

@@ -5,9 +5,23 @@ import type { KeyboardEvent } from 'react'
 const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
 
 export function firstStop(region: Element): HTMLElement | undefined {
-  return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].find(
+  return stopsOf(region)[0]
+}
+
+function stopsOf(region: Element): HTMLElement[] {
+  return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
   )
+}
+
+/** What opens over the page stands at its end: the Tab key would lead out of the page from there. */
+export function keepTabInside(event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return
+  const stops = stopsOf(event.currentTarget)
+  const [last, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  if (event.target !== last) return
+  event.preventDefault()
+  next!.focus()
 }
 
 /** The place that the key leads to, from `at` among `count`; nothing for other keys, and at the edges of a grid. */

@@ -51,6 +51,22 @@ test('Escape leads from a menu that a key has opened back to its button, and fro
   expect(await focused()).toBe('text')
 })
 
+test('Tab walks round in an open panel, and leads from the page to the tabs of the window, whence Escape leads back', async () => {
+  await program.press('F6', 'F6')
+  await button('Text colour').focus()
+  await program.press('Enter')
+  const first = await docs.evaluate(() => document.activeElement!.textContent)
+  await program.press('Tab', 'Tab', 'Tab')
+  expect(await docs.evaluate(() => document.activeElement!.textContent)).toBe(first)
+  await program.press('Shift+Tab', 'Escape', 'Shift+Tab')
+  const shell = await program.page('shell')
+  await expect.poll(() => shell.evaluate(() => document.hasFocus())).toBe(true)
+  await program.press('Escape')
+  await expect.poll(() => docs.evaluate(() => document.hasFocus())).toBe(true)
+  await program.press('Escape')
+  await expect.poll(focused).toBe('text')
+})
+
 test('the document has the keys again after whatever was pressed, opened or closed', async () => {
   for (const [name, act] of [
     ['a button', () => button('Bold').click()],

@@ -73,6 +73,15 @@ test('typed values and formulas are calculated at once, follow inserted rows, an
   expect(await savedCells(path)).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
 })
 
+test('the key for menus opens that of the selected cells', async () => {
+  const page = await program.open(path)
+  await program.press('Control+Home', 'Shift+Space', 'ContextMenu')
+  await page.getByRole('menuitem', { name: 'Delete rows' }).press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await program.press('ArrowDown')
+  await expect.poll(() => activeCell(page)).toContain('A2')
+})
+
 test('a chart and a table made of selected cells, and changed beside them, are saved', async () => {
   const page = await program.open(charts)
   await expect.poll(() => activeCell(page)).toBe('Hours, A1')

@@ -36,8 +36,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     if (isPressed || !document.hasFocus() || document.querySelector(OVERLAY)) return
     const { activeElement } = document
     if (!activeElement || activeElement === document.body) {
-      // Words that are selected somewhere on the page are about to be copied.
-      if (getSelection()?.isCollapsed !== false) focusContent()
+      if (!hasSelectedWords()) focusContent()
     } else if (!isWalking && regionOf(activeElement) === BAR && !activeElement.matches(TEXT_FIELD)) focusContent()
   }
   // What was pressed, closed or removed may still give the focus to something.
@@ -66,8 +65,8 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     keydown(event) {
       const hasOverlay = document.querySelector(OVERLAY) !== null
       isOpenedByKey ||= !hasOverlay
-      // Escape leads back to the button of a menu, and the walk goes on from there.
-      isWalking = hasOverlay ? event.key === 'Escape' && isOpenedByKey : WALKING.test(event.key)
+      // Who leaves a menu is back at its button, and walks on from there.
+      isWalking = hasOverlay ? isOpenedByKey && /^(?:Escape|Tab)$/.test(event.key) : WALKING.test(event.key)
       if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey || document.querySelector('.ui-dialog')) return
       event.preventDefault()
       walk(event.shiftKey ? -1 : 1)
@@ -103,4 +102,12 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     document.removeEventListener('keydown', leave)
     for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
   }
+}
+
+/** Those of text that cannot be written, where they are about to be copied. */
+function hasSelectedWords(): boolean {
+  const selection = getSelection()
+  const place = selection?.anchorNode
+  const element = place instanceof HTMLElement ? place : place?.parentElement
+  return selection?.isCollapsed === false && !element?.isContentEditable
 }

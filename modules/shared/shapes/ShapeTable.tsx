@@ -1,6 +1,8 @@
 // Pictures of preset shapes, to choose one.
 
+import type { KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
+import { placeAfterKey } from '../../../page/ui'
 import { SHAPE_NAMES, type ShapeType } from './names'
 import { outlineOf } from './shape-outline'
 import './shape-table.css'
@@ -43,9 +45,16 @@ export function ShapeTable({ titleOf, onPick }: { titleOf: (group: ShapeGroup) =
     return (
       <section key={group} className="shape-group" aria-label={title}>
         <h3>{title}</h3>
-        <div>
-          {shapes.map(type => (
-            <button key={type} type="button" aria-label={nameOf(type)} data-tip={nameOf(type)} onClick={() => onPick(type)}>
+        <div onKeyDown={walk}>
+          {shapes.map((type, index) => (
+            <button
+              key={type}
+              type="button"
+              tabIndex={index === 0 ? 0 : -1}
+              aria-label={nameOf(type)}
+              data-tip={nameOf(type)}
+              onClick={() => onPick(type)}
+            >
               <ShapePicture type={type} />
             </button>
           ))}
@@ -53,6 +62,16 @@ export function ShapeTable({ titleOf, onPick }: { titleOf: (group: ShapeGroup) =
       </section>
     )
   })
+}
+
+/** Each group is one stop of the Tab key. */
+function walk(event: KeyboardEvent<HTMLDivElement>): void {
+  const shapes = [...event.currentTarget.children] as HTMLElement[]
+  const columns = shapes.filter(({ offsetTop }) => offsetTop === shapes[0]!.offsetTop).length
+  const next = placeAfterKey(event, shapes.indexOf(event.target as HTMLElement), shapes.length, columns)
+  if (next === undefined) return
+  event.preventDefault()
+  shapes[next]!.focus()
 }
 
 function ShapePicture({ type }: { type: string }) {

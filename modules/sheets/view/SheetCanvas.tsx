@@ -1,12 +1,13 @@
 // The grid's place on the page, and what opens over it.
 
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import { Menu } from '../../../page/ui'
 import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'
 import type { Hit } from '../grid/hits'
 import type { Place } from '../model/steps'
+import { isWholeColumns, isWholeRows, lastRange, type Selection } from '../selection/selection'
 import { CellMenu } from './CellMenu'
 import { CellTip } from './CellTip'
 import type { SheetsCommands } from './commands'
@@ -36,9 +37,16 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
     [desk],
   )
 
+  /** By the key for it; text that is being written has the menu of all text. */
+  const openMenuOfSelection = (event: MouseEvent): void => {
+    if (desk.entry.snapshot.isOpen) return
+    event.preventDefault()
+    setMenu({ anchor: root.current!, at: { x: event.clientX, y: event.clientY }, hit: hitOf(desk.editor.snapshot.selection) })
+  }
+
   return (
     <div ref={root} className="grid">
-      <div className="entry">
+      <div className="entry" onContextMenu={openMenuOfSelection}>
         <div ref={field} className="entry-field" />
         <EntryHelp desk={desk} place="cell" />
       </div>
@@ -53,4 +61,10 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       )}
     </div>
   )
+}
+
+function hitOf(selection: Selection): Hit {
+  const area = lastRange(selection)
+  if (isWholeColumns(area)) return { kind: 'column', place: area.startColumn, isEdge: false }
+  return isWholeRows(area) ? { kind: 'row', place: area.startRow, isEdge: false } : { kind: 'cell', place: selection.active }
 }

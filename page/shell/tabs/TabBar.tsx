@@ -93,8 +93,14 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
     event.preventDefault()
   }
 
+  /** Back to the document, as from everything else around it. */
+  const onLeave = ({ key }: KeyboardEvent): void => {
+    const shown = tabs.find(({ active }) => active)
+    if ((key === 'Escape' || key === 'F6') && shown) void ruVadazeTabs.activate(shown.id)
+  }
+
   return (
-    <header className="tab-bar" data-dragging={drag ? '' : undefined}>
+    <header className="tab-bar" data-dragging={drag ? '' : undefined} onKeyDown={onLeave}>
       <div className="tab-strip" ref={strip} onKeyDown={onKeyDown} onScroll={({ currentTarget }) => markCovered(currentTarget)}>
         {tabs.map((tab, index) => (
           <div
