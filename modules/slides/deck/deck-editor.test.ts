@@ -112,3 +112,32 @@ test('a picture covers the place of the one before it, but for one of quite anot
     expect(ops.slice(0, -1).map(op => op.box)).toEqual(places)
   }
 })
+
+test('what is undone on another slide is shown there', async () => {
+  let tell: (deck: DeckState) => void
+  const deckOf = (...slides: [id: string, version: number][]) => ({ slides: slides.map(([id, version]) => ({ id, version })) }) as DeckState
+  let undone: DeckState
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: listener => {
+      tell = listener
+      return () => undefined
+    },
+    readSlides: async ids => ids.map(id => ({ id, version: 9, slide: { nodes: [] } as never })),
+    undo: async () => {
+      tell(undone)
+      return true
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, deckOf(['a', 1], ['b', 1], ['c', 1]))
+  for (const [after, shown] of [
+    [deckOf(['a', 2], ['b', 1], ['c', 1]), 'a'],
+    [deckOf(['a', 3], ['b', 3], ['c', 3]), 'b'],
+    [deckOf(['a', 4], ['b', 4], ['c', 4], ['new', 4]), 'new'],
+  ] as const) {
+    editor.showSlide('b')
+    undone = after
+    await editor.undo()
+    expect(editor.snapshot.slideId).toBe(shown)
+  }
+})

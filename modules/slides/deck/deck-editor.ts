@@ -140,7 +140,14 @@ export class DeckEditor {
 
   async #travel(go: () => Promise<unknown>): Promise<void> {
     if (this.#isRefused()) return
+    const versions = new Map(this.snapshot.deck.slides.map(({ id, version }) => [id, version]))
     await this.queue.take(go)
+    const { parts, deck, slideId } = this.snapshot
+    const changed = deck.slides.filter(({ id, version }) => versions.get(id) !== version)
+    const isSeen = changed.some(({ id }) => id === slideId)
+    // What comes back elsewhere has to be seen. A change of all slides is seen on any.
+    const elsewhere = changed.find(({ id }) => !versions.has(id)) ?? (isSeen ? undefined : changed[0])
+    if (!parts && elsewhere) this.showSlide(elsewhere.id)
     await this.readShown()
   }
 
