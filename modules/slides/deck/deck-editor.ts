@@ -142,13 +142,14 @@ export class DeckEditor {
     if (this.#isRefused()) return
     const versions = new Map(this.snapshot.deck.slides.map(({ id, version }) => [id, version]))
     await this.queue.take(go)
+    // The new deck is known once the slide has come.
+    await this.readShown()
     const { parts, deck, slideId } = this.snapshot
     const changed = deck.slides.filter(({ id, version }) => versions.get(id) !== version)
     const isSeen = changed.some(({ id }) => id === slideId)
     // What comes back elsewhere has to be seen. A change of all slides is seen on any.
     const elsewhere = changed.find(({ id }) => !versions.has(id)) ?? (isSeen ? undefined : changed[0])
     if (!parts && elsewhere) this.showSlide(elsewhere.id)
-    await this.readShown()
   }
 
   #isRefused(step?: string): boolean {
