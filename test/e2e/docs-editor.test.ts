@@ -152,6 +152,17 @@ test('a narrow window cuts the edges of the paper, and no lines; of longer ones 
   await window.setViewportSize(size)
 })
 
+test('Control and the wheel change the zoom of the document, and not that of the window', async () => {
+  const page = await program.page('docs')
+  const { keyboard, mouse } = program.window
+  await inText(page, 'The lessor').hover()
+  await keyboard.down('Control')
+  await mouse.wheel(0, -100)
+  await keyboard.up('Control')
+  await page.getByText('122%').waitFor()
+  await program.press('Control+0')
+})
+
 test('letters that are composed, as with an accent, take the place of selected words while changes are tracked', async () => {
   const page = await program.page('docs')
   const browser = await program.window.context().newCDPSession(page)

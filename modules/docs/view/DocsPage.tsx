@@ -15,6 +15,7 @@ import {
   StatusRoom,
   ZoomControl,
   focusWhenActive,
+  hearZoomWheel,
   useStore,
   openLink,
 } from '../../shared'
@@ -43,7 +44,7 @@ import { FindBar } from './FindBar'
 import { StoryBar } from './StoryBar'
 import { TextMenu } from './TextMenu'
 import { WordCountDialog } from './WordCountDialog'
-import { createActions } from './actions'
+import { ZOOM_RANGE, createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
 import type { DocsDesk } from './desk'
 import { formatHere } from './format-here'
@@ -127,6 +128,11 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
     return api.onCommand(command => commands[command]?.())
   }, [api, desk, side, isDark])
 
+  useEffect(() => {
+    if (!editor) return undefined
+    const zoomTo = (zoom: number): void => editor.setZoom(zoom)
+    return hearZoomWheel(editor.canvas, { zoom: () => editor.snapshot.zoom, zoomTo, range: ZOOM_RANGE })
+  }, [editor])
   useEffect(() => editor && hearNumberPresses(editor.view.dom, () => openGroup(view, 'styles', 'numbering', false)), [editor, view])
 
   const file = stage.kind === 'open' ? stage.file : stage.kind === 'opening' ? stage.beginning : undefined

@@ -35,7 +35,7 @@ export interface ActionOptions {
 
 export type DocsActions = ReturnType<typeof createActions>
 
-const ZOOM_RANGE = [0.5, 3] as const
+export const ZOOM_RANGE = [0.5, 3] as const
 const MARGIN_PX = 32
 const NOTE_MS = 8000
 

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { useStore } from '../../shared'
+import { hearZoomWheel, useStore } from '../../shared'
 import { mapBox, mapPoint, turnedView } from '../engine/places'
 import type { Box, Target } from '../engine/messages'
 import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'
@@ -52,16 +52,8 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
   }, [])
 
   useEffect(() => {
-    const column = box.current!
-    const onWheel = (event: WheelEvent): void => {
-      if (!event.ctrlKey) return
-      // The browser would enlarge the whole page.
-      event.preventDefault()
-      const [least, most] = ZOOM_BOUNDS
-      view.change({ zoom: Math.min(most, Math.max(least, view.snapshot.shownZoom * Math.exp(-event.deltaY / 500))) })
-    }
-    column.addEventListener('wheel', onWheel, { passive: false })
-    return () => column.removeEventListener('wheel', onWheel)
+    const zoomTo = (zoom: number): void => view.change({ zoom })
+    return hearZoomWheel(box.current!, { zoom: () => view.snapshot.shownZoom, zoomTo, range: ZOOM_BOUNDS })
   }, [view])
 
   useKeptPlace(box, window.height > 0 ? column : undefined)

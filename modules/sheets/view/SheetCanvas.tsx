@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import { Menu } from '../../../page/ui'
+import { hearZoomWheel } from '../../shared'
 import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'
@@ -10,7 +11,7 @@ import type { Place } from '../model/steps'
 import { isWholeColumns, isWholeRows, lastRange, type Selection } from '../selection/selection'
 import { CellMenu } from './CellMenu'
 import { CellTip } from './CellTip'
-import type { SheetsCommands } from './commands'
+import { ZOOM_BOUNDS, type SheetsCommands } from './commands'
 import type { Desk } from './desk'
 import { EntryHelp } from './EntryHelp'
 import { PasteWays } from './PasteWays'
@@ -36,6 +37,12 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       }),
     [desk],
   )
+
+  useEffect(() => {
+    const { editor } = desk
+    const zoomTo = (zoom: number): void => editor.setZoom(zoom)
+    return hearZoomWheel(root.current!, { zoom: () => editor.snapshot.zoom, zoomTo, range: ZOOM_BOUNDS })
+  }, [desk])
 
   /** By the key for it; text that is being written has the menu of all text. */
   const openMenuOfSelection = (event: MouseEvent): void => {

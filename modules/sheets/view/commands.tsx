@@ -49,7 +49,7 @@ export type SheetsCommands = ReturnType<typeof sheetsCommands>
 type Row = CommandRow<SheetsKey, FormatHere>
 type Toggled = 'bold' | 'italic' | 'underline' | 'strikethrough'
 
-const ZOOM_BOUNDS = [0.25, 4] as const
+export const ZOOM_BOUNDS = [0.25, 4] as const
 
 export function sheetsCommands(desk: Desk) {
   const { editor, entry, format, view, session, t } = desk

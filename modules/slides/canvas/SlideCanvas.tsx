@@ -1,10 +1,10 @@
 // The slide that is worked on. A field without a look of its own always has the keys, so input methods and copying work.
 
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { useStrings } from '../../../page/strings'
 import { Menu } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { hearZoomWheel, useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
 import { composing, typing } from '../text/text-keys'
 import { ZOOM_BOUNDS, type SlidesDesk } from '../view/desk'
@@ -65,18 +65,10 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const scale = zoom ?? fitting
   useEffect(() => canvas.change({ shownZoom: scale }), [canvas, scale])
 
-  const onWheel = useEffectEvent((event: WheelEvent) => {
-    if (!event.ctrlKey && !event.metaKey) return
-    event.preventDefault()
-    const [least, most] = ZOOM_BOUNDS
-    canvas.change({ zoom: Math.min(most, Math.max(least, scale * Math.exp(-event.deltaY / 400))) })
-  })
   useEffect(() => {
-    const element = scroller.current!
-    const listener = (event: WheelEvent): void => onWheel(event)
-    element.addEventListener('wheel', listener, { passive: false })
-    return () => element.removeEventListener('wheel', listener)
-  }, [])
+    const zoomTo = (next: number): void => canvas.change({ zoom: next })
+    return hearZoomWheel(scroller.current!, { zoom: () => canvas.snapshot.shownZoom, zoomTo, range: ZOOM_BOUNDS })
+  }, [canvas])
 
   const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
     const input = event.nativeEvent as InputEvent
