@@ -1,6 +1,6 @@
 // Changes to whole pages, which stand in the file at once, and files made of the document's pages.
 
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { revealGeneratedFile, writeGeneratedFile } from '../../hosts/shared'
@@ -25,7 +25,7 @@ export async function changePages(
 ): Promise<PdfResult<PagesChanged>> {
   return answering(async () => {
     const needsFile = change.do === 'insert-file' || change.do === 'replace'
-    const [path] = needsFile ? await pickPdfs(context, change.do === 'replace' ? 'dlgReplace' : 'dlgInsert') : []
+    const [path] = needsFile ? await pickPdfs(context, view, change.do === 'replace' ? 'dlgReplace' : 'dlgInsert') : []
     if (needsFile && path === undefined) return { ok: false }
     const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
     return context.saves.take(view.path, async () => {
@@ -42,7 +42,7 @@ export async function changePages(
 
 export async function makePdf(context: PdfContext, view: PdfView, request: PdfSaveRequest, wanted: NewPdf): Promise<PdfResult> {
   return answering(async () => {
-    const paths = wanted.do === 'merge' ? await pickPdfs(context, 'dlgMerge', true) : []
+    const paths = wanted.do === 'merge' ? await pickPdfs(context, view, 'dlgMerge', true) : []
     if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
     const picked = await Promise.all(paths.map(async path => ({ name: nameOf(path), bytes: await readPlainFile(path) })))
     const name = nameOf(view.path)
@@ -68,7 +68,7 @@ export async function splitIntoFiles(
   parts: number | PdfPart[],
 ): Promise<PdfResult> {
   return answering(async () => {
-    const folder = await pickFolder(context, 'dlgSplit')
+    const folder = await pickFolder(context, view, 'dlgSplit')
     if (folder === undefined) return { ok: false }
     const { bytes } = await applyChanges(context, view, request)
     const files = await inEditWorker('split', bytes, typeof parts === 'number' ? parts : parts.map(({ pages }) => pages))
@@ -83,7 +83,7 @@ export async function splitIntoFiles(
 /** Pictures of an earlier export are replaced. */
 export async function exportPictures(context: PdfContext, view: PdfView, request: PdfSaveRequest, pages: number[]): Promise<PdfResult> {
   return answering(async () => {
-    const folder = await pickFolder(context, 'dlgExportImages')
+    const folder = await pickFolder(context, view, 'dlgExportImages')
     if (folder === undefined) return { ok: false }
     const { bytes } = await applyChanges(context, view, request)
     const pictures = await drawPdfPages(await inEditWorker('extract', bytes, pages), PICTURE_SCALE)
@@ -104,12 +104,19 @@ async function freePaths(folder: string, name: string, titles: readonly string[]
   }
 }
 
-function pickPdfs({ shell }: PdfContext, title: 'dlgInsert' | 'dlgReplace' | 'dlgMerge', isMultiple = false): Promise<readonly string[]> {
-  return shell.openDialog({ title: tPdf(title), filters: [{ name: tm('filterPdf'), extensions: ['pdf'] }], isMultiple })
+/** What belongs to a document usually lies beside it. */
+function pickPdfs(
+  { shell }: PdfContext,
+  { path }: PdfView,
+  title: 'dlgInsert' | 'dlgReplace' | 'dlgMerge',
+  isMultiple = false,
+): Promise<readonly string[]> {
+  const filters = [{ name: tm('filterPdf'), extensions: ['pdf'] }]
+  return shell.openDialog({ title: tPdf(title), filters, isMultiple }, dirname(path))
 }
 
-async function pickFolder({ shell }: PdfContext, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
-  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true })
+async function pickFolder({ shell }: PdfContext, { path }: PdfView, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
+  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true }, dirname(path))
   return folder
 }
 
