@@ -1,4 +1,6 @@
-// Numbers in the texts of cells, with the look that they had on paper.
+// Numbers and dates in the texts of cells, with the look that they had on paper.
+
+import { serialOfDay } from '../../../common'
 
 export type CellValue = { text: string } | { number: number; format?: string }
 
@@ -33,15 +35,39 @@ const COMMA_AMOUNT =
   /^(?<minus>[-−]?)\s?(?<before>[€$£]?)\s?(?<whole>0|[1-9]\d*|[1-9]\d{0,2}(?:[.\s]\d{3})+)(?:,(?<decimals>\d+))?(?<behind>\s?(?:[€$£%]|[A-Z]{3}))?$/
 
 /**
- * How a column of a table is read in which all texts below the header are amounts, and at least one has a decimal comma beyond doubt: that
+ * How a column of a table is read that holds dates, or in which all texts below the header are amounts, and at least one has a decimal comma beyond doubt: that
  * settles the others as well. Nothing for other columns.
  */
 export function columnReader(texts: readonly string[]): ((text: string) => CellValue) | undefined {
   const filled = texts.filter(text => text.trim() !== '')
+  const readDate = dateReader(filled)
+  if (readDate) return readDate
   const amounts = filled.slice(filled.findIndex(text => parseCommaAmount(text)))
   const isSettled = amounts.some(text => text.includes(',') && !readings(text)[0])
   if (!isSettled || !amounts.every(text => parseCommaAmount(text))) return undefined
   return text => parseCommaAmount(text) ?? { text }
+}
+
+const DATE = /^(?<one>\d{1,4})(?<sign>[-/.])(?<two>\d{1,2})\k<sign>(?<three>\d{1,4})$/
+
+/** Dates below a header, all written alike. Whether the day or the month comes first has to show: 03/04/2026 can be read both ways. */
+function dateReader(filled: readonly string[]): ((text: string) => CellValue) | undefined {
+  const dates = filled.slice(filled.findIndex(text => DATE.test(text.trim())))
+  if (!dates.some(text => DATE.test(text.trim()))) return undefined
+  const orders = DATE_ORDERS.filter(order => dates.every(text => parseDate(text, order)))
+  return orders.length === 1 ? text => parseDate(text, orders[0]!) ?? { text } : undefined
+}
+
+const DATE_ORDERS = ['dmy', 'mdy', 'ymd'] as const
+
+function parseDate(raw: string, order: (typeof DATE_ORDERS)[number]): CellValue | undefined {
+  const { one, two, three, sign } = DATE.exec(raw.trim())?.groups ?? {}
+  if (one === undefined) return undefined
+  const parts = [one, two!, three!]
+  const [year, month, day] = ['y', 'm', 'd'].map(part => parts[order.indexOf(part)]!) as [string, string, string]
+  const number = year.length === 4 && day.length <= 2 ? serialOfDay(Number(year), Number(month), Number(day)) : undefined
+  const format = Array.from(order, (part, at) => part.repeat(parts[at]!.length)).join(sign)
+  return number === undefined ? undefined : { number, format }
 }
 
 function parseCommaAmount(raw: string): CellValue | undefined {

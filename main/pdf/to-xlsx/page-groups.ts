@@ -31,12 +31,16 @@ function continuesIn(table: IrTable, next: IrTable): boolean {
   const header = headerTexts(table)
   return (
     table.colWidthsPt.length === next.colWidthsPt.length &&
-    isNear(table.box.x0, next.box.x0) &&
-    isNear(table.box.x1, next.box.x1) &&
-    table.colWidthsPt.every((width, index) => isNear(width, next.colWidthsPt[index]!)) &&
+    placesOf(table).every((x, index) => isNear(x, placesOf(next)[index]!)) &&
     header.filter(text => text !== '').length >= MIN_HEADER_CELLS &&
     header.join('\n') === headerTexts(next).join('\n')
   )
+}
+
+/** Where the columns are. Without rules they are as wide as what is in them on each page, and only the header stands where it stood. */
+function placesOf({ box, colWidthsPt, confidence, rows: [header = []] }: IrTable): number[] {
+  if (confidence === undefined) return [box.x0, box.x1, ...colWidthsPt]
+  return header.flatMap(({ blocks }) => blocks.flatMap(block => [block.box.x0, block.box.x1]))
 }
 
 function headerTexts({ rows: [header = []] }: IrTable): string[] {

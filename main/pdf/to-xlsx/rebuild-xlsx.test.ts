@@ -79,6 +79,45 @@ test('a table that runs on over pages is one sheet, with its header once', async
   expect(warnings).toEqual([])
 })
 
+test('a statement without rules is one sheet, though its amounts are wider on some pages and its last text takes two lines', async () => {
+  const months = ['January', 'February', 'March', 'April']
+  const payees = ['the landlord', 'our neighbour', 'the insurer', 'a good friend']
+  const row = (y: number, cells: readonly string[]) => cells.map((words, index) => text([50, 130, 380, 480][index]!, y, words)).join('')
+  const page = (month: number) =>
+    row(770, ['Date', 'Details', 'Amount', 'Balance']) +
+    row(752, [`13/0${month}/2026`, 'Rent', '9'.repeat(month), '1']) +
+    row(734, [`01/0${month}/2026`, `Transfer to ${payees[month - 1]} for the month of`, '5', '6']) +
+    text(130, 723, months[month - 1]!)
+  const rowsOf = (month: number, serial: number) => [
+    [serial + 12, 'Rent', Number('9'.repeat(month)), 1],
+    [serial, `Transfer to ${payees[month - 1]} for the month of ${months[month - 1]}`, 5, 6],
+  ]
+  expect((await sheetsOf([1, 2, 3, 4].map(page))).sheets).toEqual({
+    'Pages 1-4': [
+      ['Date', 'Details', 'Amount', 'Balance'],
+      ...rowsOf(1, 46_023),
+      ...rowsOf(2, 46_054),
+      ...rowsOf(3, 46_082),
+      ...rowsOf(4, 46_113),
+    ],
+  })
+})
+
+test('dates are days where their column tells which part is the month', () => {
+  const day = { number: 46_155 }
+  for (const [texts, read] of [
+    [['Date', '13/05/2026', '1/5/2026'], { ...day, format: 'dd/mm/yyyy' }],
+    [['05-13-2026'], { ...day, format: 'mm-dd-yyyy' }],
+    [['2026-05-13', '2026-05-02'], { ...day, format: 'yyyy-mm-dd' }],
+    [['03/04/2026', '05/06/2026'], undefined],
+    [['13/05/2026', '05/13/2026'], undefined],
+    [['13/05/2026', 'on demand'], undefined],
+    [['31.02.2026'], undefined],
+  ] as const) {
+    expect(columnReader(texts)?.(texts.find(text => text.includes('13'))!), texts.join()).toEqual(read)
+  }
+})
+
 test('a row whose columns hold lines beside each other becomes several rows', async () => {
   const column = (x: number, words: readonly string[]) => words.map((word, index) => text(x, 686 - index * 16, word)).join('')
   const frame = [700, 620].map(y => rule(50, y, 290, y)).concat([50, 170, 290].map(x => rule(x, 620, x, 700)))

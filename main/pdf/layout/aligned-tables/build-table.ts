@@ -1,7 +1,7 @@
 // An accepted candidate becomes a table.
 
 import { isNearWhite } from '../backgrounds'
-import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, type Rect } from '../measures'
+import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
 import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
 import { clusterUnitRows, wordCountOf } from '../units'
@@ -13,6 +13,9 @@ const CELL_FILL_MIN_COVER = 0.6
 /** From line to line within a cell, and from row to row against that. */
 const MAX_LINE_PITCH_EMS = 1.6
 const ROW_PITCH_RATIO = 1.25
+const SAME_START_EMS = 0.4
+/** Of its column's width. */
+const FULL_LINE_MIN = 0.75
 const VERSE_COL_MIN_WORDS = 3
 const VERSE_ORPHAN_PITCH_EMS = 1.9
 
@@ -30,6 +33,27 @@ export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], co
     }),
   )
   return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: cells, confidence }
+}
+
+/** With the line below in which a text of its last row ends. `free` are the rows that no table has, from the top. */
+export function withLastLine(candidate: Candidate, free: readonly UnitRow[]): Candidate {
+  const { rows, entries, columns, fontSize } = candidate
+  const last = rows.at(-1)!
+  const next = free.find(row => row.baseline < last.baseline)
+  const [unit] = next?.units ?? []
+  if (!next || !unit || next.units.length > 1) return candidate
+  const pitch = last.baseline - next.baseline
+  const rowPitch = median(rows.slice(1).map((row, index) => rows[index]!.baseline - row.baseline))
+  if (pitch > MAX_LINE_PITCH_EMS * fontSize || rowPitch < ROW_PITCH_RATIO * pitch) return candidate
+  const goesOn = (entry: Entry | undefined, { lo, hi }: Interval) =>
+    entry !== undefined &&
+    Math.abs(entry.box.x0 - unit.box.x0) <= SAME_START_EMS * fontSize &&
+    rectWidth(entry.box) >= FULL_LINE_MIN * (hi - lo) &&
+    unit.box.x1 <= hi
+  const column = columns.findIndex((interval, index) => goesOn(entries.at(-1)![index], interval))
+  if (column < 0) return candidate
+  const rest = columns.map((_, index) => (index === column ? { units: [unit], box: unit.box } : undefined))
+  return { ...candidate, rows: [...rows, next], entries: [...entries, rest], box: rectUnionAll([candidate.box, next.box]) }
 }
 
 /** A line of the row above stands nearer to it than the next row does, and begins nothing new. */

@@ -3,7 +3,7 @@
 import { intersectArea, type Rect } from '../measures'
 import type { IrTable, PageShapes, TextUnit, UnitRow } from '../records'
 import { clusterUnitRows } from '../units'
-import { buildTable, buildVerseTable, isVerseColumns, withVerseOrphans } from './build-table'
+import { buildTable, buildVerseTable, isVerseColumns, withLastLine, withVerseOrphans } from './build-table'
 import { COL_ALIGN_MIN_ROW_RATIO, collectCandidates, isKeyValueGrid, minAlignment, type Candidate } from './candidates'
 import { STREAM_CONF_MIN, confidenceOf, isLabelledList, isMajorityFullProse, isProseColumns, isTooDense } from './judge'
 import { findRuns, type RunOptions } from './runs'
@@ -30,7 +30,7 @@ export function detectPass(units: TextUnit[], shapes: PageShapes, claimedBoxes: 
     const isVerse = isVerseColumns(candidate)
     if (!isVerse && isMajorityFullProse(candidate)) continue
     const free = rows.filter(row => !taken.has(row) && !candidate.rows.includes(row))
-    const whole = isVerse ? withVerseOrphans(candidate, free) : candidate
+    const whole = isVerse ? withVerseOrphans(candidate, free) : withLastLine(candidate, free)
     tables.push(isVerse ? buildVerseTable(whole, confidence) : buildTable(whole, shapes.fills, confidence))
     for (const row of whole.rows) taken.add(row)
   }

@@ -120,6 +120,7 @@ interface Run {
 
 /** On all pages at one place, else on those of one side: books have other heads at the left than at the right. */
 function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
+  if (isTableHead(slot)) return []
   const sides = (['odd', 'even'] as const)
     .map((side, rest) => ({
       lines: slot.filter(({ page }) => page % 2 === rest),
@@ -129,6 +130,11 @@ function runsOf(slot: BandLine[], textPages: readonly number[]): Run[] {
     .filter(({ lines, pages }) => pagesOf(lines) >= REPEAT_MIN_PAGES && isRunning(lines, pages))
   const isMirrored = sides.length === 2 && areApart(sides[0]!.lines[1]!, sides[1]!.lines[1]!)
   return isRunning(slot, textPages) && !isMirrored ? [{ lines: slot, pages: textPages }] : sides
+}
+
+/** The head of a table that runs on over the pages, with other rows on each. */
+function isTableHead(slot: readonly BandLine[]): boolean {
+  return 2 * new Set(slot.flatMap(line => line.rowBelow ?? [])).size > slot.length
 }
 
 function areApart(one: BandLine, other: BandLine): boolean {
