@@ -285,6 +285,19 @@ test('labels, legend and title are drawn in the size, colour and font of the cha
     expect(looks(kind, barDir), kind).toEqual(['Georgia', [38.4, '#FFFFFF'], [16, '#00FF00']])
 })
 
+test('axes bear their titles in every kind of chart that has axes', () => {
+  const plain = { categories: ['a', 'b'], series: series([1, 2]) }
+  for (const kind of [{ kind: 'bar' }, { kind: 'bar', barDir: 'bar' }, { kind: 'scatter' }] as const) {
+    const chart = draw({ ...kind, ...plain, catAxis: { title: 'Years' }, valAxis: { title: 'Fees' } })
+    const titles = chart.labels.filter(({ text }) => text === 'Years' || text === 'Fees')
+    expect(titles.map(({ rotationDeg = 0 }) => rotationDeg).toSorted((a, b) => a - b)).toEqual([-90, 0])
+    const before = draw({ ...kind, ...plain })
+    const [line, old] = [chart, before].map(({ axisLines }) => axisLines.find(({ x1, x2 }) => x1 === x2)!)
+    // Nothing is written over the other labels.
+    expect([line!.x1 - old!.x1 > 10, old!.y2 - line!.y2 > 10]).toEqual([true, true])
+  }
+})
+
 test('a title takes its room from the drawing, unless it lies over it', () => {
   const chart = { categories: ['a'], series: series([1]), valAxis: { hidden: true } as const }
   const plain = draw(chart)

@@ -1,5 +1,6 @@
 // Bars that run to the right; the first category is the lowest row.
 
+import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { ChartNode } from './channels'
 import { majorGridColor, pointColor } from './looks'
 import { composeDataLabel, fmtDataLabel, fmtNum } from './numbers'
@@ -43,7 +44,8 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
     }
     return width
   }
-  const plot = plotRect(chart, pen)
+  const titles = axisTitles(pen, catAxis, valAxis)
+  const plot = plotRect(chart, pen, titles)
   if (!model.plotLayout && !values.isStacked) plot.w = Math.max(plot.w / 2, widthWithLabels(plot.w))
   const xOf = (value: number): number => {
     const share = shareOf(value, range)
@@ -108,20 +110,21 @@ export function buildHBarNode(chart: ChartInput): ChartNode | undefined {
       }
     }
   }
+  drawAxisTitles(pen, titles, plot, model.legendPos === 'b' ? legendRowHeight(model, pen) : 0)
   addSeriesLegend(pen, model, plot, true)
   return node
 }
 
-function plotRect({ model, box }: ChartInput, pen: ChartPen): Rect {
+function plotRect({ model, box }: ChartInput, pen: ChartPen, titles: AxisTitles): Rect {
   const { plotLayout: manual, legendPos, catAxis, categories } = model
   const { pad, labelSize } = pen
   const row = legendRowHeight(model, pen)
   const names = catAxis?.hidden || catAxis?.tickLblHidden ? 0 : pen.widest(categories, pen.catLabelSize)
   const { left, right: beside } = legendColumn(model, pen)
-  const x = pad + left + Math.min(names, box.w * 0.35) + 8
+  const x = pad + left + (titles.left?.room ?? 0) + Math.min(names, box.w * 0.35) + 8
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
   const right = box.w - pad - labelSize * 0.7 - beside
-  const bottom = box.h - pad - labelSize * 2 - (legendPos === 'b' ? row : 0)
+  const bottom = box.h - pad - labelSize * 2 - (titles.lower?.room ?? 0) - (legendPos === 'b' ? row : 0)
   const rect = manual
     ? { x: manual.x * box.w, y: manual.y * box.h, w: manual.w * box.w, h: manual.h * box.h }
     : { x, y, w: right - x, h: bottom - y }

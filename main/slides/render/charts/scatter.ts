@@ -1,6 +1,7 @@
 // Points between two axes of numbers, with lines or as bubbles.
 
 import type { ChartAxisModel, SlideChartModel } from '../../../pptx/model'
+import { axisTitles, drawAxisTitles, type AxisTitles } from './axis-titles'
 import type { ChartNode } from './channels'
 import { seriesColor } from './looks'
 import { composeDataLabel, fmtNum } from './numbers'
@@ -42,7 +43,8 @@ export function buildScatterNode(chart: ChartInput): ChartNode | undefined {
     valAxis,
     hasBubbles ? bubble : 0,
   )
-  const plot = plotRect(chart, pen, yRange)
+  const titles = axisTitles(pen, valAxis, catAxis)
+  const plot = plotRect(chart, pen, yRange, titles)
   const xOf = (value: number): number => plot.x + plot.w * shareOf(value, xRange)
   const yOf = (value: number): number => plot.y + plot.h * (1 - shareOf(value, yRange))
   drawAxes(pen, model, plot, xRange, yRange)
@@ -73,6 +75,7 @@ export function buildScatterNode(chart: ChartInput): ChartNode | undefined {
     const line = points[at]!.flatMap(({ x, y }) => [xOf(x), yOf(y)])
     node.polylines.push({ points: line, color: ink, widthPx: lineWidth, ...((isSmooth || own.smooth) && { smooth: true }) })
   }
+  drawAxisTitles(pen, titles, plot, model.legendPos === 'b' ? legendRowHeight(model, pen) : 0)
   addSeriesLegend(pen, model, plot)
   return node
 }
@@ -91,15 +94,15 @@ function rangeOf(values: readonly number[], axis: ChartAxisModel | undefined, bu
   })
 }
 
-function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks): Rect {
+function plotRect({ model, box }: ChartInput, pen: ChartPen, { ticks }: Ticks, titles: AxisTitles): Rect {
   const { pad, labelSize } = pen
   const { legendPos } = model
   const row = legendRowHeight(model, pen)
   const { left, right: beside } = legendColumn(model, pen)
-  const x = pad + left + pen.widest(ticks.map(fmtNum), labelSize) + 10
+  const x = pad + left + (titles.left?.room ?? 0) + pen.widest(ticks.map(fmtNum), labelSize) + 10
   const y = pad + (legendPos === 't' ? row + 4 : 0) + labelSize * 0.6
   const right = box.w - pad - labelSize * 0.7 - beside
-  const bottom = box.h - pad - labelSize * 1.5 - (legendPos === 'b' ? row : 0)
+  const bottom = box.h - pad - labelSize * 1.5 - (titles.lower?.room ?? 0) - (legendPos === 'b' ? row : 0)
   return { x, y, w: Math.max(right - x, 10), h: Math.max(bottom - y, 10) }
 }
 

@@ -1,6 +1,7 @@
 // The grid, the axes and everything that is written at them.
 
 import type { SlideChartModel } from '../../../../pptx/model'
+import { drawAxisTitles } from '../axis-titles'
 import type { ChartLine } from '../channels'
 import { dashArray, majorGridColor, minorGridColor } from '../looks'
 import type { ChartPen } from '../pen'
@@ -93,14 +94,7 @@ function drawTitles(pen: ChartPen, { plot, first, second, categoryTitle, legend 
     const { text, ...look } = second.title
     pen.label(text, box.w - pen.pad, middle - pen.width(text, look.size, look) / 2, { ...look, rotationDeg: 90 })
   }
-  if (categoryTitle) {
-    const { text, ...look } = categoryTitle
-    pen.label(text, plot.x + plot.w / 2, box.h - pen.pad - legend.below - look.size * LINE, { ...look, align: 'center' })
-  }
-  if (first.title) {
-    const { text, ...look } = first.title
-    pen.label(text, pen.pad, middle + pen.width(text, look.size, look) / 2, { ...look, rotationDeg: -90 })
-  }
+  drawAxisTitles(pen, { left: first.title, lower: categoryTitle }, plot, legend.below)
 }
 
 function drawCategoryGrid(model: SlideChartModel, pen: ChartPen, { plot, depth, slot }: CartesianLayout): void {

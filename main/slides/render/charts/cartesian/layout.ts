@@ -1,6 +1,7 @@
 // Where the plot of a chart with categories stands, and which pixels its values mean.
 
 import type { ChartAxisModel, SlideChartModel } from '../../../../pptx/model'
+import { axisTitle, type AxisTitle } from '../axis-titles'
 import { fmtDataLabel, fmtNum } from '../numbers'
 import type { ChartPen, Rect } from '../pen'
 import { legendColumn, legendRowHeight } from '../series-legend'
@@ -17,16 +18,6 @@ export interface AxisLook {
   color: string
   width: number
   title: AxisTitle | undefined
-}
-
-export interface AxisTitle {
-  text: string
-  size: number
-  color: string
-  bold?: true
-  italic?: true
-  /** Across the text, 0 for a title that lies over the plot. */
-  room: number
 }
 
 export interface CartesianLayout {
@@ -73,7 +64,7 @@ export function layoutCartesian(model: SlideChartModel, pen: ChartPen, series: P
   const provisional = fitCategoryLabels(model, pen, roomOf(right - left))
   const crossesZero = first.range.min < 0 && first.range.max > 0
   const hangsAtZero = crossesZero && hasCategoryRoom && provisional.angleDeg === 0 && !categoryGroups && !manual && !pseudo3D
-  const categoryTitle = titleOf(catAxis, pen, catLabelSize, pen.catLabelColor, 0.4)
+  const categoryTitle = axisTitle(catAxis, pen, catLabelSize, pen.catLabelColor, 0.4)
   const below = [
     hasCategoryRoom && !hangsAtZero ? provisional.height : 0,
     hangsAtZero ? labelSize * 0.6 : 0,
@@ -132,7 +123,7 @@ function firstAxis({ valAxis }: SlideChartModel, pen: ChartPen, range: Ticks, is
     : valAxis?.tickLblGarbage
       ? 1.2 * pen.width(fmtDataLabel(0, valAxis.numFmt), size)
       : pen.widest(texts, size)
-  return { range, texts, size, color, width, title: titleOf(valAxis, pen, size, color, 0.7) }
+  return { range, texts, size, color, width, title: axisTitle(valAxis, pen, size, color, 0.7) }
 }
 
 function secondAxis({ valAxis2 }: SlideChartModel, pen: ChartPen, values: readonly number[], maxIntervals: number): AxisLook {
@@ -142,21 +133,7 @@ function secondAxis({ valAxis2 }: SlideChartModel, pen: ChartPen, values: readon
   const size = labelSizePt === undefined ? pen.labelSize : pen.px(labelSizePt)
   const color = valAxis2?.labelColor ?? pen.labelColor
   const texts = range.ticks.map(fmtNum)
-  return { range, texts, size, color, width: pen.widest(texts, size), title: titleOf(valAxis2, pen, size, color, 0.7) }
-}
-
-/** `beside` is the free room next to the title, in sizes of the labels. */
-function titleOf(
-  axis: ChartAxisModel | undefined,
-  pen: ChartPen,
-  labelSize: number,
-  labelColor: string,
-  beside: number,
-): AxisTitle | undefined {
-  if (!axis?.title) return undefined
-  const { title: text, titleSizePt, titleBold: bold, titleItalic: italic, titleColor: color = labelColor } = axis
-  const size = titleSizePt === undefined ? labelSize : pen.px(titleSizePt)
-  return { text, size, color, bold, italic, room: axis.titleOverlay ? 0 : size * 1.2 + labelSize * beside }
+  return { range, texts, size, color, width: pen.widest(texts, size), title: axisTitle(valAxis2, pen, size, color, 0.7) }
 }
 
 function depthOf(
