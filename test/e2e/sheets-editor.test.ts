@@ -139,6 +139,17 @@ test('a workbook that is ready behind another takes no keys from it', async () =
   await program.press('Control+z')
 })
 
+test('a key waits for the cells that the one before it selects', async () => {
+  const quick = join(userData, 'quick.xlsx')
+  writeFileSync(quick, await buildXlsx({ sheets: { Long: LONG } }))
+  const page = await program.open(quick)
+  await expect.poll(() => activeCell(page)).toBe('0, A1')
+  await program.press('Control+Shift+ArrowDown', 'Delete')
+  await expect.poll(() => activeCell(page)).toContain('empty')
+  await program.press('Control+End', 'Home')
+  await expect.poll(() => activeCell(page)).toMatch(/^empty, .*A40000/)
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const before = readFileSync(long)
   const opened = await program.open(long)

@@ -15,6 +15,8 @@ export class SelectionKeys {
   readonly #grid: Grid
   /** The column in which a row of Tabs began: Enter goes back there. */
   #tabStart: number | undefined
+  /** While the cells are looked for to which the last key leads. */
+  settled: Promise<void> | undefined
 
   constructor(editor: SheetsEditor, grid: Grid) {
     this.#editor = editor
@@ -33,7 +35,7 @@ export class SelectionKeys {
     if (altKey) return false
     const direction = this.#arrow(key)
     if (direction) {
-      if (isControl) void this.#toEdge(direction, shiftKey)
+      if (isControl) this.#settle(this.#toEdge(direction, shiftKey))
       else this.#go(from => neighbour(from, direction, this.ground), shiftKey)
       return true
     }
@@ -46,7 +48,7 @@ export class SelectionKeys {
       Enter: isControl ? undefined : () => this.#editor.select(this.afterEnter(this.#editor.snapshot.selection, shiftKey)),
       Tab: isControl ? undefined : () => this.#editor.select(this.afterTab(this.#editor.snapshot.selection, shiftKey)),
       ' ': isControl || shiftKey ? () => this.#selectLines(isControl, shiftKey) : undefined,
-      a: isControl && !shiftKey ? () => void this.#selectBlock() : undefined,
+      a: isControl && !shiftKey ? () => this.#settle(this.#selectBlock()) : undefined,
     }
     const answer = Object.hasOwn(keys, key) ? keys[key] : undefined
     answer?.()
@@ -91,6 +93,13 @@ export class SelectionKeys {
     // On the way the active cell's row or column counts, not that of the corner.
     const edge = await dataEdge({ ...active, [axis]: from[axis] }, direction, this.ground, book.usedArea(sheet), filledCells(book, sheet))
     return { ...from, [axis]: edge[axis] }
+  }
+
+  #settle(search: Promise<void>): void {
+    const settled = search.finally(() => {
+      if (this.settled === settled) this.settled = undefined
+    })
+    this.settled = settled
   }
 
   async #toEdge(direction: Direction, isExtending: boolean): Promise<void> {

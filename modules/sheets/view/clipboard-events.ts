@@ -48,7 +48,8 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   }
 }
 
-export async function copy({ editor, clipboard, refuse, t }: Desk, isCut: boolean): Promise<void> {
+export async function copy({ editor, clipboard, place, refuse, t }: Desk, isCut: boolean): Promise<void> {
+  await place?.keys.settled
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
   if (refusal) return refuse(refusal)
   const copying = copyCells(editor, isCut)

@@ -56,12 +56,14 @@ export function sheetsCommands(desk: Desk) {
   /** What changes cells ends the entry first, and asks whether it may. */
   const change =
     (run: () => void | Promise<void>, needs: 'contents' | 'sheet' | 'nothing' = 'contents') =>
-    (): void => {
-      if (!entry.commit()) return
-      const refusal = needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
-      if (refusal) desk.refuse(refusal)
-      else void run()
-    }
+    (): void =>
+      desk.whenSelected(() => {
+        if (!entry.commit()) return
+        const refusal =
+          needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
+        if (refusal) desk.refuse(refusal)
+        else void run()
+      })
   const cells = (text: SheetsKey, run: () => void | Promise<void>, more: Partial<Row> = {}): Row => ({
     text,
     run: change(run),

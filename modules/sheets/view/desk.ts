@@ -40,6 +40,8 @@ export interface Desk {
   /** Missing until the grid stands on the page. */
   readonly place: { grid: Grid; keys: SelectionKeys } | undefined
   setPlace: (place: Desk['place']) => void
+  /** At once, or when the keys have selected what they lead to: people press the next ones before that. */
+  whenSelected: (run: () => void) => void
   /** Says why something was not done. */
   refuse: (refusal: Refusal) => void
   t: Texts<SheetsKey>
@@ -67,6 +69,11 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
       return place
     },
     setPlace: next => (place = next),
+    whenSelected: run => {
+      const settled = place?.keys.settled
+      if (settled) void settled.then(run)
+      else run()
+    },
   }
 }
 

@@ -148,10 +148,12 @@ function pressKey(desk: Desk, keys: SelectionKeys, { drawings, buttons }: Featur
     return true
   }
   if (event.key === 'Delete' || event.key === 'Backspace') {
-    const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
-    if (refusal) desk.refuse(refusal)
-    else if (event.key === 'Backspace') entry.open('')
-    else void clearContents(editor)
+    desk.whenSelected(() => {
+      const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
+      if (refusal) desk.refuse(refusal)
+      else if (event.key === 'Backspace') entry.open('')
+      else void clearContents(editor)
+    })
     return true
   }
   return keys.press(event)
