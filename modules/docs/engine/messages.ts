@@ -42,6 +42,8 @@ export type ShownBlock = DocBlock & {
   markRevision?: RevisionRecord
   /** The next paragraph goes on in its line, as after the headings of clauses. */
   runsIn?: true
+  /** Of a picture, for those who cannot see it. */
+  description?: string
   /** Of a text box: its size and place can be changed. Those of older programs are shapes of another kind. */
   drawing?: { wrap: ImageWrap | null }
   /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */

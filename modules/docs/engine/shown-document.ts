@@ -13,6 +13,7 @@ import {
 } from '../../../main/docx'
 import { firstTag } from '../../../main/office-graphics/markup'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from './messages'
+import { readDescription } from './picture-description'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
 const NOT_IN_RUNS = /<w:customXml[\s/>]/
@@ -67,6 +68,7 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
     delete shown.rawPPr
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
+  if (shown.type === 'image') return { ...shown, ...control, originalXml: '', description: readDescription(block.originalXml) }
   const hasDrawing = shown.type === 'passthrough' && shown.textboxes?.length === 1 && /<wp:(?:anchor|inline)[\s>]/.test(block.originalXml)
   if (!hasDrawing) return { ...shown, ...control, originalXml: '' }
   const wrap = imageMeta(block.originalXml).imageWrap ?? null

@@ -11,7 +11,7 @@ import { isPageNumber, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
-import { drawnPicture, placeholder, turnCss, turnOf } from './drawn-picture'
+import { drawnImage, drawnPicture, placeholder, turnCss, turnOf } from './drawn-picture'
 import { drawnDiagram, drawnTextbox, isBeside } from './drawn-shape'
 import { drawnPageNumber, drawnParagraph, drawnRun } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
@@ -51,7 +51,7 @@ function drawnPiece(
     frame.append(...besideText(drawing, look()))
     span.append(frame)
   } else if (image) {
-    const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
+    const picture = drawnImage(image)
     picture.style.cssText += cssText(turnCss(turnOf(image)))
     span.append(text, picture)
     span.classList.add('picture')
@@ -62,6 +62,7 @@ function drawnPiece(
     } else span.style.cssText = cssText(wrapCss(image))
   } else if (noteRef) {
     span.classList.add('note-mark')
+    span.role = 'doc-noteref'
     span.dataset.note = `${noteRef.kind}:${noteRef.id}`
     span.append(noteNumber(text))
   } else if (isPageNumber(text)) return drawnPageNumber(text)
@@ -114,7 +115,7 @@ function drawnPictureBlock({ attrs }: Node, look: DocumentLook): HTMLElement {
   }
   const frame = document.createElement('div')
   frame.className = 'picture-block'
-  const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop })
+  const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop, description: fields.description ?? strings().picture })
   picture.style.cssText += cssText({
     ...turnCss({ rotDeg: fields.imageRotDeg ?? 0, flipH: fields.imageFlipH ?? false, flipV: fields.imageFlipV ?? false }),
     border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,

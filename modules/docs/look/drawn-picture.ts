@@ -2,6 +2,7 @@
 
 import type { ImageCrop, RunImage } from '../../../main/docx'
 import { pictureElement } from '../../shared'
+import { readDescription } from '../engine/picture-description'
 import type { Css } from './css'
 import { strings } from './words'
 
@@ -10,15 +11,23 @@ export interface DrawnPicture {
   widthPx?: number
   heightPx?: number
   crop?: ImageCrop
+  /** For those who cannot see it. What is only decoration has none. */
+  description?: string
 }
 
-export function drawnPicture({ url, widthPx, heightPx, crop }: DrawnPicture): HTMLElement {
+/** Of a picture in a line. */
+export function drawnImage({ dataUrl: url, widthPx, heightPx, crop, xml }: RunImage): HTMLElement {
+  return drawnPicture({ url, widthPx, heightPx, crop, description: readDescription(xml) ?? strings().picture })
+}
+
+export function drawnPicture({ url, widthPx, heightPx, crop, description = '' }: DrawnPicture): HTMLElement {
   if (!url.startsWith('data:image/')) {
     return placeholder(/^https?:/i.test(url) ? strings().linkedPicture : strings().picture, widthPx, heightPx)
   }
   const [width, height] =
     crop && widthPx && heightPx ? [widthPx / (1 - crop.l - crop.r), heightPx / (1 - crop.t - crop.b)] : [widthPx, heightPx]
   const picture = pictureElement({ url, width, height, frame: () => placeholder(strings().picture, widthPx, heightPx) })
+  if (picture instanceof HTMLImageElement) picture.alt = description
   setSize(picture, width, height)
   if (!crop || !widthPx || !heightPx) return picture
   const frame = document.createElement('span')

@@ -5,7 +5,7 @@ import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
 import { fontStack } from '../../shared'
 import { CHARACTERS_ALONE, isPageNumber } from '../model/runs'
 import type { Css } from './css'
-import { drawnPicture } from './drawn-picture'
+import { drawnImage } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
 
 export interface DrawnParagraph extends ParagraphFormat {
@@ -38,7 +38,7 @@ export function drawnRun(run: DocRun, look: DocumentLook): HTMLElement {
     else if (/^[\n\f\v]$/.test(part)) span.append(document.createElement('br'))
     else if (part) span.append(part)
   }
-  if (image) span.append(drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
+  if (image) span.append(drawnImage(image))
   return run.del ? struck(span) : span
 }
 

@@ -20,6 +20,11 @@ export function commentIdsOf(node: Node): readonly string[] {
   return (node.marks.find(mark => mark.type.name === 'comment')?.attrs.ids as string[] | undefined) ?? []
 }
 
+/** The element beside the pages that shows the comment: screen readers find the way there from its words. */
+export function commentElementId(id: string): string {
+  return `comment-${id}`
+}
+
 /** By the index of the block, the comments that began before it or in it and end later or in it. */
 export function wideComments(blocks: readonly ShownBlock[]): Map<number, string[]> {
   const ended = new Set(blocks.flatMap(block => ('runs' in block && block.commentEnds) || []))

@@ -231,7 +231,8 @@ function coveredCells(rows: readonly TableCellModel[][]): (CellPlace[] | undefin
 export type PictureFields = Omit<
   ImageBlock,
   'type' | 'id' | 'docxIndex' | 'originalXml' | 'imageDataUrl' | 'imageWidthPx' | 'imageHeightPx'
->
+> &
+  Pick<ShownBlock, 'description'>
 
 function pictureFields(block: Omit<ImageBlock, 'type' | 'imageDataUrl'>): PictureFields {
   const { id: _, docxIndex: __, originalXml: ___, ...fields } = block

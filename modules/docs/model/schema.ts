@@ -6,6 +6,7 @@ import type { DocumentSettings, HeaderChoices, NewInk, Settlement, Source, Style
 import { tabStopsText } from '../layout/tabs'
 import type { MadeBlock } from './made-blocks'
 import { NO_BOOKMARKS } from './bookmarks'
+import { commentElementId } from './comment-ranges'
 import type { SectionEdits } from './sections'
 import { People } from '../look/people'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
@@ -242,7 +243,16 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
       comment: {
         attrs: { ids: {} },
         inclusive: false,
-        toDOM: mark => ['span', { class: 'commented', 'data-comments': mark.attrs.ids.join(' ') }, 0],
+        toDOM: mark => [
+          'span',
+          {
+            role: 'mark',
+            'aria-details': mark.attrs.ids.map(commentElementId).join(' '),
+            class: 'commented',
+            'data-comments': mark.attrs.ids.join(' '),
+          },
+          0,
+        ],
       },
       inserted: { attrs: { change: {} }, toDOM: mark => changeDom('inserted', mark.attrs.change) },
       deleted: { attrs: { change: {} }, inclusive: false, toDOM: mark => changeDom('deleted', mark.attrs.change) },

@@ -13,7 +13,7 @@ export function EntryLine({ desk: { editor, review }, entry }: { desk: DocsDesk;
   const isDone = 'comment' in entry && entry.comment.done === true
   return (
     <button type="button" className="review-line" data-done={isDone ? '' : undefined} onClick={() => review.goTo(entry)}>
-      <span className="review-initials" data-person={editor.people.numberOf(author)} title={author}>
+      <span role="img" aria-label={author} className="review-initials" data-person={editor.people.numberOf(author)} title={author}>
         {initialsOf(author).toLocaleUpperCase()}
       </span>
       {'change' in entry ? (

@@ -85,7 +85,14 @@ const Entries = memo(({ desk }: { desk: DocsDesk; snapshot: EditorSnapshot }) =>
       style={isBeside ? besideCss(editor, width) : { left, width: MOST_PX }}
     >
       {near.map(({ id, entry }, index) => (
-        <div key={id} className="review-entry" data-open={index === openAt ? '' : undefined} data-person={entry && personOf(editor, entry)}>
+        <div
+          key={id}
+          id={id}
+          role={entry && 'comment' in entry ? 'comment' : undefined}
+          className="review-entry"
+          data-open={index === openAt ? '' : undefined}
+          data-person={entry && personOf(editor, entry)}
+        >
           {!entry && place && <NewComment desk={desk} {...place} />}
           {entry && index === openAt && <EntryCard desk={desk} entry={entry} />}
           {entry && index !== openAt && <EntryLine desk={desk} entry={entry} />}

@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { CommentRecord } from '../../../main/docx'
 import { commentsOf } from '../editing/comments'
-import { commentIdsOf } from '../model/comment-ranges'
+import { commentElementId, commentIdsOf } from '../model/comment-ranges'
 import type { Range } from '../editing/tracking/tracked-tables'
 import { oncePerNode } from '../model/once-per-node'
 import { changesOf, type Change } from './changes'
@@ -21,7 +21,7 @@ export type CommentEntry = Place & { comment: CommentRecord; answers: readonly C
 export type Entry = ChangeEntry | CommentEntry
 
 export function commentEntryId({ id }: CommentRecord): string {
-  return `comment-${id}`
+  return commentElementId(id)
 }
 
 const known = new WeakMap<Node, readonly Entry[]>()
