@@ -69,7 +69,8 @@ function Answer({ message, next }: MessageViewProps) {
           <p dir="auto">{reasoning}</p>
         </details>
       )}
-      {text && <div className="assistant-text" dir="auto" dangerouslySetInnerHTML={html} />}
+      {/* Screen readers pass over pieces that come while it is written. Whole, it comes anew and is read out. */}
+      {text && <div key={isWriting ? 'pieces' : 'whole'} className="assistant-text" dir="auto" dangerouslySetInnerHTML={html} />}
       {isWriting && (
         <p className="assistant-note">
           <Spinner />

@@ -21,12 +21,15 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
 
 const SVG = 'http://www.w3.org/2000/svg'
 
-/** A line drawing of 16 by 16 in the colour of the text around it. */
-export function drawing(path: string, className = ''): SVGElement {
+/** A line drawing of 16 by 16 in the colour of the text around it. Without a `label` screen readers pass over it. */
+export function drawing(path: string, className = '', label = ''): SVGElement {
   const picture = document.createElementNS(SVG, 'svg')
   picture.setAttribute('viewBox', '0 0 16 16')
   picture.setAttribute('class', `drawing ${className}`.trim())
-  picture.setAttribute('aria-hidden', 'true')
+  if (label) {
+    picture.setAttribute('role', 'img')
+    picture.setAttribute('aria-label', label)
+  } else picture.setAttribute('aria-hidden', 'true')
   const line = document.createElementNS(SVG, 'path')
   line.setAttribute('d', path)
   picture.append(line)

@@ -126,7 +126,7 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
         'aria-setsize': rows.length,
         'aria-posinset': index + 1,
       },
-      drawing(isFolder ? FOLDER : FILE, isFolder ? 'is-folder' : ''),
+      drawing(isFolder ? FOLDER : FILE, isFolder ? 'is-folder' : '', isFolder ? texts.folder : ''),
       element('span', { className: 'file-name', title: name }, element('bdi', {}, name)),
       element('span', { className: 'file-size' }, isFolder || size === undefined ? '' : sizeText(size)),
       element('span', { className: 'file-modified' }, modified === undefined ? '' : showDate.format(modified)),

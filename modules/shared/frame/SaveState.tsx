@@ -12,7 +12,8 @@ export function SaveState({ work }: { work: { readonly store: Observed<WorkState
     return path === null ? undefined : 'saved'
   })
   return (
-    <span role="status" data-state={state}>
+    // The first letter after each save is no news.
+    <span role="status" aria-live={state === 'unsaved' ? 'off' : undefined} data-state={state}>
       {state && t(state)}
     </span>
   )

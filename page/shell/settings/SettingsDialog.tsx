@@ -43,7 +43,7 @@ export function SettingsDialog({ first = 'account', onClose }: SettingsDialogPro
   const Pane = current.pane
   return (
     <Dialog title={t('settings')} size="large" onClose={onClose}>
-      <IconButton className="settings-close" icon={<X />} label={t('cancel')} onClick={onClose} />
+      <IconButton className="settings-close" icon={<X />} label={t('close')} onClick={onClose} />
       <div className="settings">
         <nav aria-label={t('settings')}>
           {SECTIONS.map(section => (
