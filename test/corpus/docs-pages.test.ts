@@ -523,10 +523,11 @@ test('lines have their numbers in the margin, which go on over pages where the s
   const numbers = (restart: string): string => `<w:sectPr><w:lnNumType w:countBy="10" w:restart="${restart}"/></w:sectPr>`
   const table = `<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>`
   const line = '<w:p><w:r><w:t>One line</w:t></w:r></w:p>'
+  const uncounted = line.replace('<w:p>', '<w:p><w:pPr><w:suppressLineNumbers/></w:pPr>')
   const found = await inDocsPage(async page => {
     const answers: unknown[] = []
     for (const restart of ['newPage', 'continuous']) {
-      const bytes = await docxBytes(`${line.repeat(3)}${table}${line.repeat(72)}${numbers(restart)}`)
+      const bytes = await docxBytes(`${line.repeat(3)}${table}${uncounted}${line.repeat(71)}${numbers(restart)}`)
       answers.push(
         await page.evaluate(async text => {
           const { editor } = await globalThis.showDocument(text)

@@ -32,6 +32,8 @@ export interface ParagraphFormat {
   pageBreakBefore?: boolean
   keepNext?: boolean
   keepLines?: boolean
+  /** Its lines have no numbers and are not counted. */
+  suppressLineNumbers?: boolean
   snapToGrid?: false
   widowControl?: boolean
   contextualSpacing?: boolean

@@ -41,6 +41,7 @@ export interface StyleDisplay extends LineSpacing {
   spaceAfterAuto?: boolean
   keepNext?: boolean
   keepLines?: boolean
+  suppressLineNumbers?: boolean
   widowControl?: boolean
   pageBreakBefore?: boolean
   suppressAutoHyphens?: boolean

@@ -259,6 +259,8 @@ export function documentLook(
       'break-before': look.pageBreakBefore && 'column',
       'break-after': look.keepNext && 'avoid',
       'break-inside': look.keepLines && 'avoid',
+      // Read by what numbers the lines (see line-numbers.ts).
+      '--uncounted': (format.suppressLineNumbers ?? style.suppressLineNumbers) && 1,
       ...(!look.widowControl && { orphans: 1, widows: 1 }),
       'background-color': colour(ground),
       ...(text.color === undefined && ground && { color: colourOn(ground) }),

@@ -223,7 +223,9 @@ class Writer {
       edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
     }
     if (!old || !isSame(old.format, format)) edit.format = format
-    const toggles = PARAGRAPH_TOGGLES.filter(name => old?.format[name] !== format[name]).map(name => [name, format[name] ?? null])
+    const toggles = ([...PARAGRAPH_TOGGLES, 'suppressLineNumbers'] as const)
+      .filter(name => old?.format[name] !== format[name])
+      .map(name => [name, format[name] ?? null])
     if (toggles.length > 0) edit.toggles = Object.fromEntries(toggles)
     return edit
   }

@@ -24,6 +24,7 @@ test('the format of a paragraph', () => {
       '<w:pageBreakBefore w:val="false"/><w:keepNext w:val="0"/><w:snapToGrid w:val="off"/><w:widowControl w:val="0"/>',
       { pageBreakBefore: false, keepNext: false, snapToGrid: false, widowControl: false },
     ],
+    ['<w:suppressLineNumbers/>', { suppressLineNumbers: true }],
     ['<w:autoSpaceDE w:val="0"/>', undefined],
     ['<w:autoSpaceDE w:val="0"/><w:autoSpaceDN w:val="0"/>', { autoSpace: false }],
     ['<w:shd w:val="pct50" w:color="000000" w:fill="FFFFFF"/>', { shadingFill: 'FFFFFF', shadingDisplay: '808080' }],

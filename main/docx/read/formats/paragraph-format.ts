@@ -45,6 +45,7 @@ export function extractParaFormat(pPr: XNode): ParagraphFormat | undefined {
     pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
     keepNext: onOffOf(pPr, 'w:keepNext'),
     keepLines: onOffOf(pPr, 'w:keepLines'),
+    suppressLineNumbers: onOffOf(pPr, 'w:suppressLineNumbers'),
     snapToGrid: onOffOf(pPr, 'w:snapToGrid') === false ? false : undefined,
     widowControl: onOffOf(pPr, 'w:widowControl'),
     contextualSpacing: onOffOf(pPr, 'w:contextualSpacing'),

@@ -90,6 +90,7 @@ function paragraphDisplayOf(pPr: XNode): StyleDisplay {
     ...spacingAroundOf(pPr),
     keepNext: onOffOf(pPr, 'w:keepNext'),
     keepLines: onOffOf(pPr, 'w:keepLines'),
+    suppressLineNumbers: onOffOf(pPr, 'w:suppressLineNumbers'),
     widowControl: onOffOf(pPr, 'w:widowControl'),
     pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
     suppressAutoHyphens: onOffOf(pPr, 'w:suppressAutoHyphens'),

@@ -8,7 +8,14 @@ import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragra
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'
 
-export const PARAGRAPH_TOGGLES = ['keepNext', 'keepLines', 'pageBreakBefore', 'widowControl', 'contextualSpacing'] as const
+export const PARAGRAPH_TOGGLES = [
+  'keepNext',
+  'keepLines',
+  'pageBreakBefore',
+  'widowControl',
+  'suppressLineNumbers',
+  'contextualSpacing',
+] as const
 export type ParagraphToggle = (typeof PARAGRAPH_TOGGLES)[number]
 
 /** What is absent stays as it is; null takes it away. */

@@ -22,7 +22,8 @@ export function linesOf(blocks: Iterable<Element>): Line[] {
   const lines: Line[] = []
   const range = document.createRange()
   for (const block of blocks) {
-    if (!block.matches('p') || block.matches('.later')) continue
+    if (!(block instanceof HTMLElement) || !block.matches('p') || block.matches('.later')) continue
+    if (block.style.getPropertyValue('--uncounted')) continue
     const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
     let last: Line | undefined
     while (texts.nextNode()) {
