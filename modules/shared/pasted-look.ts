@@ -42,6 +42,25 @@ export function pastedLook({ style, tagName }: HTMLElement): PastedLook {
   }
 }
 
+const CELL_LOOKS = ['font-weight', 'font-style', 'text-decoration', 'color', 'background-color', 'text-align']
+
+/** Spreadsheets put the looks of their cells into classes. Afterwards the cells have them themselves. */
+export function writeOutCellLooks(page: Document): void {
+  const rules = [...page.querySelectorAll('style')].map(style => (style.textContent ?? '').replaceAll(/<!--|-->/g, '')).join('\n')
+  if (rules === '') return
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(rules)
+  const looks = new Map(
+    [...sheet.cssRules].flatMap(rule => (rule instanceof CSSStyleRule ? [[rule.selectorText, rule.style] as const] : [])),
+  )
+  for (const cell of page.querySelectorAll<HTMLElement>('td[class], th[class]')) {
+    for (const name of CELL_LOOKS) {
+      const told = [...cell.classList].map(one => looks.get(`.${one}`)?.getPropertyValue(name)).find(Boolean)
+      if (told && !cell.style.getPropertyValue(name)) cell.style.setProperty(name, told)
+    }
+  }
+}
+
 /** Where a link leads, if that is somewhere a document may lead to. */
 export function pastedAddress(element: HTMLElement): string | undefined {
   const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '') : ''

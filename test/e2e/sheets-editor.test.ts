@@ -15,6 +15,8 @@ const charts = join(userData, 'charts.xlsx')
 const mirrored = join(userData, 'mirrored.xlsx')
 const statement = join(userData, 'statement.csv')
 const long = join(userData, 'long.xlsx')
+const rates = join(userData, 'rates.xlsx')
+const empty = join(userData, 'empty.xlsx')
 const start = () => startProgram({ userData })
 let program: StartedProgram
 
@@ -36,6 +38,13 @@ beforeAll(async () => {
   const view = '<sheetViews><sheetView rightToLeft="1" workbookViewId="0"/></sheetViews>'
   writeFileSync(mirrored, await buildXlsx({ sheets: { Fees: `${view}<sheetData>${ROWS}</sheetData>` } }))
   writeFileSync(statement, 'Date;Amount\r\n31/12/2026;1.234,50\r\n')
+  const formats = ['dd/mm/yyyy', '0.00'].map((code, at) => `<numFmt numFmtId="${at + 200}" formatCode="${code}"/>`).join('')
+  const rows =
+    '<row r="1"><c r="A1" s="1"><v>46204</v></c><c r="B1" t="inlineStr"><is><t>007</t></is></c></row>' +
+    '<row r="2"><c r="A2" s="2"><v>0.123456</v></c><c r="B2"><f>A2*$A$2</f><v>0.015241383936</v></c></row>'
+  const styles = `<numFmts count="2">${formats}</numFmts><cellXfs count="3"><xf/><xf numFmtId="200"/><xf numFmtId="201"/></cellXfs>`
+  writeFileSync(rates, await buildXlsx({ sheets: { Rates: rows }, styles }))
+  writeFileSync(empty, await buildXlsx({ sheets: { Empty: '' } }))
   program = await start()
 })
 
@@ -148,6 +157,18 @@ test('a key waits for the cells that the one before it selects', async () => {
   await expect.poll(() => activeCell(page)).toContain('empty')
   await program.press('Control+End', 'Home')
   await expect.poll(() => activeCell(page)).toMatch(/^empty, .*A40000/)
+})
+
+test('cells copied into another workbook have their days, digits and formulas there', async () => {
+  const source = await program.open(rates)
+  await expect.poll(() => activeCell(source)).toContain('01/07/2026')
+  await program.press('Control+a', 'Control+c')
+  const target = await program.open(empty)
+  await expect.poll(() => activeCell(target)).toBe('empty, A1')
+  await program.press('ArrowDown', 'ArrowRight', 'Control+v')
+  await expect.poll(() => activeCell(target)).toContain('01/07/2026')
+  await program.save()
+  expect(await savedCells(empty)).toEqual(['B2 46204', 'C2 007', 'B3 0.123456', 'C3 B3*$B$3 0.015241383936'])
 })
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {

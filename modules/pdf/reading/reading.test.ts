@@ -50,6 +50,17 @@ test('copied text has whole words, and line ends only between paragraphs', () =>
   expect(cleanText(clauses, { start: 14, end: Infinity })).toBe(
     'pays what is due in the first week\n2. The landlord repairs the roof, namely without\n• charging\n• delay',
   )
+  expect(
+    cleanText(
+      pageOf(
+        'as agreed upon in May.',
+        '3.1 The price is as in',
+        '2. above, and is due as',
+        'follows, namely today;',
+        'b) in June and in July',
+      ),
+    ),
+  ).toBe('as agreed upon in May.\n3.1 The price is as in 2. above, and is due as follows, namely today;\nb) in June and in July')
 })
 
 test('a point beside a line means its end, and a selection is one box a line', () => {

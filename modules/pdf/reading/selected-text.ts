@@ -23,6 +23,9 @@ const SHORT_LINE = 0.82
 /** From one line to the next: of a line's height, and of what is usual there. */
 const PARAGRAPH_GAP = { ofHeight: 1.9, ofUsual: 1.25 }
 const BULLET = /^[•·▪◦‣–]\s/
+const ENDS_SENTENCE = /[.;:!?]["'”’»)]*\s*$/
+/** "2.", "3.1", "a)" or "(iv)". */
+const CLAUSE_NUMBER = /^(?:\(?(?:\d{1,3}|[a-z]|[ivx]{1,5})[.)]|\d{1,3}(?:\.\d{1,3})+\.?)\s/i
 
 /** What of it lies on the page; nothing on pages outside of it. `order` holds the pages as they are shown. */
 export function rangeOn({ anchor, head }: TextSelection, page: number, order: readonly number[]): TextRange | undefined {
@@ -121,7 +124,8 @@ export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start
     if (!next) return
     const leading = leadings[at]!
     const isFar = Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual
-    const endsThere = isFar || width < widest * SHORT_LINE || BULLET.test(next.text)
+    const endsThere =
+      isFar || width < widest * SHORT_LINE || BULLET.test(next.text) || (ENDS_SENTENCE.test(text) && CLAUSE_NUMBER.test(next.text))
     clean += endsThere ? '\n' : GOES_ON.test(text) ? '' : ' '
   })
   return clean

@@ -112,30 +112,25 @@ async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<st
   return parts.join('\n')
 }
 
-/** The clipboard takes a text only while the key is handled, so it is made ready as soon as something is selected. */
 function copySelection(desk: PdfDesk): () => void {
-  let ready = ''
+  /** Read as soon as it is selected: a bundle of hundreds of pages takes seconds. */
+  let reading: Promise<string> | undefined
   const endWatch = desk.view.watch(
     ({ selection }) => selection,
     selection => {
-      ready = ''
-      if (!selection) return
-      readSelected(desk, selection).then(
-        text => {
-          if (desk.view.snapshot.selection === selection) ready = text
-        },
-        error => console.error('The selected text could not be read.', error),
-      )
+      reading = selection && readSelected(desk, selection)
+      reading?.catch(error => console.error('The selected text could not be read.', error))
     },
   )
   const isField = (): boolean => document.activeElement?.matches('input, textarea') === true
   const allow = (event: Event): void => {
-    if (ready && !isField()) event.preventDefault()
+    if (reading && !isField()) event.preventDefault()
   }
   const copy = (event: ClipboardEvent): void => {
-    if (!ready || isField() || String(getSelection())) return
-    event.clipboardData!.setData('text/plain', ready)
+    if (!reading || isField() || String(getSelection())) return
     event.preventDefault()
+    const text = reading.then(read => new Blob([read], { type: 'text/plain' }))
+    navigator.clipboard.write([new ClipboardItem({ 'text/plain': text })]).catch(error => console.error('Nothing was copied.', error))
   }
   document.addEventListener('beforecopy', allow)
   document.addEventListener('copy', copy)

@@ -9,16 +9,17 @@ import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { transposedFormula } from '../formula/references'
-import { readTyped, type TypingRules } from '../entry/typed-value'
+import { readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import type { Place } from '../model/steps'
 import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { sheetLines } from '../grid/sheet-lines'
+import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
 import { moveCells } from './move-cells'
-import { readHtmlTable } from './pasted-table'
+import { readHtmlTable, type PastedCell } from './pasted-table'
 
 export interface CopiedCells {
   sheetId: string
@@ -63,11 +64,16 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
     at = places.indexOf(row, at + 1)
     for (const { column, cell } of ofRow) cells[at]![column - area.startColumn] = cell
   }
+  const isWhole = places.length > area.endRow - area.startRow
   const shown = cells.map(row =>
-    row.map((cell): ShownCell => ({ cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' })),
+    row.map((cell): ShownCell => {
+      if (!cell) return { cell, text: '', carried: undefined }
+      const formula = cell.formula && isWhole ? book.formula(sheet, cell.formula) : undefined
+      const text = formatValue(cell.value, cell.style.numberFormat, format).trim()
+      return { cell, text, carried: carriedCell(cell, formula, area, book.file.record.date1904 ?? false) }
+    }),
   )
   const lines = shown.map(row => row.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
-  const isWhole = places.length > area.endRow - area.startRow
   const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
   const text = lines.join('\n')
   const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
@@ -132,20 +138,26 @@ export function pasteForeign(
 ): void {
   const { sheetId, selection } = editor.snapshot
   const { startRow, startColumn } = lastRange(selection)
-  const table = what === 'all' || what === 'transposed' ? readHtmlTable(html) : undefined
-  const rows = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
+  const start = { row: startRow, column: startColumn }
+  const isStyled = what !== 'values' && what !== 'formulas'
+  const table = isStyled || html.includes(' data-cell=') ? readHtmlTable(html) : undefined
+  // A picture, say, or nothing at all.
+  if (!table && text === '') return
+  const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
   if (rows.length === 0) return
   const turn = turnOf(what)
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
-      const { value, formula, numberFormat } = readTyped(cell.text, rules)
+      const carried = cell.carried === undefined ? undefined : readCarriedCell(cell.carried, rules.date1904)
+      const { value, formula, numberFormat } = carried ? carriedContent(carried, start, what) : readTyped(cell.text, rules)
       // As when they are typed: else the lines would run into one.
       const hasLines = typeof value === 'string' && value.includes('\n')
-      const style = { ...cell.style, ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
+      const style = { ...(isStyled && cell.style), ...(numberFormat && { numberFormat }), ...(hasLines && { wrapText: true }) }
       const content =
         formula === undefined ? { value } : { value: null, formula: { text: formula, steps: editor.book.workbook.steps.length } }
       const [down, across] = turn(row, column)
-      return { row: startRow + down, column: startColumn + across, content, ...(Object.keys(style).length > 0 && { style }) }
+      const place = { row: startRow + down, column: startColumn + across }
+      return { ...place, ...(!(table && what === 'formats') && { content }), ...(Object.keys(style).length > 0 && { style }) }
     }),
   )
   const [height, width] = turn(
@@ -154,8 +166,14 @@ export function pasteForeign(
   )
   const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
   editor.edit(workbook => editCells(workbook, sheetId, edits), {
-    selection: { active: { row: startRow, column: startColumn }, ranges: [pasted] },
+    selection: { active: start, ranges: [pasted] },
   })
+}
+
+function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCell, { row, column }: Place, what: PasteWhat): TypedValue {
+  const isCounted = formula !== undefined && (what === 'all' || what === 'formulas')
+  const isFormatted = what !== 'values' && what !== 'formulas'
+  return { value, ...(isFormatted && { numberFormat }), ...(isCounted && { formula: shiftedFormula(formula, row, column) }) }
 }
 
 function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {

@@ -4,10 +4,12 @@ import type { BorderEdge, CellArea } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
 import type { Place } from '../model/steps'
 import { contains } from '../selection/selection'
+import type { CarriedCell } from './carried-cell'
 
 export interface ShownCell {
   cell: Cell | undefined
   text: string
+  carried: CarriedCell | undefined
 }
 
 export function writeHtmlTable(
@@ -24,19 +26,25 @@ export function writeHtmlTable(
   return `<table style="border-collapse:collapse"><colgroup>${columns}</colgroup>${lines.join('')}</table>`
 }
 
-function cellHtml({ cell, text }: ShownCell, place: Place, merges: readonly CellArea[]): string {
+function cellHtml({ cell, text, carried }: ShownCell, place: Place, merges: readonly CellArea[]): string {
   const merged = merges.find(area => contains(area, place))
   if (merged && (merged.startRow !== place.row || merged.startColumn !== place.column)) return ''
   const [down, across] = merged ? [merged.endRow - merged.startRow + 1, merged.endColumn - merged.startColumn + 1] : [1, 1]
   const css = cell ? cssOf(cell) : ''
-  const attributes = [down > 1 && ` rowspan="${down}"`, across > 1 && ` colspan="${across}"`, css && ` style="${css}"`]
+  const attributes = [
+    down > 1 && ` rowspan="${down}"`,
+    across > 1 && ` colspan="${across}"`,
+    css && ` style="${css}"`,
+    carried && ` data-cell="${escaped(JSON.stringify(carried)).replaceAll('"', '&quot;')}"`,
+  ]
   return `<td${attributes.filter(Boolean).join('')}>${escaped(text)}</td>`
 }
 
 function cssOf({ value, style }: Cell): string {
   const { bold, italic, underline, fontColor, fillColor, borderTop, borderBottom, borderLeft, borderRight } = style
   // Documents would show amounts at the left.
-  const horizontalAlignment = style.horizontalAlignment ?? (typeof value === 'number' ? 'right' : undefined)
+  const told = style.horizontalAlignment === 'general' ? undefined : style.horizontalAlignment
+  const horizontalAlignment = told ?? (typeof value === 'number' ? 'right' : undefined)
   return [
     bold && 'font-weight:700',
     italic && 'font-style:italic',

@@ -1,22 +1,25 @@
 // A table from another program's HTML, with the formats that cells can have.
 
 import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import { writeOutCellLooks } from '../../shared'
 
 export interface PastedCell {
   text: string
   style: WorkbookStyleEdit | undefined
+  /** From a workbook of this program. */
+  carried?: string | undefined
 }
 
 const MOST_ROWS = 100_000
 
-/** Undefined when there is no table. Nothing of it is loaded or run: the document belongs to no page. */
+/** Undefined when there is more than a table, which would be lost, or none. Nothing of it is loaded or run: the document belongs to no page. */
 export function readHtmlTable(html: string): PastedCell[][] | undefined {
   const document = new DOMParser().parseFromString(html, 'text/html')
   const tables = [...document.querySelectorAll('table')]
   const table = tables.find(one => one.rows.length > 0)
-  if (!table) return undefined
+  if (!table || hasTextBeside(table)) return undefined
   const taken = new Set<string>()
-  const styles = classStyles(document)
+  writeOutCellLooks(document)
   return [...table.rows].slice(0, MOST_ROWS).map((row, rowIndex) => {
     const cells: PastedCell[] = []
     for (const cell of row.cells) {
@@ -25,11 +28,19 @@ export function readHtmlTable(html: string): PastedCell[][] | undefined {
       for (let down = 0; down < Math.min(cell.rowSpan, MOST_ROWS); down++) {
         for (let across = 0; across < cell.colSpan; across++) taken.add(`${rowIndex + down},${column + across}`)
       }
-      cells.push({ text: textOf(cell), style: styleOf(cell, styles) })
+      cells.push({ text: textOf(cell), style: styleOf(cell), carried: cell.dataset.cell })
       for (let across = 1; across < cell.colSpan; across++) cells.push({ text: '', style: undefined })
     }
     return cells
   })
+}
+
+function hasTextBeside(table: HTMLTableElement): boolean {
+  const isBeside = (node: Node): boolean => {
+    if (node === table || node.nodeName === 'STYLE') return false
+    return node.contains(table) ? [...node.childNodes].some(isBeside) : (node.textContent ?? '').trim() !== ''
+  }
+  return isBeside(table.ownerDocument.body)
 }
 
 function textOf(cell: HTMLElement): string {
@@ -40,23 +51,12 @@ function textOf(cell: HTMLElement): string {
     .replaceAll(/ ?\u2028 ?/g, '\n')
 }
 
-/** Spreadsheets put their formats into classes. */
-function classStyles(document: Document): Map<string, CSSStyleDeclaration> {
-  const sheet = new CSSStyleSheet()
-  sheet.replaceSync([...document.querySelectorAll('style')].map(style => (style.textContent ?? '').replaceAll(/<!--|-->/g, '')).join('\n'))
-  return new Map([...sheet.cssRules].flatMap(rule => (rule instanceof CSSStyleRule ? [[rule.selectorText, rule.style] as const] : [])))
-}
-
-function styleOf(cell: HTMLElement, classes: ReadonlyMap<string, CSSStyleDeclaration>): WorkbookStyleEdit | undefined {
-  const sources = [cell.style, ...[...cell.classList].flatMap(name => classes.get(`.${name}`) ?? [])]
-  const read = (name: string): string => sources.map(style => style.getPropertyValue(name)).find(Boolean) ?? ''
+function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
+  const read = (name: string): string => cell.style.getPropertyValue(name)
   const isWithin = (selector: string): boolean =>
     cell.querySelector(selector) !== null && cell.querySelector(selector)!.textContent === cell.textContent
   const align = (['left', 'center', 'right'] as const).find(one => one === (read('text-align') || cell.getAttribute('align')))
-  const [fontColor, fillColor] = [
-    hexOf(read('color')),
-    hexOf(read('background-color') || read('background') || (cell.getAttribute('bgcolor') ?? '')),
-  ]
+  const [fontColor, fillColor] = [hexOf(read('color')), hexOf(read('background-color') || (cell.getAttribute('bgcolor') ?? ''))]
   const style: WorkbookStyleEdit = {
     ...((/bold|[6-9]00/.test(read('font-weight')) || cell.tagName === 'TH' || isWithin('b, strong')) && { bold: true }),
     ...((/italic/.test(read('font-style')) || isWithin('i, em')) && { italic: true }),

@@ -317,7 +317,7 @@ test('what is done to filtered rows leaves alone those that nobody sees', async 
   selectRows(1, 4)
   const { copied, html } = (await copyCells(editor, false))!
   expect(copied.text).toBe('7\n20')
-  expect(html).toContain('<td style="text-align:right">20</td>')
+  expect(html).toMatch(/<td style="text-align:right"[^>]*>20<\/td>/)
   expect(await figuresOf(editor, () => true)).toMatchObject({ count: 2, sum: 27 })
   const open = vi.fn<CellEntry['open']>()
   await insertSum(editor, { open, commit: () => true, snapshot: { isOpen: false } } as unknown as CellEntry)

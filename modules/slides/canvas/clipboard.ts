@@ -3,11 +3,11 @@
 import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import { insertFilledTable, insertText } from '../deck/inserting'
 import { insertPicture } from '../deck/media'
-import { hasText, plainText } from '../deck/nodes'
 import { deleteSelected } from '../deck/selected'
 import { selectedText } from '../text/edited-text'
 import { typing } from '../text/text-keys'
 import type { SlidesDesk } from '../view/desk'
+import { copiedHtml, copiedLines } from './copied-html'
 import { readPasted } from './pasted-html'
 
 const ELEMENTS = 'application/x-slide-elements'
@@ -21,16 +21,21 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
   let fetched: { items: ElementClipboardItem[]; slideId: string } | undefined
 
   const onCopy = (event: ClipboardEvent): void => {
-    event.preventDefault()
     const { clipboardData, type } = event
-    if (text.text) {
-      clipboardData!.setData('text/plain', selectedText(text.text.paragraphs, text.text.range))
+    const letters = text.text && selectedText(text.text.paragraphs, text.text.range)
+    // Where nothing is selected, the clipboard keeps what it has.
+    if (letters === '') return
+    event.preventDefault()
+    if (letters !== undefined) {
+      clipboardData!.setData('text/plain', letters)
       if (type === 'cut') text.edit(typing(''))
       return
     }
     if (fetched) {
       clipboardData!.setData(ELEMENTS, JSON.stringify(fetched))
-      clipboardData!.setData('text/plain', editor.selection.map(({ node }) => (hasText(node) ? plainText(node) : '')).join('\n'))
+      const nodes = editor.selection.map(({ node }) => node)
+      clipboardData!.setData('text/html', copiedHtml(nodes))
+      clipboardData!.setData('text/plain', copiedLines(nodes))
       fetched = undefined
       return
     }

@@ -1,6 +1,6 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
-import { isPasted, pastedAddress, pastedLook, type PastedLook } from '../../shared'
+import { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from '../../shared'
 import type { LinkTarget } from '../text/edited-text'
 
 export interface PastedParagraph {
@@ -30,8 +30,10 @@ const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
 
 /** Nothing of it is loaded or run: the document belongs to no page. */
 export function readPasted(html: string): PastedContent {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  writeOutCellLooks(page)
   const reader = new Reader()
-  reader.read(new DOMParser().parseFromString(html, 'text/html').body, {}, undefined)
+  reader.read(page.body, {}, undefined)
   return reader.content()
 }
 

@@ -110,7 +110,7 @@ export function plainText({ text }: Pick<ShapeNode, 'text'>): string {
 }
 
 /** What each paragraph says. */
-export function paragraphsOf({ text }: ShapeNode): string[] {
+export function paragraphsOf({ text }: Pick<ShapeNode, 'text'>): string[] {
   return inParagraphs(text?.lines ?? []).map(wordsOf)
 }
 

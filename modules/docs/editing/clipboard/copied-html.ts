@@ -1,11 +1,15 @@
 // The HTML that other programs get of a copy, and other documents of ours. What comes from them is read in pasted-html.ts.
 
 import { DOMSerializer, type Fragment } from 'prosemirror-model'
+import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { ShownDocument } from '../../engine/messages'
 import type { DocumentLook, ParagraphAttrs } from '../../look/paragraph-look'
 import type { DocsSchema } from '../../model/schema'
 import type { Lists } from '../lists'
 import type { CopiedText } from './copied-text'
+
+const INNER_LISTS = [undefined, { type: 'a', format: 'lowerLetter' }, { type: 'i', format: 'lowerRoman' }]
+const MOST_LETTERED = 50
 
 /** What was copied last. */
 export interface Copy extends CopiedText {
@@ -38,16 +42,16 @@ export class CopySerializer extends DOMSerializer {
           const { align } = look.paragraph(attrs as ParagraphAttrs)
           const style = align ? `text-align:${align}` : null
           const marker = copied()?.markers.get(node)
-          const [, value] = /^(\d+)\.$/.exec(marker ?? '') ?? []
+          const number = attrs.list && itemNumber(marker ?? '', attrs.list.ilvl)
           const sort = attrs.list && lists.sortOf(attrs.list)
-          const isItem = attrs.list && (sort === 'bullet' || (value && sort !== 'legal') || marker === undefined)
+          const isItem = attrs.list && (sort === 'bullet' || (number && sort !== 'legal') || marker === undefined)
           const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const given = { style, 'data-style': styleName }
           // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there, and counts on in documents of ours.
           const clause = { ...given, 'data-clause': sort === 'legal' ? attrs.list.ilvl : null }
           if (!isItem)
             return marker ? [name, clause, ['span', { 'data-number': '' }, `${marker}\u00a0`], ['span', {}, 0]] : [name, given, 0]
-          return [name, { ...given, value, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
+          return [name, { ...given, ...number, 'data-in': `${sort === 'bullet' ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],
@@ -76,6 +80,18 @@ export class CopySerializer extends DOMSerializer {
     if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
     return dom
   }
+}
+
+/** "1." at any level, and what numbered lists usually have inside of others. */
+function itemNumber(marker: string, ilvl: number): { value: string; type?: string } | undefined {
+  const [, value] = /^(\d+)\.$/.exec(marker) ?? []
+  if (value) return { value }
+  const inner = INNER_LISTS[ilvl % 3]
+  if (!inner) return undefined
+  for (let count = 1; count <= MOST_LETTERED; count++) {
+    if (marker === `${formatNumber(count, inner.format)}.`) return { value: String(count), type: inner.type }
+  }
+  return undefined
 }
 
 /** On the page a style sheet draws the lines that a cell has from its table. */

@@ -74,6 +74,10 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ['<a href="https://a.example">a</a><a href="javascript:alert(1)">b</a>', [[{ a: { link: { href: 'https://a.example' } } }, 'b']]],
     ['<table><tr><th>a</th><td></td></tr></table>', ['table', ['left', { a: { bold: true } }], ['left']]],
     ['<table><tr><td style="text-align:right">1<p align=center>2</p></td></tr></table>', ['table', ['right', '1'], ['center', '2']]],
+    [
+      '<style>.xl65 {font-weight:700; color:white}</style><table><tr><td class=xl65>a</td></tr></table>',
+      ['table', ['left', { a: { bold: true, color: 'FFFFFF' } }]],
+    ],
     ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
     ['a<br>\nb', [['a\nb']]],
     [

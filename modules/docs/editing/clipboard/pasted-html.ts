@@ -3,7 +3,7 @@
 
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { isPasted, pastedAddress, pastedLook } from '../../../shared'
+import { isPasted, pastedAddress, pastedLook, writeOutCellLooks } from '../../../shared'
 import { CELL_MARGIN } from '../../look/table-css'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
@@ -49,6 +49,7 @@ const TABLE_TWIPS = 9_000
 const MAX_PICTURE_PX = 620
 export function readableHtml(html: string, target: PasteTarget): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
+  writeOutCellLooks(page)
   const out = page.implementation.createHTMLDocument()
   new Reader(out, target).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
@@ -162,7 +163,7 @@ class Reader {
     const url = image.getAttribute('src') ?? ''
     // The engine can save these; pictures of other pages stay there.
     if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url) || place.isInTable) return
-    const [width, height] = [image.width || 320, image.height || 240]
+    const [width, height] = sizePx(image)
     const scale = Math.min(1, MAX_PICTURE_PX / width)
     this.#block(() => {
       to.append(this.#make('figure', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) }))
@@ -181,10 +182,10 @@ class Reader {
         const rowCopy = this.#make('tr')
         for (const cell of row.cells) {
           const { colSpan: colspan, rowSpan: rowspan } = cell
-          const cellCopy = this.#make('td', { colspan, rowspan, fill: hexOf(cell.style.backgroundColor) ?? null })
+          const cellCopy = this.#make('td', { colspan, rowspan, fill: hexOf(cell.style.backgroundColor || cell.bgColor) ?? null })
           this.#block(() =>
             this.read(cell, cellCopy, {
-              format: cell.tagName === 'TH' ? { bold: true } : place.format,
+              format: formatOf(cell, place.format),
               align: alignOf(cell),
               isInTable: true,
             }),
@@ -203,6 +204,13 @@ class Reader {
     if (attrs) element.dataset.attrs = JSON.stringify(attrs)
     return element
   }
+}
+
+/** Some programs tell it in the style, others in attributes. */
+function sizePx({ style, width, height }: HTMLImageElement): [width: number, height: number] {
+  const read = (length: string): number =>
+    Number.parseFloat(length) * (length.endsWith('pt') ? 4 / 3 : length.endsWith('px') ? 1 : Number.NaN)
+  return [width || read(style.width) || 320, height || read(style.height) || 240]
 }
 
 function endsWithBreak(paragraph: Node): boolean {

@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest'
+import { renderedSlide } from '../../../test/fakes/rendered-slide'
+import { copiedHtml, copiedLines } from './copied-html'
+import { readPasted } from './pasted-html'
+
+const WORDS = 'delivers what both have agreed upon before the day of closing'
+
+test('copied elements bring their paragraphs, lists and tables to other programs', async () => {
+  const shape = (id: number, paragraphs: string): string =>
+    `<p:sp><p:nvSpPr><p:cNvPr id="${id}" name="a"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x="0" y="0"/>
+    <a:ext cx="3000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr><p:txBody><a:bodyPr/>${paragraphs}</p:txBody></p:sp>`
+  const item = (text: string): string => `<a:p><a:pPr><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`
+  const row = (...texts: string[]): string => {
+    const cells = texts.map(text => `<a:tc><a:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc>`)
+    return `<a:tr h="400000">${cells.join('')}</a:tr>`
+  }
+  const table = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="3" name="t"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>
+    <p:xfrm><a:off x="0" y="0"/><a:ext cx="2000000" cy="800000"/></p:xfrm><a:graphic>
+    <a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl><a:tblGrid><a:gridCol w="1000000"/>
+    <a:gridCol w="1000000"/></a:tblGrid>${row('Fee', '5 &lt; 6')}${row('Tax', '1')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const paragraph = `<a:p><a:r><a:t>The seller </a:t></a:r><a:r><a:rPr b="1"/><a:t>${WORDS}</a:t></a:r></a:p>`
+  const { nodes } = await renderedSlide(shape(2, paragraph) + shape(4, item('One') + item('Two')) + table)
+
+  expect(copiedLines(nodes)).toBe(`The seller ${WORDS}\nOne\nTwo\nFee\t5 < 6\nTax\t1`)
+  const { paragraphs, tables } = readPasted(copiedHtml(nodes))
+  expect(paragraphs.map(({ runs, bullet }) => [bullet, runs.map(({ text }) => text).join('')])).toEqual([
+    [undefined, `The seller ${WORDS}`],
+    ['char', 'One'],
+    ['char', 'Two'],
+  ])
+  expect(paragraphs[0]!.runs.map(({ bold }) => bold).slice(0, 2)).toEqual([undefined, true])
+  expect(tables[0]!.map(cells => cells.map(([first]) => first!.runs[0]!.text))).toEqual([
+    ['Fee', '5 < 6'],
+    ['Tax', '1'],
+  ])
+})

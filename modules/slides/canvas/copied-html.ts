@@ -1,0 +1,74 @@
+// What other programs get of copied elements: their texts with emphasis and lists, tables, and pictures.
+
+import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
+import type { PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
+import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
+import { paragraphsOf } from '../deck/nodes'
+import { inParagraphs } from '../painting'
+
+export function copiedHtml(nodes: readonly RenderNode[]): string {
+  return nodes
+    .map(node => {
+      if (node.type === 'group') return copiedHtml(node.children)
+      if (node.type === 'table') return tableHtml(node)
+      if (node.type === 'picture') return pictureHtml(node)
+      return node.type === 'shape' || node.type === 'text' ? textHtml(node.text) : ''
+    })
+    .join('')
+}
+
+/** A paragraph a line, and a row of a table too, with tabs between its cells. */
+export function copiedLines(nodes: readonly RenderNode[]): string {
+  return nodes
+    .flatMap(node => {
+      if (node.type === 'group') return copiedLines(node.children)
+      if (node.type === 'table') return rowsOf(node).map(cells => cells.map(cell => paragraphsOf(cell).join(' ')).join('\t'))
+      return node.type === 'shape' || node.type === 'text' ? paragraphsOf(node) : []
+    })
+    .join('\n')
+}
+
+function rowsOf({ cells }: TableNode): TableNode['cells'][] {
+  const rows: TableNode['cells'][] = []
+  for (const cell of cells) (rows[cell.row] ??= []).push(cell)
+  return rows.filter(Boolean)
+}
+
+function tableHtml(table: TableNode): string {
+  const rows = rowsOf(table).map(cells => {
+    const written = cells.map(
+      ({ gridSpan = 1, rowSpan = 1, text }) => `<td colspan="${gridSpan}" rowspan="${rowSpan}">${textHtml(text)}</td>`,
+    )
+    return `<tr>${written.join('')}</tr>`
+  })
+  return `<table>${rows.join('')}</table>`
+}
+
+/** All of the picture, as large as the part that the slide shows makes it. */
+function pictureHtml({ dataUrl, box, srcRect }: PictureNode): string {
+  if (!dataUrl) return ''
+  const { l, r, t, b } = srcRect ?? { l: 0, r: 0, t: 0, b: 0 }
+  return `<img src="${escapeXmlAttr(dataUrl)}" width="${Math.round(box.w / (1 - l - r))}" height="${Math.round(box.h / (1 - t - b))}">`
+}
+
+function textHtml(text: TextLayout | undefined): string {
+  const paragraphs = inParagraphs(text?.lines ?? []).map(lines => {
+    const marker = lines[0]!.runs.find(({ isBullet }) => isBullet)
+    const list = marker && (marker.isNumber ? 'ol' : 'ul')
+    const content = lines.map(lineHtml).join('')
+    return list ? `<${list}><li>${content}</li></${list}>` : `<p>${content}</p>`
+  })
+  // What belongs together comes in pieces.
+  return paragraphs.join('').replaceAll(/<\/(ul|ol|[bius])><\1>/g, '')
+}
+
+function lineHtml({ runs, trailingSpace, softBreakAfter }: TextLine): string {
+  const end = softBreakAfter === undefined ? (trailingSpace ? ' ' : '') : '<br>'
+  return runs.map(runHtml).join('') + end
+}
+
+function runHtml({ text, isBullet, bold, italic, underline, strike, link }: TextRun): string {
+  if (isBullet) return ''
+  const tags = [bold && 'b', italic && 'i', underline && !link && 'u', strike && 's'].filter(tag => typeof tag === 'string')
+  return tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXmlText(text))
+}
