@@ -6,7 +6,7 @@
 import { channelTable, form } from '../../../runtime/channel-table'
 import type { TextToMeasure } from '../../fonts/page-measuring'
 import type { EditOp, ElementClipboardItem } from '../../pptx/edit'
-import type { SlideSize, TextParagraph } from '../../pptx/model'
+import type { SlideSize, TextParagraph, TextRun } from '../../pptx/model'
 import type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
 import type {
   AnimationItem,
@@ -22,6 +22,11 @@ import type { RenderSlide } from '../render/channels'
 
 export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
+
+/** As it is edited: with the dates that the slide shows. `stored` is what the deck has in their place. */
+export interface EditableParagraph extends TextParagraph {
+  runs: (TextRun & { stored?: string })[]
+}
 export type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
 export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
@@ -210,7 +215,7 @@ export const SLIDES = channelTable('slides', {
     undoStep: form<(step: string) => boolean>(),
 
     /** The paragraphs of an element as the deck has them; a `RenderSlide` tells only what is seen. Nothing for what has no text. */
-    readText: form<(target: TextTarget) => TextParagraph[] | null>(),
+    readText: form<(target: TextTarget) => EditableParagraph[] | null>(),
     readNotes: form<(slideId: string) => string>(),
     /** Also some that every deck can have, and that are made when a slide first takes them. */
     readLayouts: form<() => LayoutInfo[]>(),

@@ -147,7 +147,7 @@ export function ColumnText({ desk, found }: { desk: SlidesDesk; found: FoundNode
     if (typed === text) return
     const all = { anchor: { para: 0, offset: 0 }, head: endOf(paragraphs) }
     const edited = replaceText(editedText(paragraphs), all, typed).paragraphs
-    void restyleSelected(editor, { kind: 'text', paragraphs: paragraphFields(edited) })
+    void restyleSelected(editor, { kind: 'text', paragraphs: paragraphFields(edited, paragraphs) })
   }
   return (
     <PanelGroup title={t('columnText')}>

@@ -1,7 +1,7 @@
 // A text while it is edited: its paragraphs, and where in the deck's text each piece of them comes from. What is not changed keeps all
 // that the file says of it, which is more than a page knows.
 
-import type { TextParagraph, TextRun } from '../../../main/slides/host/channels'
+import type { EditableParagraph, TextParagraph, TextRun } from '../../../main/slides/host/channels'
 
 export interface EditedParagraph {
   /** The paragraph of the deck that this one goes on with. */
@@ -128,9 +128,15 @@ export function formatParagraphs(
   return paragraphs.map((paragraph, para) => (para < from.para || para > to.para ? paragraph : { ...paragraph, ...change(paragraph) }))
 }
 
-/** As the operations that set texts take them. */
-export function paragraphFields(paragraphs: readonly EditedParagraph[]): object[] {
-  return paragraphs.map(({ runs, ...paragraph }) => ({ ...paragraph, runs: runs.map(({ look, ...run }) => ({ ...run, ...look })) }))
+/** As the operations that set texts take them. `before` is what the deck has: a date that nobody changed goes on following the calendar. */
+export function paragraphFields(paragraphs: readonly EditedParagraph[], before: readonly EditableParagraph[]): object[] {
+  return paragraphs.map(({ runs, ...paragraph }) => {
+    const fields = runs.map(({ look, ...run }) => {
+      const source = before[paragraph.srcPara]?.runs[run.srcRun ?? -1]
+      return { ...run, ...(source?.text === run.text && source.stored !== undefined && { text: source.stored }), ...look }
+    })
+    return { ...paragraph, runs: fields }
+  })
 }
 
 /** What goes into the clipboard. */

@@ -3,7 +3,7 @@
 
 import type { RenderTableCell, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout } from '../../../main/slides/render/text/channels'
-import type { EditOp, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
+import type { EditOp, EditableParagraph, TextParagraph, TextTarget } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import type { DeckEditor } from '../deck/deck-editor'
 import { versionOf } from '../deck/deck-view'
@@ -29,7 +29,7 @@ export interface OpenText {
   name: string
   cell?: Cell
   /** As the deck has them. */
-  paragraphs: readonly TextParagraph[]
+  paragraphs: readonly EditableParagraph[]
   lines: readonly PlacedLine[]
   range: TextRange
   /** For what is typed next. */
@@ -198,7 +198,8 @@ export class TextEditing {
   #opFor(text: OpenText, paragraphs: readonly EditedParagraph[]): EditOp | undefined {
     const found = this.#find(text)
     const { slideId, cell } = text
-    return found && { op: cell ? 'setTableCell' : 'setText', ...targetOf(slideId, found), ...cell, paragraphs: paragraphFields(paragraphs) }
+    const fields = paragraphFields(paragraphs, text.paragraphs)
+    return found && { op: cell ? 'setTableCell' : 'setText', ...targetOf(slideId, found), ...cell, paragraphs: fields }
   }
 
   #find({ slideId, name }: Focus): FoundNode | undefined {

@@ -30,7 +30,7 @@ test('typing, pasting and deleting keep for every letter where its look comes fr
 
 test('a format reaches the selected letters and no others', () => {
   const changed = formatText(editedText(paragraphs), range(at(1, 2), at(0, 7)), { italic: true })
-  expect(paragraphFields(changed)).toEqual([
+  expect(paragraphFields(changed, paragraphs)).toEqual([
     {
       srcPara: 0,
       level: 0,
@@ -121,4 +121,14 @@ test('letters are found where they were painted, also beside blanks that no line
     { x: 20, y: 24, w: 20, h: 24 },
   ])
   expect(textOf({ runs: [] })).toBe('')
+})
+
+test('a date goes on following the calendar while others change the text around it', () => {
+  const deck = [{ runs: [{ text: 'Lisbon, ' }, { text: '1/1/2027', stored: '12/16/2016', field: 'datetime1' }] }]
+  const sent = (from: number, to: number, typed: string): unknown =>
+    paragraphFields(replaceText(editedText(deck), range(at(0, from), at(0, to)), typed).paragraphs, deck).flatMap(paragraph =>
+      (paragraph as { runs: { text: string }[] }).runs.map(({ text }) => text),
+    )
+  expect(sent(0, 6, 'Porto')).toEqual(['Porto, ', '12/16/2016'])
+  expect(sent(8, 16, '5 May')).not.toContain('12/16/2016')
 })

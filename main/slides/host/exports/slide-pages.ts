@@ -2,13 +2,14 @@
 
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { PAPER_STYLE, inSheets, paperOf, sheetMarkup, slideSvg, type Paper, type PaperSlide } from '../../../../modules/slides/painting'
-import { bytes, getUiLang, list, textLocale } from '../../../../common'
+import { bytes, list } from '../../../../common'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { getSlideNotes, isSlideHidden, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { dataUrl, isDrawnByPages } from '../sessions/media'
+import { todayForUser } from '../sessions/today'
 
 /** Wide enough for effects, which are painted dot by dot. */
 const WIDTH_PX = 1280
@@ -37,7 +38,7 @@ export async function slidePages(
       metrics: context.fonts.getFontMetrics(),
       media,
       slideNo: index + 1,
-      today: { date: new Date(), language: textLocale(getUiLang()) },
+      today: todayForUser(),
     })
     drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
   }

@@ -1,6 +1,5 @@
 // The slides of a deck as its pages were given them. What nobody changed is not laid out again.
 
-import { getUiLang, textLocale } from '../../../../common'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { parseSlideFromArchive } from '../../../pptx'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type SlideElement } from '../../../pptx/model'
@@ -9,6 +8,7 @@ import { buildRenderSlide } from '../../render'
 import type { RenderSlide } from '../../render/channels'
 import type { ShownSlide } from '../channels'
 import type { Touched } from './deck-history'
+import { todayForUser } from './today'
 
 interface Drawing extends ShownSlide {
   widthPx: number
@@ -64,7 +64,7 @@ export class DeckDrawings {
       fitWidthPx: widthPx,
       metrics,
       media: path => this.addressOf(path, source.path),
-      today: { date: new Date(), language: textLocale(getUiLang()) },
+      today: todayForUser(),
       ...(index >= 0 && { slideNo: index + 1 }),
       ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
     })

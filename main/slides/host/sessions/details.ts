@@ -1,7 +1,7 @@
 // What panels show of a deck, beside its drawn slides.
 
 import { resolveGroupChildId } from '../../../pptx/edit'
-import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../../../pptx/model'
+import type { OpenedDeck, ShapeElement, Slide, SlideElement } from '../../../pptx/model'
 import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../../pptx/reader'
 import {
   builtinLayoutInfos,
@@ -22,24 +22,38 @@ import {
   type ChartElementData,
   type LinkTarget,
 } from '../../../pptx/writer'
-import type { DeckDetails, SlideAnimation, SlideDetails, TextTarget } from '../channels'
+import { withFields } from '../../render'
+import type { DeckDetails, EditableParagraph, SlideAnimation, SlideDetails, TextTarget } from '../channels'
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
+import { todayForUser } from './today'
 import { findElement, findSlide } from './find-element'
 
 /** The paragraphs as the file has them: a layout leaves out blanks, and shows small letters as capitals. Nothing for what has no text. */
 export function readText(
   { deck, archive }: OpenedDeck,
   { slide: slideId, el: name, group: groupName, cell }: TextTarget,
-): TextParagraph[] | null {
+): EditableParagraph[] | null {
   const isPart = listMasterParts(archive).some(({ partPath }) => partPath === slideId)
   const slide = isPart ? parseSlideFromArchive(archive, slideId) : findSlide(deck.slides, slideId)
   const group = groupName === undefined ? undefined : slide?.elements.find(element => matchesElementRef(element, groupName))
   const element = group ? childOf(slide!, group, name) : slide?.elements.find(candidate => matchesElementRef(candidate, name))
-  if (element?.type === 'text' || element?.type === 'shape') return element.text?.paragraphs ?? []
+  if (element?.type === 'text' || element?.type === 'shape') return withShownDates(element)
   if (element?.type !== 'table' || !cell) return null
   const found = element.rows[cell.row]?.[cell.col]
   return found ? (found.text?.paragraphs ?? []) : null
+}
+
+function withShownDates(element: ShapeElement): EditableParagraph[] {
+  const shown = withFields(element, { today: todayForUser() })
+  const paragraphs = (shown.type === element.type && 'text' in shown && shown.text?.paragraphs) || []
+  return paragraphs.map((paragraph, para) => {
+    const runs = paragraph.runs.map((run, at) => {
+      const stored = element.text!.paragraphs[para]!.runs[at]!.text
+      return stored === run.text ? run : { ...run, stored }
+    })
+    return { ...paragraph, runs }
+  })
 }
 
 export function readNotes({ deck, archive }: OpenedDeck, slideId: string): string {
