@@ -170,6 +170,21 @@ test('a page ends where the document breaks it, also inside formatted text', asy
   expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
+test('pages inside a row end alike, however much of it is still to come', async () => {
+  const cell = (count: number): string => `<w:tc>${CLAUSE.repeat(count)}</w:tc>`
+  const grid = `<w:tblGrid>${'<w:gridCol w:w="4500"/>'.repeat(2)}</w:tblGrid>`
+  const startsWith = (...counts: number[]): Promise<string[]> =>
+    inDocsPage(async page => {
+      const text = Buffer.from(await docxBytes(`<w:tbl>${grid}<w:tr>${counts.map(cell).join('')}</w:tr></w:tbl><w:p/>`)).toString('base64')
+      const starts = await page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text)
+      return starts.map(start => start.split(',')[0]!)
+    })
+  const [short, long] = [await startsWith(20, 4), await startsWith(90, 4)]
+  expect(short.length).toBeGreaterThan(3)
+  expect(long.length).toBeGreaterThan(4 * short.length - 4)
+  expect(long.slice(0, short.length)).toEqual(short)
+})
+
 test('a table beside text goes to the next page as a whole where its text would run on between the pages', async () => {
   const p = '<w:p><w:r><w:t>a</w:t></w:r></w:p>'
   const place = '<w:tblPr><w:tblpPr w:vertAnchor="text" w:tblpY="1"/><w:tblW w:w="4000" w:type="dxa"/></w:tblPr>'

@@ -103,12 +103,12 @@ export class BlockDom {
 
   /**
    * Of a table only the rows from `from` up to `to`, below those that it repeats on every page, and of a text only what stands there.
-   * `cells` tell where the first of the rows goes on when it began on an earlier page.
+   * `cells` tell where the first of the rows goes on when it began on an earlier page; of each there may be only the next `letters`.
    */
-  element(doc: Node, index: number, from = 0, to = Infinity, cells?: CellOffsets): HTMLElement {
+  element(doc: Node, index: number, from = 0, to = Infinity, cells?: CellOffsets, letters?: number): HTMLElement {
     const block = doc.child(index)
     const isPart = block.type.name === 'table' && (from > 0 || to < block.childCount || cells !== undefined)
-    const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
+    const part = isPart ? tablePart(block, from, to, cells, letters) : { table: block, repeated: 0 }
     const text = block.isTextblock && (from > 0 || to < block.content.size) ? block.cut(from, Math.min(to, block.content.size)) : block
     const shown = isPart ? withColumnsOf(block, part.table, this.#look) : text
     const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(shown) as HTMLElement

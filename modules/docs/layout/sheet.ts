@@ -7,7 +7,7 @@ import { linesOf } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
 import { rowOnNext, rowsOf } from './tables/next-row'
-import { rowsOfPage } from './tables/table-rows'
+import { isLongRow, rowsOfPage } from './tables/table-rows'
 import { layOutTabs } from './tabs'
 import { cutBefore, placeOnNext } from './text-places'
 
@@ -64,6 +64,7 @@ export class Sheet {
   /** With blocks until one has no room. */
   #fill({ doc, start, end, elements, next }: Filled): void {
     const isFull = (): boolean => elements.length > 0 && next.hasSomeOf(elements.at(-1)!)
+    if (start.cells && this.#fillWithRow(doc, start, next, elements)) return
     // A few at once: each look at the layout costs as much as the elements before it.
     for (let at = start.block; at < end && !isFull();) {
       const fresh: HTMLElement[] = []
@@ -91,6 +92,20 @@ export class Sheet {
         if (last.isTextblock) layOutTabs(longer, this.#defaultTabTwips)
       }
     }
+  }
+
+  /** With as much as it needs of a row that goes on over many pages. Each of them would lay out all that is left of it. */
+  #fillWithRow(doc: Node, start: PageStart, next: NextPage, elements: HTMLElement[]): boolean {
+    const { block, offset, cells } = start
+    for (let letters = LETTERS_AT_ONCE; isLongRow(doc.child(block), offset, cells!, letters); letters *= 2) {
+      const row = this.#blocks.element(doc, block, offset, offset + 1, cells, letters)
+      prepareStart(row, start)
+      this.#element.replaceChildren(row)
+      layOutTabs(row, this.#defaultTabTwips)
+      if (next.hasSomeOf(row)) return elements.push(row) > 0
+    }
+    this.#element.replaceChildren()
+    return false
   }
 
   /** How far the text of the page reaches down. */

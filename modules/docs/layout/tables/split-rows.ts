@@ -6,9 +6,16 @@ import { placeOnNext } from '../text-places'
 
 export type CellOffsets = readonly number[]
 
-/** What is left of a row from these places on. Each part of it is as high as the file wants. */
-export function restOfRow(row: Node, offsets: CellOffsets): Node {
-  return row.copy(Fragment.from(row.children.map((cell, index) => cell.copy(cell.content.cut(offsets[index] ?? 0)))))
+/** What is left of a row from these places on, or of each cell its next `letters`. Each part of the row is as high as the file wants. */
+export function restOfRow(row: Node, offsets: CellOffsets, letters = Infinity): Node {
+  const restOf = (cell: Node, index: number): Node => cell.copy(wholeBlocks(cell.content.cut(offsets[index] ?? 0), letters))
+  return row.copy(Fragment.from(row.children.map(restOf)))
+}
+
+function wholeBlocks(content: Fragment, letters: number): Fragment {
+  let size = 0
+  for (let index = 0; index < content.childCount && size < letters; index++) size += content.child(index).nodeSize
+  return content.cut(0, size)
 }
 
 /** The middle of a row that breaks may lie between two pages, so its texts begin at the top. */
@@ -49,6 +56,8 @@ export function cellsOnNext(cells: readonly (Element | undefined)[], row: Node, 
     let at = start - cell.resolve(start).depth
     for (const [child, block] of cell.content.cut(start).content.entries()) {
       const element = cells[index]?.children[child]
+      // What was left out for its length.
+      if (cells[index] && !element) return Math.max(at, start)
       if (element instanceof HTMLElement && next.hasSomeOf(element)) {
         if (next.hasAllOf(element)) return Math.max(at, start)
         const offset = block.isTextblock ? placeOnNext(element, next)?.at : innerRowOnNext(element, block, at <= start, next)

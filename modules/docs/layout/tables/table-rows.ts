@@ -90,6 +90,11 @@ export function offsetsAbove(table: Node, row: number): CellOffsets {
   return cellsIn(table, row).map(({ cell, row: top }) => (top < row ? cell.content.size : 0))
 }
 
+/** More than so many letters are left of a cell of the row that goes on. */
+export function isLongRow(table: Node, row: number, cells: CellOffsets, letters: number): boolean {
+  return fullRow(table, row).children.some((cell, index) => cell.content.size - (cells[index] ?? 0) > letters)
+}
+
 /** What the cells in a row hold, in a table that shows its rows from `from` on. */
 export function cellElements(rows: readonly HTMLTableRowElement[], table: Node, from: number, row: number): (Element | undefined)[] {
   const first = cellsIn(table, from)
@@ -99,12 +104,12 @@ export function cellElements(rows: readonly HTMLTableRowElement[], table: Node, 
   })
 }
 
-/** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page. */
-export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets): { table: Node; repeated: number } {
+/** The rows below the repeated ones. Of the first row there is what does not stand on an earlier page, and no more than `letters` a cell. */
+export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets, letters?: number): { table: Node; repeated: number } {
   const repeated = Math.min(from, headerRows(table))
   const rows = table.children.slice(from, to)
   if (rows[0] && (cells || isCrossed(table, from))) {
-    rows[0] = restOfRow(fullRow(table, from), cells ?? offsetsAbove(table, from))
+    rows[0] = restOfRow(fullRow(table, from), cells ?? offsetsAbove(table, from), letters)
   }
   return { table: table.copy(Fragment.from([...table.children.slice(0, repeated), ...rows])), repeated }
 }
