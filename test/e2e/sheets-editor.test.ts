@@ -157,6 +157,8 @@ test('a key waits for the cells that the one before it selects', async () => {
   await expect.poll(() => activeCell(page)).toContain('empty')
   await program.press('Control+End', 'Home')
   await expect.poll(() => activeCell(page)).toMatch(/^empty, .*A40000/)
+  await program.press('Control+z', 'Control+End', 'Home', 'ArrowDown', 'Alt+=', 'Enter', 'ArrowUp')
+  await expect.poll(() => activeCell(page)).toMatch(/^799980000, .*A40001, formula/)
 })
 
 test('cells copied into another workbook have their days, digits and formulas there', async () => {

@@ -35,7 +35,7 @@ export class SelectionKeys {
     if (altKey) return false
     const direction = this.#arrow(key)
     if (direction) {
-      if (isControl) this.#settle(this.#toEdge(direction, shiftKey))
+      if (isControl) this.settle(this.#toEdge(direction, shiftKey))
       else this.#go(from => neighbour(from, direction, this.ground), shiftKey)
       return true
     }
@@ -48,7 +48,7 @@ export class SelectionKeys {
       Enter: isControl ? undefined : () => this.#editor.select(this.afterEnter(this.#editor.snapshot.selection, shiftKey)),
       Tab: isControl ? undefined : () => this.#editor.select(this.afterTab(this.#editor.snapshot.selection, shiftKey)),
       ' ': isControl || shiftKey ? () => this.#selectLines(isControl, shiftKey) : undefined,
-      a: isControl && !shiftKey ? () => this.#settle(this.#selectBlock()) : undefined,
+      a: isControl && !shiftKey ? () => this.settle(this.#selectBlock()) : undefined,
     }
     const answer = Object.hasOwn(keys, key) ? keys[key] : undefined
     answer?.()
@@ -95,7 +95,8 @@ export class SelectionKeys {
     return { ...from, [axis]: edge[axis] }
   }
 
-  #settle(search: Promise<void>): void {
+  /** Who acts on the selection waits for this. */
+  settle(search: Promise<void>): void {
     const settled = search.finally(() => {
       if (this.settled === settled) this.settled = undefined
     })

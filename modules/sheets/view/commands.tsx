@@ -187,7 +187,7 @@ export function sheetsCommands(desk: Desk) {
     'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
     today: { text: 'todaysDate', shortcut: 'Control+;', run: () => typeNow('date') },
     now: { text: 'timeNow', shortcut: 'Control+:', run: () => typeNow('time') },
-    sum: cells('sum', () => insertSum(editor, entry), { icon: <Sigma />, shortcut: 'Alt+=' }),
+    sum: cells('sum', () => desk.place?.keys.settle(insertSum(editor, entry)), { icon: <Sigma />, shortcut: 'Alt+=' }),
 
     filter: lines('filter', () => toggleFilter(editor), {
       icon: <ListFilter />,

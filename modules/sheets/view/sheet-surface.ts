@@ -35,6 +35,8 @@ export interface SurfaceOptions {
   openList: (list: CellList) => void
 }
 
+const MOVES = /^(?:Arrow\w+|Enter|Tab|Home|End)$/
+
 /** Answers what takes it from the page. */
 export function openSurface(desk: Desk, { root, field, openMenu, hovered, openList }: SurfaceOptions): () => void {
   const { editor, entry, completion, t } = desk
@@ -125,8 +127,13 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
 }
 
 /** True when the key was not meant for the text of the field. */
-function pressKey(desk: Desk, keys: SelectionKeys, { drawings, buttons }: FeatureLayers, event: KeyboardEvent): boolean {
+function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, event: KeyboardEvent): boolean {
   const { editor, entry, completion, clipboard } = desk
+  const { drawings, buttons } = features
+  if (keys.settled && MOVES.test(event.key)) {
+    void keys.settled.then(() => pressKey(desk, keys, features, event))
+    return true
+  }
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
     if (event.key === 'Escape' || event.key === 'Enter') {
