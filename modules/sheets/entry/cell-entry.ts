@@ -16,6 +16,7 @@ import { faultOf, finished, takesReference, type FormulaFault } from '../formula
 import { areaOf, cellArea, type Selection } from '../selection/selection'
 import { MIRRORED, setText } from './entry-view'
 import { formatOfText, formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
+import { withEqualsSign } from './signed-formula'
 import { sourceText } from './source-text'
 import { readTyped, type TypingRules } from './typed-value'
 
@@ -140,8 +141,10 @@ export class CellEntry implements Observed<EntryState> {
     const { sheetId, selection } = this.#home
     const text = this.#text()
     const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
-    const { decimal } = this.#rules().separators
-    const formula = text.startsWith('=') && text.length > 1 ? finished(englishWriting(text, decimal)) : undefined
+    const rules = this.#rules()
+    const { decimal } = rules.separators
+    const written = isUnchanged ? text : withEqualsSign(text, rules)
+    const formula = written.startsWith('=') && written.length > 1 ? finished(englishWriting(written, decimal)) : undefined
     const fault = formula === undefined ? undefined : faultOf(formula)
     if (fault) {
       this.store.change({ fault })
@@ -198,11 +201,12 @@ export class CellEntry implements Observed<EntryState> {
   /** Whether a click on a cell writes a reference. */
   get canPoint(): boolean {
     const { isOpen, text, caret, pointing } = this.snapshot
-    return isOpen && (pointing !== undefined || takesReference(text, caret))
+    return isOpen && (pointing !== undefined || text === '+' || takesReference(text, caret))
   }
 
   /** A click, or the first cell of a drag. */
   point(place: Place, area = areaOf(place, place)): void {
+    if (this.snapshot.text === '+') this.replace(0, 1, '=+')
     const { caret, pointing } = this.snapshot
     this.#writePointed({
       from: pointing?.from ?? caret,

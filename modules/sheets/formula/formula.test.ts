@@ -6,6 +6,7 @@ import { shownFormula, typedFormula } from '../features/operands'
 import { wordsOfFunction } from './function-words'
 import { namedCells, transposedFormula, withNextMarks } from './references'
 import { englishWriting, localFunctionsBeginningWith, localWriting, placeAsWritten } from './local-writing'
+import { withEqualsSign } from '../entry/signed-formula'
 import { resultFormat } from './result-format'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
 
@@ -224,6 +225,14 @@ test('a HYPERLINK tells where it leads, also inside of other functions', () => {
     ['"HYPERLINK(A1)"', undefined],
   ] as const)
     expect(addressIn(formula), formula).toBe(address)
+})
+
+test('a formula may begin with a sign, but not all that does is one', () => {
+  const rules = { separators: { decimal: ',', group: '.' }, dateOrder: 'dmy', shortDate: 'dd/mm/yyyy', date1904: false, year: 2026 }
+  const texts = ['+5', '-', '- 5 dias', '-A conferir', '+351 912 345 678', '+351-912-345-678', '-Silva', '-12,5%']
+  for (const text of texts) expect(withEqualsSign(text, rules), text).toBe(text)
+  for (const text of ['+A1+5', '-B2', '+120+35,5', '-SUM(A1:A3)*2', '+(A1-A2)/2'])
+    expect(withEqualsSign(text, rules), text).toBe(`=${text}`)
 })
 
 test('an address needs not say how it begins', () => {
