@@ -13,6 +13,7 @@ import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from 
 import { argumentSign, englishWriting, placeAsWritten } from '../formula/local-writing'
 import { resultFormat } from '../formula/result-format'
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
+import { withBrackets } from '../formula/whole-tables'
 import { areaOf, cellArea, type Selection } from '../selection/selection'
 import { MIRRORED, setText } from './entry-view'
 import { formatOfText, formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
@@ -157,7 +158,7 @@ export class CellEntry implements Observed<EntryState> {
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
-      const edits = this.#edits(formula ?? text, isForAll)
+      const edits = this.#edits(formula === undefined ? text : withBrackets(formula, this.#editor.book), isForAll)
       const refusal = this.#check(edits)
       if (refusal) {
         this.store.change({ refusal })

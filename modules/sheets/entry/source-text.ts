@@ -3,13 +3,14 @@
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Book, Cell } from '../book/book'
 import { localFunction, localWriting } from '../formula/local-writing'
+import { withoutBrackets } from '../formula/whole-tables'
 import type { Sheet } from '../model/workbook'
 import { readTyped, type TypingRules } from './typed-value'
 
 export function sourceText({ value, formula, style }: Cell, book: Book, sheet: Sheet, rules: TypingRules): string {
   if (formula) {
     const isHidden = style.formulaHidden && book.feature(sheet, 'isProtected')
-    return isHidden ? '' : localWriting(`=${book.formula(sheet, formula)}`, rules.separators.decimal)
+    return isHidden ? '' : localWriting(`=${withoutBrackets(book.formula(sheet, formula))}`, rules.separators.decimal)
   }
   if (value === null) return ''
   if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')

@@ -36,6 +36,7 @@ import { addSparklines } from '../features/sparklines/add-sparklines'
 import { addTable } from '../features/tables/add-table'
 import { withTheme } from '../features/theme/change-theme'
 import { PALETTES } from '../features/theme/palettes'
+import { withBrackets, withoutBrackets } from '../formula/whole-tables'
 import { sheetLines } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
@@ -158,6 +159,25 @@ test('texts that are too long for the name of a column make tables and pivot tab
   expect(book.feature(data, 'tables')[0]!.columns).toEqual([start, `${start} 2`, 'Fee'])
   expect(await csvText(book, data)).toMatch(new RegExp(`^${start},${start} 2,Fee\n`))
   expect(await csvText(book, pivot)).toContain(`${long}2,`)
+})
+
+test('a table is named as a whole in formulas, without the brackets of files', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('whole.xlsx', await startBook()))
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  for (const [typed, inFile] of [
+    ['=VLOOKUP("fees",Fees,2,FALSE)', '=VLOOKUP("fees",Fees[],2,FALSE)'],
+    ['=ROWS(fees)+SUM(Fees[Amount])&"a[]"', '=ROWS(fees[])+SUM(Fees[Amount])&"a[]"'],
+  ] as const) {
+    expect(withBrackets(typed, editor.book)).toBe(inFile)
+    expect(withoutBrackets(inFile)).toBe(typed)
+  }
+  editor.edit(workbook =>
+    editCells(workbook, editor.sheet.id, [
+      { row: 0, column: 5, content: { value: null, formula: { text: 'ROWS(Fees[])', steps: workbook.steps.length } } },
+    ]),
+  )
+  await editor.calculation.settle([{ sheetId: editor.sheet.id, area: { startRow: 0, endRow: 0, startColumn: 5, endColumn: 5 } }])
+  expect(editor.book.cell(editor.sheet, { row: 0, column: 5 }).value).toBe(4)
 })
 
 test('formulas can name the columns of a table that was just made', async () => {
