@@ -45,7 +45,7 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
     else if (block.kind === 'table') {
       addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
       for (const { color, box } of block.rows.flat().flatMap(rulesOf)) addArea(color, tools.mapper.rect(box))
-    } else if (!isBehind(block)) addImage(block, tools.mapper.rect(block.box))
+    } else if (!isUnderlay(block)) addImage(block, tools.mapper.rect(block.box))
   }
   for (const { marker, blocks } of page.footnotes ?? []) {
     for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
@@ -60,14 +60,14 @@ function rulesOf({ box, blocks, ruleBelow }: IrTableCell): { color: string; box:
   return [...(ruleBelow ? [{ color: ruleBelow, box: { ...box, y1: box.y0 + RULE_PT } }] : []), ...inside]
 }
 
-/** In paint order. */
+/** In paint order, which puts the shadow of a button below it. */
 function underlaysOf({ bgPanels = [], decorImages = [], blocks, shapes }: IrPage): (IrImageBlock | ShapeFill)[] {
-  const behind = blocks.filter(block => block.kind === 'image').filter(isBehind)
+  const behind = blocks.filter(block => block.kind === 'image').filter(isUnderlay)
   return [...bgPanels, ...decorImages, ...behind, ...(shapes?.fills ?? [])].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
 }
 
-function isBehind({ float }: IrImageBlock): boolean {
-  return float?.wrap === 'behind'
+function isUnderlay({ float, z }: IrImageBlock): boolean {
+  return float?.wrap === 'behind' || z !== undefined
 }
 
 function alphaOf({ alpha }: ShapeFill): string {

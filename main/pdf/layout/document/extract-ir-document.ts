@@ -91,7 +91,7 @@ interface ReadPage {
 
 function readPage(doc: number, open: OpenPages, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
   const { pdfium, renderScale, cellData } = options
-  const extracted = open.use(index, page => extractPage(page, { renderScale, cellData }))
+  const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.keepRepeatedLines }))
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)

@@ -6,6 +6,7 @@ import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageR
 import { turnChars, type PageTurn } from '../text'
 import { detectVectorRegions } from '../vector-art'
 import { detectBackgroundStack, renderPageBackground } from './background-stack'
+import { takeDrawings } from './drawings'
 import { placeCheckbox, placeValue, readFields } from './form-fields'
 import { markInklessChars } from './inkless'
 import { paintedObjects } from './page-objects'
@@ -35,6 +36,8 @@ export interface ExtractOptions {
   renderScale?: number
   /** The page is read for the cells of a workbook, which hold no drawings and no turned text. */
   cellData?: boolean
+  /** Everything keeps its place, so drawings that no document can hold are given as pictures. */
+  isSlide?: boolean
 }
 
 /** The text near a page's upper and lower edge, for what can be told from many pages only. Text that lies under a picture is among it. */
@@ -46,7 +49,7 @@ export function readEdgeText(open: OpenPage, depthPt: number): Pick<ExtractedPag
   return { heightPt: whole.y1, chars, degraded: assessQuality(chars, [], whole).degraded }
 }
 
-export function extractPage(open: OpenPage, { renderScale, cellData = false }: ExtractOptions = {}): ExtractedPage {
+export function extractPage(open: OpenPage, { renderScale, cellData = false, isSlide = false }: ExtractOptions = {}): ExtractedPage {
   const { pdfium, page, index } = open
   let { whole } = open
   const text = readText(open)
@@ -112,10 +115,10 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
   const isTextLost = visibleChars >= TEXT_LOST_MIN_CHARS && !result.chars.some(isVisibleText) && regions.length === 0 && !bgRender
   if (isTextLost) result.textLost = true
   const isDrawn = ({ box }: PlacedShading) => result.vectorRegions.some(region => holdsCenterOf(region, box))
-  const decorImages = drawShadings(
-    open,
-    shadings.filter(shading => !isDrawn(shading)),
-  )
+  const pictures = [...images.map(({ z }) => z), ...shadings.flatMap(({ objects }) => objects)]
+  const { drawings, rest } = isSlide ? takeDrawings(result.paths, pictures) : { drawings: [], rest: result.paths }
+  result.paths = [...rest]
+  const decorImages = drawShadings(open, [...shadings.filter(shading => !isDrawn(shading)), ...drawings])
   if (decorImages.length > 0) result.decorImages = decorImages
   return result
 }

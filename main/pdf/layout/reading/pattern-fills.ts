@@ -2,7 +2,7 @@
 
 import { FPDF_PAGEOBJ_PATH, drawPage, fillColor, topObjects, type Pdfium } from '../../pdfium'
 import { drawMode } from './read-path'
-import { isNearWhiteImage } from './renders'
+import { drawingParts, isNearWhiteImage } from './renders'
 
 /** Enough to see a box of 20 points. */
 const PROBE_PIXELS = 200
@@ -14,28 +14,13 @@ export function findPatternFills(pdfium: Pdfium, page: number): ReadonlySet<numb
   const objects = topObjects(pdfium, page)
   const white = objects.filter(object => pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_PATH && isFilledWhite(pdfium, object))
   if (white.length === 0 || white.length > MOST_PROBED) return new Set()
-  const show = (shown: readonly number[], isShown: boolean): void => {
-    for (const object of shown) pdfium.FPDFPageObj_SetIsActive(object, Number(isShown))
-  }
-  const isWhite = (): boolean => {
-    const image = drawPage(pdfium, page, { width: PROBE_PIXELS, height: PROBE_PIXELS })
-    return !image || isNearWhiteImage(image)
-  }
-  show(objects, false)
-  try {
-    show(white, true)
-    if (isWhite()) return new Set()
-    show(white, false)
-    const found = white.filter(object => {
-      show([object], true)
-      const isPattern = !isWhite()
-      show([object], false)
-      return isPattern
-    })
-    return new Set(found)
-  } finally {
-    show(objects, true)
-  }
+  return drawingParts(pdfium, page, drawOnly => {
+    const isWhite = (shown: readonly number[]): boolean => {
+      const image = drawOnly(shown, () => drawPage(pdfium, page, { width: PROBE_PIXELS, height: PROBE_PIXELS }))
+      return !image || isNearWhiteImage(image)
+    }
+    return new Set(isWhite(white) ? [] : white.filter(object => !isWhite([object])))
+  })
 }
 
 function isFilledWhite(pdfium: Pdfium, path: number): boolean {

@@ -151,6 +151,20 @@ test('a gradient is seen behind the page and behind a part of it, though PDFium 
   expect([boxed.bgRender, boxed.paths.length, boxed.decorImages?.map(({ box }) => box.x1)]).toEqual([undefined, 1, [240]])
 })
 
+test('on slides, curves and arrows are pictures in their place among others', () => {
+  const circle = (x: number) => `0 0 1 rg ${x} 100 m ${x} 150 ${x + 80} 150 ${x + 80} 100 c ${x + 80} 50 ${x} 50 ${x} 100 c f `
+  const arrow = '2 w 300 300 m 390 300 l S 390 290 m 400 300 l 390 310 l f '
+  const page = `${circle(50)}1 0 0 rg 60 90 20 20 re f ${circle(90)}${arrow}${text(300, 500, 'seen')}`
+  const { decorImages = [], paths } = read(page, {}, { isSlide: true })
+  expect(decorImages.map(({ box, z }) => [Math.round(box.x0), Math.round(box.x1), z])).toEqual([
+    [49, 131, 0],
+    [89, 171, 2],
+    [298, 401, 3],
+  ])
+  expect(paths.map(path => path.fillColor)).toEqual(['FF0000'])
+  expect(read(page).decorImages).toBeUndefined()
+})
+
 test('for a workbook, text that runs up the page makes the page turn', () => {
   const up = Array.from({ length: 3 }, (_, row) => `BT /F1 10 Tf 0 1 -1 0 ${100 + row * 12} 50 Tm (sideways) Tj ET`).join(' ')
   expect(read(up).degradedReason).toBe('vertical-text')

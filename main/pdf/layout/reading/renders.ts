@@ -81,6 +81,29 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
   }
 }
 
+/** `use` gets a function that draws the page as if it had only some of its own objects. */
+export function drawingParts<Result>(
+  pdfium: Pdfium,
+  page: number,
+  use: (drawOnly: <Drawn>(objects: readonly number[], draw: () => Drawn) => Drawn) => Result,
+): Result {
+  const show = (objects: readonly number[], isShown: boolean): void => {
+    for (const object of objects) pdfium.FPDFPageObj_SetIsActive(object, Number(isShown))
+  }
+  const all = topObjects(pdfium, page)
+  show(all, false)
+  try {
+    return use((objects, draw) => {
+      show(objects, true)
+      const drawn = draw()
+      show(objects, false)
+      return drawn
+    })
+  } finally {
+    show(all, true)
+  }
+}
+
 /** With what was filled in. Nothing when words stand deeper inside the page, where they cannot be taken out. */
 export function renderWithoutWords(pdfium: Pdfium, doc: number, pageIndex: number): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => {

@@ -5,17 +5,18 @@ import { pngOf } from '../../png'
 import { intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import type { OpenPage } from './open-pages'
-import { keepObjects, renderPixels, withPageCopy } from './renders'
+import { drawingParts, renderPixels } from './renders'
 
 /** Of the page: larger ones are its ground. */
 const DECOR_SHADING_MAX_COVER = 0.85
 const DECOR_SHADING_MIN_DIM_PT = 2
 const DECOR_RENDER_SCALE = 2
 
-/** A shading that colours a part of the page. */
+/** What colours a part of the page. */
 export interface PlacedShading {
   box: Rect
-  z: number
+  /** Those of the page's objects that draw it, the lowest first. */
+  objects: readonly number[]
 }
 
 /** Leaves out the page's first `skipped` objects. `patterns` are the areas that a shading fills. */
@@ -32,18 +33,18 @@ export function placeShadings(
       box &&
       Math.min(rectWidth(box), rectHeight(box)) >= DECOR_SHADING_MIN_DIM_PT &&
       rectArea(box) < DECOR_SHADING_MAX_COVER * rectArea(whole)
-    return isDecor ? { box, z } : []
+    return isDecor ? { box, objects: [z] } : []
   })
 }
 
-export function drawShadings({ pdfium, doc, index }: OpenPage, shadings: readonly PlacedShading[]): ExtractedImage[] {
+export function drawShadings({ pdfium, page }: OpenPage, shadings: readonly PlacedShading[]): ExtractedImage[] {
   if (shadings.length === 0) return []
-  const drawn = withPageCopy(pdfium, doc, index, copy => {
-    keepObjects(pdfium, copy, place => shadings.some(({ z }) => z === place))
-    return shadings.flatMap(({ box, z }): ExtractedImage[] => {
-      const image = renderPixels(pdfium, copy, box, DECOR_RENDER_SCALE, { isTransparent: true })
-      return image ? [{ ...pngOf(image), box, z }] : []
-    })
-  })
-  return drawn ?? []
+  const all = topObjects(pdfium, page)
+  return drawingParts(pdfium, page, drawOnly =>
+    shadings.flatMap(({ box, objects }): ExtractedImage[] => {
+      const handles = objects.map(place => all[place]!)
+      const image = drawOnly(handles, () => renderPixels(pdfium, page, box, DECOR_RENDER_SCALE, { isTransparent: true }))
+      return image ? [{ ...pngOf(image), box, z: objects[0]! }] : []
+    }),
+  )
 }
