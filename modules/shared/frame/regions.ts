@@ -67,6 +67,9 @@ export function keepFocusInContent(focusContent: () => void): () => void {
       isOpenedByKey ||= !hasOverlay
       // Who leaves a menu is back at its button, and walks on from there.
       isWalking = hasOverlay ? isOpenedByKey && /^(?:Escape|Tab)$/.test(event.key) : WALKING.test(event.key)
+      // The first letter after a change of tabs may come before the focus: it is written where that is by then.
+      const isLetter = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey
+      if (isLetter && !hasOverlay && document.activeElement === document.body && !hasSelectedWords()) focusContent()
       if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey || document.querySelector('.ui-dialog')) return
       event.preventDefault()
       walk(event.shiftKey ? -1 : 1)
