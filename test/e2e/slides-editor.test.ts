@@ -44,6 +44,12 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await page.locator('.slide-caret').waitFor({ state: 'attached' })
   await keyboard.type(' to settle')
   await expect.poll(() => shownWords(page)).toBe('Our offer to settle')
+  // Screen readers follow the cursor here.
+  const heard = page.getByRole('textbox', { name: 'Shape, 1 of 1' })
+  await program.press('Home', 'Control+ArrowRight')
+  await expect
+    .poll(() => heard.evaluate(({ value, selectionStart }: HTMLTextAreaElement) => value.slice(selectionStart)))
+    .toBe('offer to settle')
   // Entering and leaving moves no letter.
   expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
   await program.press('Escape')

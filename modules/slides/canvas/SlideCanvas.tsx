@@ -1,6 +1,6 @@
 // The slide that is worked on. A field without a look of its own always has the keys, so input methods and copying work.
 
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { useStrings } from '../../../page/strings'
 import { Menu } from '../../../page/ui'
@@ -15,6 +15,7 @@ import { AnimationMarks } from './AnimationMarks'
 import { CropOverlay } from './CropOverlay'
 import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
+import { showTextIn, takeWritten } from './field-text'
 import { holdKeys } from './held-keys'
 import { pressKey, writeInSelected } from './keys'
 import { insertDropped } from '../deck/media'
@@ -35,7 +36,9 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const sheet = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const shown = useStore(editor.store, ({ drawings, slideId }) => drawings.get(slideId ?? ''))
-  const label = useStore(editor.store, () => selectionLabel(editor, t))
+  const written = useStore(desk.text.store, ({ text }) => text && { cell: text.cell })
+  const label = useStore(editor.store, () => selectionLabel(editor, t, written))
+  const heard = useMemo(() => ({ label, id: `heard-${crypto.randomUUID()}` }), [label])
   const { zoom, tool } = useStore(canvas, snapshot => ({ zoom: snapshot.zoom, tool: snapshot.tool }))
   const isAnimating = useStore(desk.view, ({ panel }) => panel === 'animation')
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
@@ -54,6 +57,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     return () => observer.disconnect()
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
+  useEffect(() => showTextIn(field.current!, desk.text), [desk])
   useEffect(() => holdKeys(desk, field.current!), [desk])
   useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
@@ -73,9 +77,8 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
     const input = event.nativeEvent as InputEvent
     if (input.isComposing) return
-    const { value } = event.currentTarget
-    event.currentTarget.value = ''
-    if (value !== '') writeInSelected(desk, typing(value))
+    const written = takeWritten(event.currentTarget)
+    if (written !== '') writeInSelected(desk, typing(written))
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     if (!event.nativeEvent.isComposing && pressKey(desk, event)) event.preventDefault()
@@ -119,7 +122,11 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
           <textarea
             ref={field}
             className="slide-keys"
+            wrap="off"
             aria-label={label}
+            // What is written is heard from the field itself.
+            aria-controls={written ? undefined : 'heard'}
+            aria-activedescendant={written ? undefined : heard.id}
             autoCapitalize="off"
             autoComplete="off"
             spellCheck={false}
@@ -127,10 +134,14 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             onKeyDown={onKeyDown}
             onCompositionUpdate={event => writeInSelected(desk, composing(event.data))}
             onCompositionEnd={event => {
-              event.currentTarget.value = ''
+              takeWritten(event.currentTarget)
               writeInSelected(desk, typing(event.data))
             }}
           />
+          {/* Where the keys go is always spoken, a new label of what has had them before only by some. */}
+          <div id="heard" className="slide-words" role="group">
+            <div key={heard.id} id={heard.id} role="img" aria-label={heard.label} />
+          </div>
         </div>
       </div>
       {menu && (

@@ -2,6 +2,7 @@
 
 import { isOtherTextField, regionOf } from '../../shared'
 import type { PanelName, SlidesDesk } from '../view/desk'
+import { takeWritten } from './field-text'
 
 /** What an input method or a dead key hands over comes as text. */
 type Held = KeyboardEvent | string
@@ -35,8 +36,8 @@ export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElemen
     if (!mustWait(event)) return
     event.stopImmediatePropagation()
     if (event.type === 'compositionupdate' || (event as InputEvent).isComposing) return
-    const text = event instanceof CompositionEvent ? event.data : field.value
-    field.value = ''
+    const written = takeWritten(field)
+    const text = event instanceof CompositionEvent ? event.data : written
     if (text !== '') hold(text)
   }
   const pressAgain = (mayPress = () => editor.isThere): void => {
@@ -53,7 +54,7 @@ export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElemen
     patience = undefined
   }
   const write = (text: string): void => {
-    field.value = text
+    field.setRangeText(text)
     field.dispatchEvent(new InputEvent('input', { data: text, bubbles: true }))
   }
 

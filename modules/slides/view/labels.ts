@@ -7,6 +7,7 @@ import type { DeckEditor } from '../deck/deck-editor'
 import { useSettled } from '../deck/use-settled'
 import { hasText, ownNodes, plainText, titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import type { OpenText } from '../text/text-editing'
 
 export function kindOf(node: RenderNode): SlidesKey {
   switch (node.type) {
@@ -50,8 +51,8 @@ export function useSlideNames({ store }: DeckEditor): (id: string, index: number
   }
 }
 
-/** With nothing selected it is the slide that the keys are meant for. */
-export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Texts<SlidesKey>): string {
+/** With nothing selected it is the slide that the keys are meant for. While a text is written, its words are heard from itself. */
+export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Texts<SlidesKey>, written?: Pick<OpenText, 'cell'>): string {
   if (!shown) return t('slide')
   const [found] = selection
   if (!found) {
@@ -61,7 +62,8 @@ export function selectionLabel({ shown, selection, snapshot }: DeckEditor, t: Te
   }
   if (selection.length > 1) return t('severalElements', { count: selection.length })
   const nodes = ownNodes(shown.slide)
-  const words = [t(kindOf(found.node)), wordsOf(found.node)]
+  const cell = written?.cell && t('cellAt', { row: written.cell.row + 1, column: written.cell.col + 1 })
+  const words = [t(kindOf(found.node)), written ? (cell ?? '') : wordsOf(found.node)]
   const place = t('matches', { current: nodes.indexOf(found.group ?? found.node) + 1, total: nodes.length })
   return [...words, place].filter(word => word !== '').join(', ')
 }
