@@ -5,6 +5,8 @@ import { useState, type KeyboardEvent, type PointerEvent } from 'react'
 import { useStrings } from '../strings'
 import { AppliedText } from './applied-fields'
 import { Button } from './Button'
+import { colourName } from './colour-names'
+import { COLOUR_WORDS } from './colour-words'
 import { hexOf, hsvOf, readHex } from './colours'
 import { PopoverButton } from './Popover'
 import { UI_STRINGS } from './ui-strings'
@@ -16,7 +18,7 @@ export interface PaletteColour {
   /** The editor's own name for it, such as a place in the document's theme. */
   value: string
   css: string
-  /** For the screen tip; else the value. */
+  /** Else it is called by what it looks like, and by its code. */
   label?: string
 }
 
@@ -65,7 +67,17 @@ export function ColourPalette({ groups, current, none, onPick, onPickOther }: Co
   )
 }
 
+/** The codes tell colours apart that have the same words. */
+function useNames(): (colour: PaletteColour) => string {
+  const t = useStrings(COLOUR_WORDS)
+  return ({ value, css, label }) => {
+    const hex = readHex(css)
+    return label ?? [hex && colourName(hex, t), (!hex || readHex(value)) && value].filter(Boolean).join(', ')
+  }
+}
+
 function Swatches({ label, colours, columns, current, onPick }: PaletteGroup & Pick<ColourPaletteProps, 'current' | 'onPick'>) {
+  const nameOf = useNames()
   const [at, setAt] = useState(() =>
     Math.max(
       0,
@@ -83,17 +95,17 @@ function Swatches({ label, colours, columns, current, onPick }: PaletteGroup & P
     <div role="group" aria-label={label}>
       <p aria-hidden>{label}</p>
       <div className="ui-swatches" style={{ gridTemplateColumns: `repeat(${columns}, auto)` }} onKeyDown={onKeyDown}>
-        {colours.map(({ value, css, label: name = value }, index) => (
+        {colours.map((colour, index) => (
           <button
-            key={value}
+            key={colour.value}
             type="button"
             className="ui-swatch"
-            style={{ background: css }}
-            aria-label={name}
-            aria-pressed={value === current}
-            data-tip={name}
+            style={{ background: colour.css }}
+            aria-label={nameOf(colour)}
+            aria-pressed={colour.value === current}
+            data-tip={nameOf(colour)}
             tabIndex={index === at ? 0 : -1}
-            onClick={() => onPick(value)}
+            onClick={() => onPick(colour.value)}
           />
         ))}
       </div>
@@ -161,17 +173,19 @@ function ColourMixer({ first, onPick }: { first: string; onPick: (hex: string) =
 /** In a panel: shows the colour, and opens the palette. */
 export function ColourField({ label, ...palette }: ColourPaletteProps & { label: string }) {
   const { groups, current, none, onPick, onPickOther } = palette
+  const nameOf = useNames()
   const known = groups.flatMap(({ colours }) => colours).find(({ value }) => value === current)
   const css = known?.css ?? (current ? `#${current.replace(/^#/, '')}` : none?.css)
-  const text = current === undefined ? '–' : current === null ? none?.label : (known?.label ?? current)
+  const name = current === undefined ? '–' : current === null ? none?.label : nameOf(known ?? { value: current, css: css ?? '' })
   return (
     <PopoverButton
       label={label}
       button={
-        <button type="button" className="ui-dropdown-button" aria-label={`${label}: ${text}`}>
+        <button type="button" className="ui-dropdown-button" aria-label={`${label}: ${name}`}>
           {current !== undefined && <span className="ui-swatch" style={{ background: css || undefined }} />}
           <span className="ui-dropdown-value" dir="auto">
-            {text}
+            {/* There is little room. */}
+            {current && !known?.label && readHex(current) ? current : name}
           </span>
           <ChevronDown aria-hidden />
         </button>

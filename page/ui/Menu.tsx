@@ -82,11 +82,11 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
   )
 }
 
-/** `<MenuButton button={<IconButton … />}>…items…</MenuButton>` */
+/** `<MenuButton button={<IconButton … />}>…items…</MenuButton>`. Without a label of its own the menu has the name of its button. */
 export function MenuButton({ button, ...menu }: { button: OpenerButton } & Omit<MenuProps, 'anchor' | 'onClose'>) {
   return (
     <Opener button={button} opens="menu">
-      {(anchor, close) => <Menu {...menu} anchor={anchor} onClose={close} />}
+      {(anchor, close) => <Menu label={anchor.ariaLabel ?? anchor.textContent} {...menu} anchor={anchor} onClose={close} />}
     </Opener>
   )
 }

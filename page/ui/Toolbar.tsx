@@ -78,12 +78,19 @@ export interface ToolbarGroupProps {
 export function ToolbarGroup({ label, folds, isJoined, children }: ToolbarGroupProps) {
   const row = useContext(RowContext)
   const { squeeze, panel } = row
+  const isInRow = folds === undefined || (folds > 0 && squeeze <= folds)
   const group = (
-    <Parts.Group className="ui-toolbar-group" aria-label={label} data-folds={folds} data-joined={isJoined ? '' : undefined}>
+    <Parts.Group
+      className="ui-toolbar-group"
+      // In the panel its toolbar has the name.
+      aria-label={isInRow ? label : undefined}
+      data-folds={folds}
+      data-joined={isJoined ? '' : undefined}
+    >
       {children}
     </Parts.Group>
   )
-  if (folds === undefined || (folds > 0 && squeeze <= folds)) return group
+  if (isInRow) return group
   return (
     <>
       <div hidden data-folds={folds} />

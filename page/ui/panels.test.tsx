@@ -2,8 +2,11 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { createI18n } from '../../common'
 import { drawForTests } from '../../test/fakes/react-page'
 import { ColourPalette, NumberField, Segments, ThumbnailList } from '.'
+import { colourName } from './colour-names'
+import { COLOUR_WORDS } from './colour-words'
 import { hexOf, hsvOf } from './colours'
 
 drawForTests()
@@ -62,10 +65,11 @@ test('a palette is one stop for the Tab key, with arrows in both directions; any
   const [onPick, onPickOther] = [vi.fn(), vi.fn()]
   const colours = ['111111', '222222', '333333', '444444'].map(value => ({ value, css: `#${value}` }))
   render(<ColourPalette groups={[{ label: 'Theme', colours, columns: 2 }]} current="111111" onPick={onPick} onPickOther={onPickOther} />)
-  const stops = (): string[] => colours.map(({ value }) => value).filter(name => screen.getByRole('button', { name }).tabIndex === 0)
+  const swatch = (value: string): HTMLElement => screen.getByRole('button', { name: RegExp(value) })
+  const stops = (): string[] => colours.map(({ value }) => value).filter(value => swatch(value).tabIndex === 0)
   expect(stops()).toEqual(['111111'])
-  fireEvent.keyDown(screen.getByRole('button', { name: '111111' }), { key: 'ArrowDown' })
-  expect([stops(), document.activeElement?.getAttribute('aria-label')]).toEqual([['333333'], '333333'])
+  fireEvent.keyDown(swatch('111111'), { key: 'ArrowDown' })
+  expect([stops(), document.activeElement]).toEqual([['333333'], swatch('333333')])
 
   fireEvent.click(screen.getByRole('button', { name: '其他颜色…' }))
   const code = screen.getByRole('textbox')
@@ -73,6 +77,18 @@ test('a palette is one stop for the Tab key, with arrows in both directions; any
   fireEvent.keyDown(code, { key: 'Enter' })
   fireEvent.click(screen.getByRole('button', { name: 'OK' }))
   expect(onPickOther.mock.calls).toEqual([['2F6DB5']])
+})
+
+test('colours are called what people call them', () => {
+  const translated = createI18n(COLOUR_WORDS)
+  const names = (lang: 'en' | 'pt', ...colours: string[]): string[] =>
+    colours.map(hex => colourName(hex, (key, params) => translated(lang, key, params)))
+  expect(names('en', '000000', 'FFFFFF', '7F7F7F', 'F2F2F2', 'C00000', 'FF0000')).toEqual(
+    'Black, White, Grey, Light grey, Red, Red'.split(', '),
+  )
+  expect(names('pt', '1F3864', '984807', 'FFFF00', '70AD47', '8EB4E3', '7030A0')).toEqual(
+    'Azul escuro, Castanho, Amarelo, Verde, Azul claro, Roxo'.split(', '),
+  )
 })
 
 test('a colour comes back from hue, saturation and brightness as it went', () => {
