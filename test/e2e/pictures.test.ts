@@ -125,6 +125,27 @@ test('a drawing on a sheet is shown', async () => {
   await expect.poll(colour).toBe('255 0 0')
 })
 
+test('a picture that is dropped on a sheet stands there, and goes by one undo', async () => {
+  const path = join(folder, 'empty.xlsx')
+  writeFileSync(path, await buildXlsx({ sheets: { A: '' } }))
+  const page = await program.open(path)
+  const grid = page.locator('.grid')
+  const name = page.locator('.name-box input')
+  await expect.poll(() => name.inputValue()).toBe('A1')
+  await grid.evaluate(async element => {
+    const { left, top } = element.getBoundingClientRect()
+    const dataTransfer = new DataTransfer()
+    const logo = new OffscreenCanvas(40, 20)
+    logo.getContext('2d')
+    dataTransfer.items.add(new File([await logo.convertToBlob()], 'logo.png', { type: 'image/png' }))
+    const where = { clientX: left + 400, clientY: top + 300 }
+    element.dispatchEvent(new DragEvent('drop', { ...where, dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await expect.poll(() => name.inputValue()).toBe('Picture 1')
+  await program.press('Control+z')
+  await expect.poll(() => name.inputValue()).toMatch(/^[D-G]1\d$/)
+})
+
 async function picturesIn(path: string): Promise<string[]> {
   const pdf = await PDFDocument.load(readFileSync(path))
   return pdf.context.enumerateIndirectObjects().flatMap(([, object]) => {

@@ -1,14 +1,15 @@
 // The grid's place on the page, and what opens over it.
 
-import { useEffect, useRef, useState, type MouseEvent } from 'react'
+import { useEffect, useRef, useState, type DragEvent, type MouseEvent } from 'react'
 import { Menu } from '../../../page/ui'
 import { hearZoomWheel } from '../../shared'
 import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'
+import { pastePicture } from '../features/drawings/insert'
 import type { Hit } from '../grid/hits'
 import type { Place } from '../model/steps'
-import { isWholeColumns, isWholeRows, lastRange, type Selection } from '../selection/selection'
+import { areaOf, isWholeColumns, isWholeRows, lastRange, type Selection } from '../selection/selection'
 import { CellMenu } from './CellMenu'
 import { CellTip } from './CellTip'
 import { ZOOM_BOUNDS, type SheetsCommands } from './commands'
@@ -52,7 +53,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
   }
 
   return (
-    <div ref={root} className="grid">
+    <div ref={root} className="grid" onDropCapture={event => dropPicture(desk, event)}>
       <div className="entry" onContextMenu={openMenuOfSelection}>
         <div ref={field} className="entry-field" />
         <EntryHelp desk={desk} place="cell" />
@@ -68,6 +69,17 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       )}
     </div>
   )
+}
+
+/** On the cell below the pointer. Documents are left to those who open them. */
+function dropPicture(desk: Desk, event: DragEvent): void {
+  const picture = [...event.dataTransfer.files].find(({ type }) => type.startsWith('image/'))
+  if (!picture || !desk.place) return
+  event.preventDefault()
+  const { left, top } = event.currentTarget.getBoundingClientRect()
+  const active = desk.place.grid.layout.placeAt(event.clientX - left, event.clientY - top)
+  desk.editor.select({ active, ranges: [areaOf(active, active)] })
+  void pastePicture(desk, picture)
 }
 
 function hitOf(selection: Selection): Hit {

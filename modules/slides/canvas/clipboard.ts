@@ -34,7 +34,7 @@ export function listenToClipboard(desk: SlidesDesk, field: HTMLElement): () => v
     if (fetched) {
       clipboardData!.setData(ELEMENTS, JSON.stringify(fetched))
       const nodes = editor.selection.map(({ node }) => node)
-      clipboardData!.setData('text/html', copiedHtml(nodes))
+      clipboardData!.setData('text/html', copiedHtml(nodes, fetched.items))
       clipboardData!.setData('text/plain', copiedLines(nodes))
       fetched = undefined
       return

@@ -1,17 +1,19 @@
 // What other programs get of copied elements: their texts with emphasis and lists, tables, and pictures.
 
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
+import type { ElementClipboardItem } from '../../../main/slides/host/channels'
 import type { PictureNode, RenderNode, TableNode } from '../../../main/slides/render/channels'
 import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
 import { paragraphsOf } from '../deck/nodes'
 import { inParagraphs } from '../painting'
 
-export function copiedHtml(nodes: readonly RenderNode[]): string {
+/** `items` have the bytes of the pictures, whose addresses lead nowhere outside of the page. */
+export function copiedHtml(nodes: readonly RenderNode[], items: readonly ElementClipboardItem[]): string {
   return nodes
     .map(node => {
-      if (node.type === 'group') return copiedHtml(node.children)
+      if (node.type === 'group') return copiedHtml(node.children, items)
       if (node.type === 'table') return tableHtml(node)
-      if (node.type === 'picture') return pictureHtml(node)
+      if (node.type === 'picture') return pictureHtml(node, items)
       return node.type === 'shape' || node.type === 'text' ? textHtml(node.text) : ''
     })
     .join('')
@@ -45,10 +47,20 @@ function tableHtml(table: TableNode): string {
 }
 
 /** All of the picture, as large as the part that the slide shows makes it. */
-function pictureHtml({ dataUrl, box, srcRect }: PictureNode): string {
-  if (!dataUrl) return ''
+function pictureHtml({ dataUrl = '', box, srcRect }: PictureNode, items: readonly ElementClipboardItem[]): string {
+  const url = dataUrl.startsWith('data:') ? dataUrl : copiedPicture(decodeURI(dataUrl), items)
+  if (!url) return ''
   const { l, r, t, b } = srcRect ?? { l: 0, r: 0, t: 0, b: 0 }
-  return `<img src="${escapeXmlAttr(dataUrl)}" width="${Math.round(box.w / (1 - l - r))}" height="${Math.round(box.h / (1 - t - b))}">`
+  return `<img src="${escapeXmlAttr(url)}" width="${Math.round(box.w / (1 - l - r))}" height="${Math.round(box.h / (1 - t - b))}">`
+}
+
+function copiedPicture(address: string, items: readonly ElementClipboardItem[]): string | undefined {
+  for (const { parts = {}, contentTypes = {} } of items) {
+    const path = Object.keys(parts).find(one => address.endsWith(`/${one}`))
+    const type = path && (contentTypes[path] ?? contentTypes[path.slice(path.lastIndexOf('.') + 1)])
+    if (type) return `data:${type};base64,${parts[path]}`
+  }
+  return undefined
 }
 
 function textHtml(text: TextLayout | undefined): string {
