@@ -1,7 +1,7 @@
 // Paragraphs that are selected with their ends, as by three clicks: they are cut, moved and pasted as a whole, and what is written in their
 // place leaves the next one alone.
 
-import type { Slice } from 'prosemirror-model'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection, type EditorState, type Transaction } from 'prosemirror-state'
 
 export function wholeParagraphs(): Plugin {
@@ -36,8 +36,14 @@ export function endsWithParagraph({ $from, $to }: Selection): boolean {
   return $to.parent.isTextblock && $to.parentOffset === 0 && $from.pos < $to.pos
 }
 
+/** Without the empty start of the paragraph behind them. Nothing when there is more than paragraphs. */
+export function wholeOf({ content }: Slice): Slice | undefined {
+  const blocks = content.content.slice(0, content.lastChild?.content.size === 0 ? -1 : undefined)
+  return blocks.length > 0 && blocks.every(block => block.isTextblock) ? new Slice(Fragment.from(blocks), 0, 0) : undefined
+}
+
 /** Where the cursor stands at the start or the end of a line: before or behind it. Nothing where it must be split. */
-export function pasteParagraphs({ selection, tr }: EditorState, { content }: Slice): Transaction | undefined {
+export function pasteParagraphs({ selection, tr }: Pick<EditorState, 'selection' | 'tr'>, { content }: Slice): Transaction | undefined {
   const { $from, empty } = selection
   const { parent, parentOffset } = $from
   if (!empty || !parent.isTextblock) return undefined
@@ -47,4 +53,12 @@ export function pasteParagraphs({ selection, tr }: EditorState, { content }: Sli
   const start = isEmptyLine ? $from.before() : $from.after()
   tr.replaceWith(start, $from.after(), content)
   return tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
+}
+
+/** What a pasted text splits goes on as it was: a copy with the end of its last paragraph says nothing of the one that follows. */
+export function endingLike(slice: Slice, split: Node): Slice {
+  const { content, openStart, openEnd } = slice
+  const last = content.childCount > 1 && openEnd === 1 ? content.lastChild! : undefined
+  if (!last?.isTextblock || last.content.size > 0 || !split.isTextblock) return slice
+  return new Slice(content.replaceChild(content.childCount - 1, last.type.create(split.attrs)), openStart, openEnd)
 }

@@ -1,7 +1,7 @@
 // Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
 
 import { Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
-import { Plugin, Selection, type EditorState } from 'prosemirror-state'
+import { Plugin, Selection, TextSelection, type EditorState } from 'prosemirror-state'
 import { CellSelection, isInTable, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { DocsApi } from '../../../../bridge'
@@ -15,10 +15,11 @@ import { withoutComments } from '../comments'
 import type { ListSort } from '../lists'
 import { insertPictures } from '../pictures'
 import { eraseCells } from '../tables'
-import { endsWithParagraph, pasteParagraphs, withoutLastEnd } from '../whole-paragraphs'
+import { endingLike, endsWithParagraph, pasteParagraphs, wholeOf, withoutLastEnd } from '../whole-paragraphs'
 import { CopySerializer, type Copy, type CopyParts } from './copied-html'
 import { copyPicture } from './copied-picture'
 import { copiedText, plainText, withoutSectionEnd } from './copied-text'
+import { dropText } from './dropped-text'
 import { readableHtml, type PasteTarget } from './pasted-html'
 
 export interface ClipboardOptions extends CopyParts {
@@ -73,7 +74,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         const isElsewhere = isOwn && copied!.story !== storyAt(view.state.selection.$head)?.key
         const own = isOwn && (isElsewhere ? withoutKept(copied!.slice) : (!options.isRecording() && moved) || copied!.slice)
         if (own === moved) moved = undefined
-        const slice = own ? withoutComments(own, view.state.doc) : given
+        const slice = endingLike(own ? withoutComments(own, view.state.doc) : given, view.state.selection.$to.parent)
         const paragraphs = isOwn && copied!.isWhole && wholeOf(slice)
         const tr = paragraphs && pasteParagraphs(view.state, paragraphs)
         if (tr) {
@@ -88,8 +89,19 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         }
         return html === '' && pasteFiles(view, event.clipboardData?.files)
       },
-      handleDrop(view, event, _, isMoved) {
-        return !isMoved && pasteFiles(view, event.dataTransfer?.files, event)
+      handleDrop(view, event, dropped, isMoved) {
+        const { state } = view
+        const isOwn = copied !== undefined && event.dataTransfer?.getData('text/html').includes(copied.mark) === true
+        const at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+        const isHere = at !== undefined && storyAt(state.doc.resolve(at))?.key === copied?.story
+        if (!isOwn || !isHere || !(state.selection instanceof TextSelection)) {
+          return !isMoved && pasteFiles(view, event.dataTransfer?.files, event)
+        }
+        const slice = isMoved ? dropped : withoutComments(dropped, state.doc)
+        const tr = dropText(state, at, { slice, paragraphs: copied!.isWhole ? wholeOf(slice) : undefined, isMoved })
+        view.focus()
+        if (tr) view.dispatch(tr.setMeta('uiEvent', 'drop'))
+        return true
       },
     },
   })
@@ -141,12 +153,6 @@ function pasteTarget({ shown, lists }: CopyParts, state: EditorState): PasteTarg
     },
     newList: sort => lists.make(sort),
   }
-}
-
-/** Without the empty start of the paragraph behind them. Nothing when there is more than paragraphs. */
-function wholeOf({ content }: Slice): Slice | undefined {
-  const blocks = content.content.slice(0, content.lastChild?.content.size === 0 ? -1 : undefined)
-  return blocks.length > 0 && blocks.every(block => block.isTextblock) ? new Slice(Fragment.from(blocks), 0, 0) : undefined
 }
 
 /** The paragraph behind the selection is not to go on with the last words. */
