@@ -12,6 +12,7 @@ export const BAR = 'bar'
 const OVERLAY = '.ui-dialog, .ui-popup'
 const TEXT_FIELD = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color])'
 const WALKING = /^(?:Tab|F6|Arrow\w+|Home|End)$/
+const LEAVING = /^(?:Escape|Tab)$/
 
 export function regionOf(element: Element): string | undefined {
   return element.closest<HTMLElement>('[data-region]')?.dataset.region
@@ -33,7 +34,7 @@ export function keepFocusInContent(focusContent: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const settle = (): void => {
-    if (isPressed || !document.hasFocus() || document.querySelector(OVERLAY)) return
+    if (isPressed || !document.hasFocus() || hasOverlay()) return
     const { activeElement } = document
     if (!activeElement || activeElement === document.body) {
       if (!hasSelectedWords()) focusContent()
@@ -57,19 +58,20 @@ export function keepFocusInContent(focusContent: () => void): () => void {
 
   /** Escape leads back, unless a field, a list or a tool had a use for it. */
   const leave = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector(OVERLAY)) return
+    if (event.key !== 'Escape' || event.defaultPrevented || hasOverlay()) return
     if (regionOf(event.target as Element) !== CONTENT) focusContent()
   }
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     keydown(event) {
-      const hasOverlay = document.querySelector(OVERLAY) !== null
-      isOpenedByKey ||= !hasOverlay
+      // Long documents are not searched at every letter.
+      isOpenedByKey ||= !hasOverlay()
       // Who leaves a menu is back at its button, and walks on from there.
-      isWalking = hasOverlay ? isOpenedByKey && /^(?:Escape|Tab)$/.test(event.key) : WALKING.test(event.key)
+      if (LEAVING.test(event.key) && hasOverlay()) isWalking = isOpenedByKey
+      else isWalking = WALKING.test(event.key) && !hasOverlay()
       // The first letter after a change of tabs may come before the focus: it is written where that is by then.
       const isLetter = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey
-      if (isLetter && !hasOverlay && document.activeElement === document.body && !hasSelectedWords()) focusContent()
+      if (isLetter && document.activeElement === document.body && !hasOverlay() && !hasSelectedWords()) focusContent()
       if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey || document.querySelector('.ui-dialog')) return
       event.preventDefault()
       walk(event.shiftKey ? -1 : 1)
@@ -105,6 +107,10 @@ export function keepFocusInContent(focusContent: () => void): () => void {
     document.removeEventListener('keydown', leave)
     for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
   }
+}
+
+function hasOverlay(): boolean {
+  return document.querySelector(OVERLAY) !== null
 }
 
 /** Those of text that cannot be written, where they are about to be copied. */
