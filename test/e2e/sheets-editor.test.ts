@@ -173,6 +173,15 @@ test('cells copied into another workbook have their days, digits and formulas th
   expect(await savedCells(empty)).toEqual(['B2 46204', 'C2 007', 'B3 0.123456', 'C3 B3*$B$3 0.015241383936'])
 })
 
+test('an open workbook writes its numbers as new ones do when the user has chosen another language', async () => {
+  const page = await program.open(rates)
+  const shell = await program.page('shell')
+  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('pt'))
+  await program.press('ArrowDown')
+  await expect.poll(() => activeCell(page)).toContain('0,12,')
+  await shell.evaluate(() => globalThis.ruVadaze.setLanguage('en'))
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const before = readFileSync(long)
   const opened = await program.open(long)

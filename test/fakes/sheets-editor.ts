@@ -5,6 +5,8 @@ import { saveRequest } from '../../modules/sheets/model/save-request'
 import { resultsFor } from '../../modules/sheets/saving/formula-values'
 import type { SheetsDesk } from './sheets-desk'
 
+const FORMAT = { separators: { decimal: '.', group: ',' } }
+
 /** With all sheets read. */
 export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<SheetsEditor> {
   const tab = await desk.openTab(path)
@@ -18,7 +20,7 @@ export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<
     },
   ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')
-  const editor = new SheetsEditor({ api, record, format: { separators: { decimal: '.', group: ',' } }, showError: () => undefined })
+  const editor = new SheetsEditor({ api, record, format: () => FORMAT, showError: () => undefined })
   await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
   return editor
 }

@@ -30,7 +30,8 @@ export interface EditorState {
 export interface EditorOptions {
   api: SheetsApi
   record: WorkbookFile
-  format: FormatSettings
+  /** In the language that the program speaks by now. */
+  format: () => FormatSettings
   showError: (message: string) => void
 }
 
@@ -107,7 +108,7 @@ export class SheetsEditor implements Observed<EditorState> {
   }
 
   get format(): FormatSettings {
-    return this.#options.format
+    return this.#options.format()
   }
 
   showError(message: string): void {

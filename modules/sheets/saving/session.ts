@@ -113,7 +113,7 @@ export class SheetsSession {
     try {
       const record = await api.openWorkbook()
       this.work.setPath(record.path ?? null)
-      const editor = new SheetsEditor({ api, record, format: format(record), showError })
+      const editor = new SheetsEditor({ api, record, format: () => format(record), showError })
       this.store.change({ stage: { kind: 'open', editor } })
       this.work.opened(editor.snapshot.workbook, { isUnsaved: record.restoredFromRecovery === true })
       if (record.restoredFromRecovery) this.work.restored()

@@ -3,7 +3,9 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
 import { getUiLang, htmlLang, numberSeparators } from '../../../common'
+import type { WorkbookFile } from '../../../main/xlsx/contract'
 import type { SheetsCommand } from '../../../main/xlsx/host/channels'
+import type { FormatSettings } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
@@ -33,12 +35,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
     () =>
       new SheetsSession({
         api,
-        format: ({ date1904 }) => ({
-          locale: htmlLang(getUiLang()),
-          separators: numberSeparators(),
-          truthWords: [localFunction('FALSE'), localFunction('TRUE')],
-          ...(date1904 && { date1904 }),
-        }),
+        format: formatSettings,
         showError: showMessage,
       }),
   )
@@ -73,6 +70,21 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       )}
     </>
   )
+}
+
+const knownSettings = new Map<string, FormatSettings>()
+
+/** Of the language that the page has now: the user can choose another while the workbook is open. */
+function formatSettings({ date1904 = false }: WorkbookFile): FormatSettings {
+  const locale = htmlLang(getUiLang())
+  const key = `${locale} ${date1904}`
+  let settings = knownSettings.get(key)
+  if (!settings) {
+    const truthWords = [localFunction('FALSE'), localFunction('TRUE')] as const
+    settings = { locale, separators: numberSeparators(), truthWords, ...(date1904 && { date1904 }) }
+    knownSettings.set(key, settings)
+  }
+  return settings
 }
 
 /** The menu bar offers what is here, and nothing else. */
