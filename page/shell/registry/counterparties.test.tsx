@@ -88,7 +88,7 @@ test('a deletion that answers late closes no other dossier, and the list is read
   fireEvent.click(await row('Alfa'))
   await screen.findByRole('region', { name: 'Result' })
   expect(document.activeElement?.textContent).toBe('Alfa')
-  fireEvent.click(screen.getByRole('button', { name: 'More actions' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'More actions' }))
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
   fireEvent.click(screen.getByRole('button', { name: /Back to the list/ }))
