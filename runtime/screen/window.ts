@@ -312,7 +312,7 @@ export class LiveWindow implements PageWindow {
 
   async #press(page: LivePage, { key, command, withShift }: KeyPress): Promise<void> {
     const { session } = this.frame
-    if (this.lastPage === page && !this.#keyboardOwners.has(page)) await this.#giveKeyboard(page)
+    if (this.lastPage === page) await this.#giveKeyboard(page)
     // The page was busy, and the user has gone on to another, which would get the keys.
     if (this.lastPage !== page) return
     const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
@@ -322,7 +322,7 @@ export class LiveWindow implements PageWindow {
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
   }
 
-  /** Keys pressed too early would miss the field that gets the keyboard back. */
+  /** Keys pressed too early would miss the field that gets the keyboard back, also where the page has not yet heard that it had lost it. */
   async #giveKeyboard(page: LivePage): Promise<void> {
     await this.frame.ask('focusPage', page.id)
     const end = Date.now() + KEYBOARD_TIMEOUT_MS
