@@ -90,7 +90,8 @@ function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
   if (refusal) return desk.refuse(refusal)
   const { copied } = clipboard.snapshot
   const { workbook, sheetId } = editor.snapshot
-  if (copied && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
+  // The same digits may have been copied from a letter since.
+  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
   else pasteForeign(editor, content, rules(), what)
   // What was cut can only be moved.
   if (copied?.isCut || editor.snapshot.workbook === workbook) return
