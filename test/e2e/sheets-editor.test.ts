@@ -133,6 +133,15 @@ test('a sheet that begins at the right shows its first cell there', async () => 
   expect(await gapPx()).toBeLessThan(100)
 })
 
+test('a sheet gets another name, and the selected cell keeps what it holds', async () => {
+  const page = await program.open(mirrored)
+  await page.getByRole('tab', { name: 'Fees' }).dblclick()
+  await program.type('Costs')
+  await program.press('Enter', 'ArrowDown', 'ArrowUp')
+  await page.getByRole('tab', { name: 'Costs' }).waitFor()
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1')
+})
+
 test('a workbook that is ready behind another takes no keys from it', async () => {
   const behind = join(userData, 'behind.xlsx')
   writeFileSync(behind, await buildXlsx({ sheets: { Long: LONG } }))

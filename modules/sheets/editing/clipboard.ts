@@ -12,7 +12,8 @@ import { transposedFormula } from '../formula/references'
 import { readTyped, type TypedValue, type TypingRules } from '../entry/typed-value'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
-import type { Place } from '../model/steps'
+import { followerOf, formulaNow, type Place } from '../model/steps'
+import type { Workbook } from '../model/workbook'
 import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { sheetLines } from '../grid/sheet-lines'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
@@ -33,6 +34,8 @@ export interface CopiedCells {
   merges: readonly CellArea[]
   /** The places of the rows, where a filter has left some out. */
   rows?: readonly number[]
+  /** How many the workbook had then: rows may have been inserted since. */
+  steps: number
 }
 
 export const PASTE_WAYS = ['all', 'values', 'formulas', 'formats', 'transposed'] as const
@@ -58,17 +61,22 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))
   const width = area.endColumn - area.startColumn + 1
   const cells = places.map(() => Array.from<Cell | undefined>({ length: width }))
+  const steps = book.workbook.steps.length
   let at = -1
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
     if (isHidden?.(row)) continue
     at = places.indexOf(row, at + 1)
-    for (const { column, cell } of ofRow) cells[at]![column - area.startColumn] = cell
+    for (const { column, cell } of ofRow) {
+      // As it reads in this place: it may have another one when it is pasted.
+      const formula = cell.formula && { text: book.formula(sheet, cell.formula), steps }
+      cells[at]![column - area.startColumn] = formula ? { ...cell, formula } : cell
+    }
   }
   const isWhole = places.length > area.endRow - area.startRow
   const shown = cells.map(row =>
     row.map((cell): ShownCell => {
       if (!cell) return { cell, text: '', carried: undefined }
-      const formula = cell.formula && isWhole ? book.formula(sheet, cell.formula) : undefined
+      const formula = isWhole ? cell.formula?.text : undefined
       const text = formatValue(cell.value, cell.style.numberFormat, format).trim()
       return { cell, text, carried: carriedCell(cell, formula, area, book.file.record.date1904 ?? false) }
     }),
@@ -79,7 +87,17 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
   const widthsPx = Array.from({ length: width }, (_, at) => columns.sizeOf(area.startColumn + at))
   return {
-    copied: { sheetId: sheet.id, area, isCut, isFramed: true, text, cells, merges, ...(!isWhole && { rows: places }) },
+    copied: {
+      sheetId: sheet.id,
+      area,
+      isCut,
+      isFramed: true,
+      text,
+      cells,
+      merges,
+      ...(!isWhole && { rows: places }),
+      steps,
+    },
     html: writeHtmlTable(shown, widthsPx, area, merges),
   }
 }
@@ -176,8 +194,9 @@ function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCel
   return { value, ...(isFormatted && { numberFormat }), ...(isCounted && { formula: shiftedFormula(formula, row, column) }) }
 }
 
-function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
-  const { area, cells, rows } = copied
+function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
+  const { sheetId, area, cells, rows, steps } = copied
+  const follower = followerOf(workbook.steps.slice(steps), sheetId)
   const edits: CellEdit[] = []
   const turn = turnOf(what)
   for (const [row, ofRow] of cells.entries()) {
@@ -185,7 +204,7 @@ function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what:
       const [down, across] = turn(row, column)
       const from = { row: rows?.[row] ?? area.startRow + row, column: area.startColumn + column }
       const to = { row: start.row + down, column: start.column + across }
-      const content = what === 'formats' ? undefined : contentOf(editor, cell, from, to, what)
+      const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell, follower.place(from) ?? from, to, what)
       const isStyled = cell && what !== 'values' && what !== 'formulas'
       edits.push({ ...to, content, ...(isStyled && { isStyleReset: true, style: styleEditOf(cell.style) }) })
     }
@@ -198,8 +217,10 @@ function turnOf(what: PasteWhat): (row: number, column: number) => [number, numb
   return (row, column) => (what === 'transposed' ? [column, row] : [row, column])
 }
 
+/** `sheetId` and `from` tell where the cell is now that was copied. */
 function contentOf(
-  editor: SheetsEditor,
+  workbook: Workbook,
+  sheetId: string,
   cell: Cell | undefined,
   from: Place,
   to: Place,
@@ -207,10 +228,9 @@ function contentOf(
 ): NonNullable<CellEdit['content']> {
   if (!cell) return { value: null }
   if (what === 'values') return { value: cell.value }
-  if (what !== 'transposed' || !cell.formula) return copiedContent(editor, cell, from, to)
-  const { book } = editor
-  const text = transposedFormula(book.formula(book.sheet(editor.snapshot.sheetId), cell.formula), from, to)
-  return { value: null, formula: { text, steps: book.workbook.steps.length } }
+  if (what !== 'transposed' || !cell.formula) return copiedContent(workbook, sheetId, cell, from, to)
+  const { steps } = workbook
+  return { value: null, formula: { text: transposedFormula(formulaNow(cell.formula, steps, sheetId), from, to), steps: steps.length } }
 }
 
 /** Tabs part cells; quotes hold what has tabs or line breaks in it. */

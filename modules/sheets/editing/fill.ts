@@ -10,7 +10,8 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { movedFormula } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
-import type { Place } from '../model/steps'
+import { formulaNow, type Place } from '../model/steps'
+import type { Workbook } from '../model/workbook'
 import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { continuationOf } from './series'
 
@@ -98,21 +99,23 @@ async function fillAlong(
       const source = sources[index]!
       const { row, column } = placeAt(at)
       if (isHidden?.(row)) continue
-      const content = next ? { value: next(distance) } : copiedContent(editor, source, placeAt(first + index), { row, column })
+      const content = next
+        ? { value: next(distance) }
+        : copiedContent(book.workbook, sheet.id, source, placeAt(first + index), { row, column })
       edits.push({ row, column, content, isStyleReset: true, style: styleEditOf(source.style) })
     }
   }
   return edits
 }
 
-/** Formulas count from their new place. */
+/** Formulas count from their new place, which may be on another sheet than the one that they come from. */
 export function copiedContent(
-  { book, sheet }: SheetsEditor,
+  { steps }: Workbook,
+  sheetId: string,
   { value, formula, rich }: Cell,
   from: Place,
   to: Place,
 ): NonNullable<CellEdit['content']> {
   if (!formula) return { value, ...(rich && { rich }) }
-  const text = movedFormula(book.formula(sheet, formula), from, to)
-  return { value: null, formula: { text, steps: book.workbook.steps.length } }
+  return { value: null, formula: { text: movedFormula(formulaNow(formula, steps, sheetId), from, to), steps: steps.length } }
 }

@@ -76,7 +76,9 @@ export function placeRows(editor: SheetsEditor, { area, rows, snapshot }: List, 
       for (let column = area.startColumn; column <= area.endColumn; column++) {
         const [cell, old] = [cells[column], before[column]]
         if (!cell && !old) continue
-        const content = cell ? copiedContent(editor, cell, { row: from, column }, { row: to, column }) : { value: null }
+        const content = cell
+          ? copiedContent(editor.book.workbook, snapshot.sheetId, cell, { row: from, column }, { row: to, column })
+          : { value: null }
         // A formula mostly counts from its own row, and keeps its result.
         if (cell?.formula) content.value = cell.value
         // The columns of a list mostly have one format, which then stays as the file has it.

@@ -53,7 +53,7 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
       ]
       const content =
         isCopying || !cell.formula
-          ? copiedContent(editor, cell, old, next)
+          ? copiedContent(book.workbook, sheetId, cell, old, next)
           : { value: null, formula: { text: followed(book.formula(move.source, cell.formula), move.source, move, true), steps } }
       written.push({ ...next, content, isStyleReset: true, style: styleEditOf(cell.style) })
       if (!isCopying) cleared.push({ ...old, content: { value: null }, isStyleReset: true })

@@ -42,16 +42,16 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
     else editor.edit(now => renameSheet(now, id, name))
     entry.focus()
   }
-  const drop = (event: DragEvent, before: string): void => {
+  /** Behind the tab when it came from before that, so that every place can be reached. */
+  const drop = (event: DragEvent, at: string): void => {
     event.preventDefault()
     const id = dragged.current
-    if (!id || id === before) return
-    const rest = sheets.filter(one => one.id !== id)
+    if (!id || id === at) return
     editor.edit(workbook =>
       moveSheet(
         workbook,
         id,
-        rest.findIndex(one => one.id === before),
+        sheets.findIndex(one => one.id === at),
       ),
     )
   }
@@ -141,7 +141,11 @@ function NameField({ name, onDone, onCancel }: { name: string; onDone: (name: st
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
     const { value } = event.currentTarget
-    if (event.key === 'Enter') finish(() => onDone(value))
+    if (event.key === 'Enter') {
+      // The active cell gets the focus, and would begin an entry with the line break.
+      event.preventDefault()
+      finish(() => onDone(value))
+    }
     if (event.key === 'Escape') finish(onCancel)
     event.stopPropagation()
   }
