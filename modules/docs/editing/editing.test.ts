@@ -8,6 +8,8 @@ import type { StyleInfo } from '../../../main/docx'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { openLink } from '../../shared'
 import { ListNumbers } from '../layout/numbers/list-numbers'
+import { documentLook } from '../look/paragraph-look'
+import { CELL_MARGIN, type TableFields } from '../look/table-css'
 import { entriesOf, type CommentEntry } from '../review/entries'
 import { clipboardPlugin } from './clipboard/clipboard'
 import { copiedText, plainText } from './clipboard/copied-text'
@@ -242,6 +244,15 @@ test('the line between two columns moves as far as both have room, the last one 
   expect(widths(0, 300)).toEqual([1300, 700, 1000])
   expect(widths(1, -5000)).toEqual([1000, 200, 1800])
   expect(widths(2, 500)).toEqual([1000, 1000, 1500])
+})
+
+test('a new table begins where the text does, for whichever version of the format the document was laid out', () => {
+  for (const compatibilityMode of [12, 15]) {
+    const { table, tableIndent } = documentLook({ ...shown, compatibilityMode }, () => 1.2)
+    const [made] = after(state('|'), insertTable(1, 1, 3000, 0, tableIndent)).doc.children
+    const overhang = table(undefined).includes('--overhang:0') ? 0 : CELL_MARGIN
+    expect((made!.attrs.model as TableFields).indentTwips! - overhang).toBe(0)
+  }
 })
 
 test('words are found across formats, and all replaced at once', () => {

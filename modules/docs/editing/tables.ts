@@ -26,8 +26,8 @@ export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE,
 export const CELL_TEXT: ParagraphFormat = { spaceBefore: 40, spaceAfter: 40, align: 'left' }
 const LEAST_COLUMN = 200
 
-/** From `indentTwips` to the end of the line. The cursor goes into the first cell. */
-export function insertTable(rows: number, columns: number, lineTwips: number, indentTwips = 0): Command {
+/** From `indentTwips` to the end of the line. The cursor goes into the first cell. `tableIndent` is that of the document's look. */
+export function insertTable(rows: number, columns: number, lineTwips: number, indentTwips = 0, tableIndent = CELL_MARGIN): Command {
   return (state, dispatch) => {
     const { schema } = state
     if (isInTable(state)) return false
@@ -35,8 +35,7 @@ export function insertTable(rows: number, columns: number, lineTwips: number, in
       const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph', { format: CELL_TEXT })])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
       const widths = Array.from({ length: columns }, () => Math.floor((lineTwips - indentTwips) / columns))
-      // The file counts to the text of the first cell.
-      const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + CELL_MARGIN, isFixedLayout: true } satisfies TableFields
+      const model = { borders: TABLE_BORDERS, indentTwips: indentTwips + tableIndent, isFixedLayout: true } satisfies TableFields
       const table = schema.node('table', { columns: widths, model }, Array.from({ length: rows }, row))
       const { tr, at } = withBlock(state, table)
       dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1))).scrollIntoView())

@@ -65,6 +65,7 @@ export function markerCss(level: NumberingLevel, { indentLeft, firstLine }: Inde
   const stop = stopAfterNumber(start, tabTwips)
   const width = suff === 'space' || suff === 'nothing' ? undefined : points(firstLine < 0 ? -firstLine : stop - start)
   return cssText({
+    '--marker-gap': suff === 'nothing' ? '0' : undefined,
     '--marker-width': endsAtPlace ? `calc(${width ?? '0pt'} + ${MARKER_ROOM})` : (width ?? '0'),
     ...(endsAtPlace && { '--marker-room': MARKER_ROOM, '--marker-gap': width, '--marker-align': 'end' }),
     '--marker-weight': bold === undefined ? undefined : bold ? 'bold' : 'normal',

@@ -18,6 +18,7 @@ import { colour, colourOn, cssText, points, type Css } from './css'
 import { DEFAULT_TAB_TWIPS } from './lengths'
 import { markerCss, numberPlace, type NumberPlace } from './list-number'
 import { borderCss, outsideTwips, spaceTwips } from './paragraph-borders'
+import { CELL_MARGIN } from './table-css'
 import { textDeclarations, type TextFormat } from './text-css'
 
 /** What the editor's paragraphs say of themselves. */
@@ -71,6 +72,8 @@ export interface DocumentLook {
   themed<Format extends ThemedFields & Pick<CharacterFormat, 'font' | 'fontAscii' | 'csFont' | 'color' | 'tone'>>(format: Format): Format
   /** What the paragraphs in a table of this style have where neither they nor their own styles say anything. */
   table(styleId: string | undefined): string
+  /** What the file says of a table that begins where the text does, in twips. */
+  readonly tableIndent: number
   /** The text format that a paragraph of this style begins with. */
   styleText(styleId: string | null): TextFormat
   /** The numbers of lists that have nothing to do with those of the body. */
@@ -93,7 +96,7 @@ const AUTO_SPACE = 280
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
 /** The first compatibility mode in which they do. */
 const SHRINKING_BLANKS = 15
-/** The first one in which tables begin where the text does. Before, the text in them did. */
+/** The first one in which tables without an indent begin where the text does. Before, the text in them did. */
 const TABLES_IN_TEXT = 15
 
 /** A look that others hold while the document's styles change. */
@@ -109,6 +112,7 @@ export function renewableLook(document: ShownDocument, lineRatio: (family: strin
     text: format => look.text(format),
     themed: format => look.themed(format),
     table: styleId => look.table(styleId),
+    tableIndent: look.tableIndent,
     styleText: styleId => look.styleText(styleId),
     markers: items => look.markers(items),
     defaultTabTwips: look.defaultTabTwips,
@@ -293,6 +297,7 @@ export function documentLook(
         '--table-line': lineSpacing,
       })
     },
+    tableIndent: compatibilityMode >= TABLES_IN_TEXT ? 0 : CELL_MARGIN,
     styleText,
     markers: items => computeListMarkers(items, numbering),
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB_TWIPS,

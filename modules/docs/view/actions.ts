@@ -112,7 +112,7 @@ export function createActions(options: ActionOptions) {
     insertTable: (rows: number, columns: number): Command => {
       const { parent } = editor.view.state.selection.$from
       const indent = parent.isTextblock ? Math.max(0, editor.look.paragraph(parent.attrs as ParagraphAttrs).indentLeft) : 0
-      return insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX, indent)
+      return insertTable(rows, columns, widestOf(editor.sectionHere.columns) * TWIPS_PER_PX, indent, editor.look.tableIndent)
     },
     /** And opens it, so that it can be filled at once. */
     insertObject: (command: Command) => {

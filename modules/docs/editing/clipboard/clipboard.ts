@@ -138,10 +138,11 @@ function cutCells(view: EditorView, event: ClipboardEvent): boolean {
 }
 
 /** Of one pasted text: its lists become lists of the document, each one time. */
-function pasteTarget({ shown, lists }: CopyParts, state: EditorState): PasteTarget {
+function pasteTarget({ shown, lists, look }: CopyParts, state: EditorState): PasteTarget {
   const made = new Map<ListSort, string>()
   return {
     headingStyle: level => shown.headingStyleIds.get(level),
+    tableIndent: look.tableIndent,
     styleNamed(name) {
       const style = styleNamed(shown.styles, name)
       return style?.type === 'paragraph' ? { styleId: style.styleId, list: lists.ofStyle(style.styleId) } : undefined

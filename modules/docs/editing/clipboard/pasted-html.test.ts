@@ -16,6 +16,7 @@ function pasted(html: string): unknown[] {
   }
   element.innerHTML = readableHtml(html, {
     listOf: sort => sort,
+    tableIndent: 0,
     newList: sort => `new ${sort}`,
     headingStyle: level => `Heading${level}`,
     styleNamed: name => styles[name],

@@ -4,7 +4,6 @@
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
 import { isPasted, pastedAddress, pastedLook, writeOutCellLooks } from '../../../shared'
-import { CELL_MARGIN } from '../../look/table-css'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 
@@ -13,6 +12,8 @@ export interface PasteTarget {
   listOf(sort: ListSort): string
   newList(sort: ListSort): string
   headingStyle(level: number): string | undefined
+  /** Of a table that begins where the text does. */
+  tableIndent: number
   /** Another document of ours often has the same styles, made of the same template. Its numbers are then those of this document. */
   styleNamed(name: string): OwnStyle | undefined
 }
@@ -176,7 +177,7 @@ class Reader {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
         ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
-        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS, indentTwips: CELL_MARGIN } }
+        : { columns: columnWidths(table, columns), model: { borders: TABLE_BORDERS, indentTwips: this.#target.tableIndent } }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')
