@@ -170,6 +170,24 @@ test('a page ends where the document breaks it, also inside formatted text', asy
   expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
+test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
+  const p = (spacing: string, properties = ''): string =>
+    `<w:p><w:pPr>${properties}<w:spacing ${spacing}/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`
+  const topBelow = (after: number, before: number): Promise<number> =>
+    inDocsPage(async page => {
+      const body = p(`w:after="${after}"`) + p(`w:before="${before}"`, '<w:pageBreakBefore/>')
+      const text = Buffer.from(await docxBytes(body)).toString('base64')
+      return page.evaluate(async file => {
+        const { editor } = await globalThis.showDocument(file)
+        const [first, second] = Array.from(editor.view.dom.querySelectorAll('p'), line => line.getBoundingClientRect().top)
+        return Math.round(second! - first!)
+      }, text)
+    })
+  const top = await topBelow(0, 0)
+  expect(await topBelow(800, 0)).toBe(top)
+  expect(await topBelow(800, 300)).toBe(top + 20)
+})
+
 test('pages inside a row end alike, however much of it is still to come', async () => {
   const cell = (count: number): string => `<w:tc>${CLAUSE.repeat(count)}</w:tc>`
   const grid = `<w:tblGrid>${'<w:gridCol w:w="4500"/>'.repeat(2)}</w:tblGrid>`

@@ -248,9 +248,9 @@ test('the line between two columns moves as far as both have room, the last one 
 
 test('a new table begins where the text does, for whichever version of the format the document was laid out', () => {
   for (const compatibilityMode of [12, 15]) {
-    const { table, tableIndent } = documentLook({ ...shown, compatibilityMode }, () => 1.2)
-    const [made] = after(state('|'), insertTable(1, 1, 3000, 0, tableIndent)).doc.children
-    const overhang = table(undefined).includes('--overhang:0') ? 0 : CELL_MARGIN
+    const ofVersion = documentLook({ ...shown, compatibilityMode }, () => 1.2)
+    const [made] = after(state('|'), insertTable(1, 1, 3000, 0, ofVersion.tableIndent)).doc.children
+    const overhang = ofVersion.table(undefined).includes('--overhang:0') ? 0 : CELL_MARGIN
     expect((made!.attrs.model as TableFields).indentTwips! - overhang).toBe(0)
   }
 })

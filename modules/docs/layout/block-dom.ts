@@ -68,8 +68,9 @@ export class BlockDom {
     // What floats beside the text is no neighbour of it.
     let before = index - 1
     while (before >= 0 && floats(doc.child(before))) before--
-    const above = before >= 0 ? this.#neighbour(doc.child(before)) : undefined
     const block = this.#neighbour(doc.child(index))
+    // What the page before ends with is no neighbour either.
+    const above = before >= 0 && !block?.look.pageBreakBefore ? this.#neighbour(doc.child(before)) : undefined
     if (index === 0 && block?.look.isAutoBefore) return 0
     return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
   }
