@@ -1,7 +1,7 @@
-// Where connectors hold on to other elements: the middles of their sides, as the host knows them.
+// Where connectors hold on to other elements.
 
-import type { RenderSlide } from '../../../main/slides/render/channels'
-import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import { connectionSites } from '../../../main/office-graphics/geometry'
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { outerRect, turned, type Point } from '../deck/places'
 
@@ -20,24 +20,19 @@ export function docksAt(slide: RenderSlide, { x, y }: Point, except?: string): D
     const isNear = x > box.x - REACH_PX && x < box.x + box.w + REACH_PX && y > box.y - REACH_PX && y < box.y + box.h + REACH_PX
     return isNear && !node.background && !('line' in node && node.line) && nameOf(node) !== except
   })
-  return target ? sitesOf(target.box).map((point, idx) => ({ point, site: { targetId: nameOf(target), idx } })) : []
+  return target ? sitesOf(target).map((point, idx) => ({ point, site: { targetId: nameOf(target), idx } })) : []
 }
 
 export function nearestDock(docks: readonly Dock[], { x, y }: Point): Dock | undefined {
-  return docks.find(({ point }) => Math.hypot(point.x - x, point.y - y) < REACH_PX)
+  const distance = ({ point }: Dock): number => Math.hypot(point.x - x, point.y - y)
+  const [nearest] = docks.toSorted((a, b) => distance(a) - distance(b))
+  return nearest && distance(nearest) < REACH_PX ? nearest : undefined
 }
 
-/** From the top against the clock, as the element stands before anything turns or flips it. */
-function sitesOf({ w, h, centerX, centerY, rotationDeg, flipH, flipV }: RenderBox): Point[] {
-  const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
-  const sides = [
-    { x: 0, y: -down },
-    { x: -across, y: 0 },
-    { x: 0, y: down },
-    { x: across, y: 0 },
-  ]
-  return sides.map(side => {
-    const { x, y } = turned(side, rotationDeg)
+function sitesOf(node: RenderNode): Point[] {
+  const { w: width, h: height, centerX, centerY, rotationDeg, flipH, flipV } = node.box
+  return connectionSites({ ...(node.type === 'shape' && node), width, height }).map(site => {
+    const { x, y } = turned({ x: flipH ? -site.x : site.x, y: flipV ? -site.y : site.y }, rotationDeg)
     return { x: centerX + x, y: centerY + y }
   })
 }

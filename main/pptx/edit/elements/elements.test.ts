@@ -20,10 +20,10 @@ function groupXml(id: number, box: Box, children: string, inner?: Box): string {
   return `<p:grpSp>${names}<p:grpSpPr>${xfrm(box, '', space)}</p:grpSpPr>${children}</p:grpSp>`
 }
 
-function connectorXml(id: number, box: Box, { attributes = '', glue = '' } = {}): string {
+function connectorXml(id: number, box: Box, { attributes = '', glue = '', preset = 'bentConnector3' } = {}): string {
   return (
     `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="${id}" name=""/><p:cNvCxnSpPr>${glue}</p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr>` +
-    `<p:spPr>${xfrm(box, attributes)}<a:prstGeom prst="bentConnector3"><a:avLst/></a:prstGeom></p:spPr></p:cxnSp>`
+    `<p:spPr>${xfrm(box, attributes)}<a:prstGeom prst="${preset}"><a:avLst/></a:prstGeom></p:spPr></p:cxnSp>`
   )
 }
 
@@ -136,11 +136,12 @@ test('connectors follow what they are glued to, turned ones too', async () => {
     [' flipH="1"', 0, 1],
   ] as const) {
     const other = boxed(2, [50, 0, 100, 100]) + boxed(3, [150, 300, 100, 100], attributes)
-    const line = connectorXml(4, [0, 0, 10, 10], { glue: glue.replace('id="3" idx="0"', `id="3" idx="${idx}"`) })
+    const line = connectorXml(4, [0, 0, 10, 10], { glue: glue.replace('id="3" idx="0"', `id="3" idx="${idx}"`), preset: 'line' })
     expect(placesOf(await editDeck({ slides: [other + line] }, { ...moved, rotDeg }))[4], attributes).toBe('100 100 200 250')
   }
 
-  const straight = connectorXml(4, [0, 0, 10, 10], { attributes: ' rot="123"', glue: '<a:endCxn id="3" idx="0"/>' })
+  const end = { glue: '<a:endCxn id="3" idx="0"/>', preset: 'line' }
+  const straight = connectorXml(4, [0, 0, 10, 10], { attributes: ' rot="123"', ...end })
   const points = { p1: { x: 300, y: 200 }, p2: { x: 100, y: 100 } }
   const ends = { op: 'setConnectorEndpoints', ...to('e_4', { ...points, start: { targetId: 'e_2', idx: 3 } }) }
   const edited = await editDeck({ slides: [shapes + straight] }, ends)
@@ -148,6 +149,32 @@ test('connectors follow what they are glued to, turned ones too', async () => {
   expect(edited.shapes()).toContain('<p:cNvCxnSpPr><a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="0"/></p:cNvCxnSpPr>')
   const lost = await editDeck({ slides: [shapes + straight] }, { ...ends, start: { targetId: 'e_9', idx: 0 } })
   expect(lost.refusal).toBe('op "setConnectorEndpoints": start.targetId "e_9" does not resolve on this slide (null detaches explicitly).')
+})
+
+test('a connector that bends leaves shapes straight, and holds on to the places that all programs count alike', async () => {
+  const size = 1_000_000
+  const [above, behind] = [boxed(2, [0, 0, size, size]), boxed(3, [0, 0, size, size])]
+  for (const [start, end, [x, y], outline, line] of [
+    [3, 1, [2, 2], 'rect', 'x 1000000 500000 1000000 2000000 bentConnector3'],
+    [2, 0, [2, 2], 'rect', 'x rot="5400000" flipV="1" 1000000 500000 1000000 2000000 bentConnector3'],
+    [3, 0, [2, 2], 'rect', 'x 1000000 500000 1500000 1500000 bentConnector2'],
+    // It turns back behind the other one, which stands straight below.
+    [3, 3, [0, 2], 'rect', 'x 1000000 500000 12700 2000000 bentConnector3 adj1 1900000'],
+    [1, 3, [2, 2], 'rect', 'x 0 500000 3000000 2000000 bentConnector5 adj1 -7620 adj2 50000 adj3 107620'],
+    [3, 2, [2, 0], 'rect', 'x 1000000 500000 1500000 500000 bentConnector4 adj1 50000 adj2 145720'],
+    // An ellipse has eight places: this one is on its left.
+    [3, 2, [2, 2], 'ellipse', 'x 1000000 500000 1000000 2000000 bentConnector3'],
+  ] as const) {
+    const glue = `<a:stCxn id="2" idx="${start}"/><a:endCxn id="3" idx="${end}"/>`
+    const shapes = above + behind.replace('"rect"', `"${outline}"`) + connectorXml(4, [0, 0, 9, 9], { glue })
+    const box = { x: x * size, y: y * size, cx: size, cy: size }
+    const edited = await editDeck({ slides: [shapes] }, { op: 'setTransform', ...to('e_3', { box }) })
+    const [, connector] = edited.shapes().split('<p:cxnSp>')
+    const told = connector!.matchAll(
+      /<a:xfrm([^>]*)>|<a:(?:off|ext) \w+="(\d+)" \w+="(\d+)"|prst="(\w+)"|name="(adj\d)" fmla="val (-?\d+)"/g,
+    )
+    expect(`x${Array.from(told, ([, ...parts]) => parts.filter(part => part !== undefined).join(' ')).join(' ')}`).toBe(line)
+  }
 })
 
 test('a group takes up its elements, and gives them back where they stood, hidden ones too', async () => {

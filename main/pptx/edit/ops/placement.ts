@@ -2,11 +2,12 @@
 
 import type { ConnectionRef, Slide, SlideElement } from '../../model'
 import * as writer from '../../writer'
-import { elementSpid, isConnectorXml, matchesElementRef, patchElementXfrm } from '../../writer'
+import { elementSpid, isConnectorXml, matchesElementRef } from '../../writer'
 import { withConnections } from '../elements/connections'
+import { withEnds, type LineEnd, type Point } from '../elements/connector-routes'
 import { editElement } from '../elements/edit-element'
 import { canBeGrouped, groupElements as makeGroup, insideGroup, ungroupElement as dissolveGroup } from '../elements/groups'
-import { lineBetween, moveElements, type Point } from '../elements/placement'
+import { gluedTo, moveElements } from '../elements/placement'
 import type { EditOp, Operation } from '../script/edit-op'
 import { isFields, isLength, readRect, requireIndex } from '../script/fields'
 import { ensure, needs } from '../script/refusals'
@@ -46,9 +47,14 @@ export const setConnectorEndpoints: Operation = (op, ctx) => {
   ensure(op, isConnectorXml(el.anchor.originalXml), `element "${el.id}" is not a connector.`)
   const [p1, p2] = [readPoint(op, 'p1'), readPoint(op, 'p2')]
   const connections = { start: readConnection(op, slide, 'start'), end: readConnection(op, slide, 'end') }
-  const transform = lineBetween(p1, p2)
   return () => {
-    editElement(ctx.opened, { slide, el }, xml => withConnections(patchElementXfrm({ transform }, xml), connections))
+    const glued = 'connection' in el ? el.connection : undefined
+    const endAt = (point: Point, end: 'start' | 'end'): LineEnd => {
+      const to = connections[end] === undefined ? glued?.[end] : connections[end]
+      return { ...point, heading: gluedTo(slide, to)?.heading }
+    }
+    const [start, end] = [endAt(p1, 'start'), endAt(p2, 'end')]
+    editElement(ctx.opened, { slide, el }, xml => withConnections(withEnds(xml, el, start, end), connections))
     return { before: { ...el.transform.offset }, after: { p1, p2 } }
   }
 }

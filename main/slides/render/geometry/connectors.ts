@@ -5,6 +5,8 @@ import { held, share } from './shape-frame'
 
 const CONNECTOR = /^(?:line|straightConnector\d?|(?:bent|curved)Connector\d)$/
 const BENT = /^(?:bent|curved)/
+/** Between shapes that stand one above the other a line has hardly any width, and bends far outside of it. */
+const REACH_PX = 200
 
 export function isConnectorPreset(preset: string | undefined): preset is string {
   return preset !== undefined && CONNECTOR.test(preset)
@@ -37,12 +39,13 @@ export function connectorBezier(points: readonly number[]): number[] {
 /** The number in the name counts the parts. */
 function bentConnectorPts(preset: string, w: number, h: number, adjust?: AdjustValues): number[] {
   const parts = Number(preset.at(-1))
-  const bend = (name: string, usual: number): number => held(share({ adjust }, name, usual), -2, 3)
+  const bend = (side: number, name: string, usual: number): number =>
+    held(side * share({ adjust }, name, usual), Math.min(-2 * side, -REACH_PX), Math.max(3 * side, REACH_PX))
   if (parts <= 2) return [0, 0, w, 0, w, h]
-  const x1 = w * bend('adj1', parts < 5 ? 50_000 : 33_300)
+  const x1 = bend(w, 'adj1', parts < 5 ? 50_000 : 33_300)
   if (parts === 3) return [0, 0, x1, 0, x1, h, w, h]
-  const y = h * bend('adj2', 50_000)
+  const y = bend(h, 'adj2', 50_000)
   if (parts === 4) return [0, 0, x1, 0, x1, y, w, y, w, h]
-  const x2 = w * bend('adj3', 66_700)
+  const x2 = bend(w, 'adj3', 66_700)
   return [0, 0, x1, 0, x1, y, x2, y, x2, h, w, h]
 }

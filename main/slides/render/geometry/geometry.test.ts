@@ -61,6 +61,8 @@ test('connectors bend where their handles say, and are mirrored with their eleme
   ] as const) {
     expect(rounded(connectorPoints(preset, 200, 100, flips[0], flips[1], adjust)), preset).toEqual(points)
   }
+  // From one shape to another that stands straight below it.
+  expect(connectorPoints('bentConnector3', 1, 100, false, false, { adj1: 2_400_000 })).toEqual([0, 0, 24, 0, 24, 100, 1, 100])
   expect(rounded(connectorBezier([0, 0, 100, 0, 100, 100, 200, 100]))).toEqual(
     [
       [16.67, 0, 83.33, -16.67, 100, 0],
