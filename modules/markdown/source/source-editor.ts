@@ -18,7 +18,9 @@ import {
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { sourceSelection } from '../../shared'
+import { insertBlock } from './formats'
 import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
+import { tableSource } from './pasted-table'
 import { readMarkdown } from './read-markdown'
 
 export interface SourceEditorOptions {
@@ -130,8 +132,15 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     EditorView.updateListener.of(options.updated),
     EditorView.domEventHandlers({
       paste: ({ clipboardData }, view) => {
+        if (!clipboardData) return false
+        const table = tableSource(clipboardData.getData('text/html'))
+        if (table && view.state.selection.main.empty) return insertBlock(table)(view)
+        if (table) {
+          view.dispatch(view.state.replaceSelection(table))
+          return true
+        }
         // Word processors send a picture of the text along with it.
-        if (!clipboardData || clipboardData.getData('text/plain')) return false
+        if (clipboardData.getData('text/plain')) return false
         return options.takeFiles([...clipboardData.files], view)
       },
       drop: (event, view) => {

@@ -1,7 +1,7 @@
 // A table from another program's HTML, with the formats that cells can have.
 
 import type { WorkbookStyleEdit } from '../../../main/xlsx/contract'
-import { writeOutCellLooks } from '../../shared'
+import { cellsOf, pastedTable, textOfCell, writeOutCellLooks } from '../../shared'
 
 export interface PastedCell {
   text: string
@@ -10,45 +10,14 @@ export interface PastedCell {
   carried?: string | undefined
 }
 
-const MOST_ROWS = 100_000
-
-/** Undefined when there is more than a table, which would be lost, or none. Nothing of it is loaded or run: the document belongs to no page. */
+/** Undefined when there is more than a table, or none. */
 export function readHtmlTable(html: string): PastedCell[][] | undefined {
-  const document = new DOMParser().parseFromString(html, 'text/html')
-  const tables = [...document.querySelectorAll('table')]
-  const table = tables.find(one => one.rows.length > 0)
-  if (!table || hasTextBeside(table)) return undefined
-  const taken = new Set<string>()
-  writeOutCellLooks(document)
-  return [...table.rows].slice(0, MOST_ROWS).map((row, rowIndex) => {
-    const cells: PastedCell[] = []
-    for (const cell of row.cells) {
-      while (taken.has(`${rowIndex},${cells.length}`)) cells.push({ text: '', style: undefined })
-      const column = cells.length
-      for (let down = 0; down < Math.min(cell.rowSpan, MOST_ROWS); down++) {
-        for (let across = 0; across < cell.colSpan; across++) taken.add(`${rowIndex + down},${column + across}`)
-      }
-      cells.push({ text: textOf(cell), style: styleOf(cell), carried: cell.dataset.cell })
-      for (let across = 1; across < cell.colSpan; across++) cells.push({ text: '', style: undefined })
-    }
-    return cells
-  })
-}
-
-function hasTextBeside(table: HTMLTableElement): boolean {
-  const isBeside = (node: Node): boolean => {
-    if (node === table || node.nodeName === 'STYLE') return false
-    return node.contains(table) ? [...node.childNodes].some(isBeside) : (node.textContent ?? '').trim() !== ''
-  }
-  return isBeside(table.ownerDocument.body)
-}
-
-function textOf(cell: HTMLElement): string {
-  for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith('\u2028')
-  return (cell.textContent ?? '')
-    .replaceAll(/[ \t\r\n]+/g, ' ')
-    .trim()
-    .replaceAll(/ ?\u2028 ?/g, '\n')
+  const table = pastedTable(html)
+  if (!table) return undefined
+  writeOutCellLooks(table.ownerDocument)
+  return cellsOf(table).map(row =>
+    row.map(cell => ({ text: cell ? textOfCell(cell) : '', style: cell && styleOf(cell), carried: cell?.dataset.cell })),
+  )
 }
 
 function styleOf(cell: HTMLElement): WorkbookStyleEdit | undefined {
