@@ -176,6 +176,7 @@ const DRAWN_AT_ONCE = 20
 
 /** Follows the end of the conversation, unless the user has scrolled back to read. What is above is drawn when he comes near. */
 function MessageList({ isWriting, version, messages, beginning, children }: MessageListProps) {
+  const t = useStrings(ASSISTANT_STRINGS)
   const [drawn, setDrawn] = useState(DRAWN_AT_ONCE)
   const list = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
@@ -201,6 +202,7 @@ function MessageList({ isWriting, version, messages, beginning, children }: Mess
       ref={list}
       className="assistant-messages"
       role="log"
+      aria-label={t('assistant')}
       aria-busy={isWriting}
       tabIndex={0}
       onScroll={onScroll}

@@ -48,6 +48,7 @@ export function ProjectPage({ entry, onBack }: { entry: ServiceProjectEntry; onB
   )
   return (
     <SectionView
+      takesFocus
       title={entry.name}
       subtitle={[entry.cmNumber, entry.ownerName && t('ktProjectOwner', { name: entry.ownerName })].filter(Boolean).join(' · ')}
       back={<BackButton onBack={onBack}>{t('ktProjectsBack')}</BackButton>}
@@ -92,7 +93,7 @@ function Part({ title, weight, children }: { title: string; weight: 'profile' | 
   return (
     <section className="project-part" data-weight={weight} aria-label={title}>
       <h2>{title}</h2>
-      <div className="project-part-body" tabIndex={0}>
+      <div className="project-part-body" tabIndex={0} role="group" aria-label={title}>
         {children}
       </div>
     </section>

@@ -23,8 +23,13 @@ function Projects({ openUuid }: { openUuid?: string }) {
   const { t, dateLocale } = useI18n()
   const { page, isLoading, isUnreachable, load } = useProjectList()
   const [wantedUuid, setWantedUuid] = useState(openUuid)
+  const [leftUuid, setLeftUuid] = useState<string>()
   const project = page?.projects.find(({ uuid }) => uuid === wantedUuid)
-  if (project) return <ProjectPage key={project.uuid} entry={project} onBack={() => setWantedUuid(undefined)} />
+  const leave = (): void => {
+    setLeftUuid(wantedUuid)
+    setWantedUuid(undefined)
+  }
+  if (project) return <ProjectPage key={project.uuid} entry={project} onBack={leave} />
   return (
     <SectionView
       title={t('ktProjectsTitle')}
@@ -47,7 +52,12 @@ function Projects({ openUuid }: { openUuid?: string }) {
       <ul className="section-rows">
         {page?.projects.map(entry => (
           <li key={entry.uuid} className="section-row" data-opens="">
-            <button type="button" className="section-row-target" onClick={() => setWantedUuid(entry.uuid)}>
+            <button
+              type="button"
+              className="section-row-target"
+              autoFocus={entry.uuid === leftUuid}
+              onClick={() => setWantedUuid(entry.uuid)}
+            >
               <Folder className="project-picture" aria-hidden />
               <span className="section-row-text">
                 <span className="section-row-name" dir="auto">

@@ -178,6 +178,17 @@ test('projects that nobody can list are not told as none', async () => {
   expect(kestroProjects.list).toHaveBeenCalledTimes(3)
 })
 
+test('the keyboard goes into a project and back to its row', async () => {
+  const [lease, claim] = ['Lease', 'Claim'].map(name => ({ uuid: name, name, filesCount: 0, chatsCount: 0, updatedAt: '' }))
+  const page = { projects: [lease, claim], syncedAt: 1 } as unknown as ServiceProjectPage
+  Object.assign(kestroProjects, { list: async () => page, listCached: async () => page, context: () => new Promise(() => undefined) })
+  show(<ProjectsView />)
+  fireEvent.click(await screen.findByRole('button', { name: /^Claim/ }))
+  expect(document.activeElement).toBe(screen.getByRole('heading', { name: 'Claim' }))
+  fireEvent.click(screen.getByRole('button', { name: /All projects/ }))
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: /^Claim/ }))
+})
+
 test('a file that is saved again is asked about in its old place', () => {
   const saves = ['a', 'b', 'a'].map((localPath, index) => ({ localPath, docId: `${index}`, name: '' }))
   expect(saves.reduce<CloudSaveEvent[]>(enqueueSave, []).map(({ docId }) => docId)).toEqual(['2', '1'])

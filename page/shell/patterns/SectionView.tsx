@@ -18,6 +18,8 @@ interface HeadProps {
   back?: ReactNode
   /** At the right of the head. */
   actions?: ReactNode
+  /** It has opened in the place of something else, so its title takes the focus. */
+  takesFocus?: boolean
 }
 
 export interface SectionViewProps extends HeadProps {
@@ -47,23 +49,21 @@ export function SectionView({ tools, query, children, ...head }: SectionViewProp
 export interface PageViewProps extends HeadProps {
   /** Stay in sight while the page scrolls: what they answer may be far below them. */
   notices?: ReactNode
-  /** It has opened in the place of something else, so its title takes the focus. */
-  takesFocus?: boolean
   isBusy?: boolean
   children?: ReactNode
 }
 
-export function PageView({ notices, takesFocus, isBusy, children, ...head }: PageViewProps) {
+export function PageView({ notices, isBusy, children, ...head }: PageViewProps) {
   return (
     <div className="page-view" aria-busy={isBusy}>
-      <Head {...head} takesFocus={takesFocus} />
+      <Head {...head} />
       {notices && <div className="page-notices">{notices}</div>}
       {children}
     </div>
   )
 }
 
-function Head({ title, subtitle, back, actions, takesFocus = false }: HeadProps & { takesFocus?: boolean }) {
+function Head({ title, subtitle, back, actions, takesFocus = false }: HeadProps) {
   const heading = useRef<HTMLHeadingElement>(null)
   useEffect(() => {
     if (takesFocus) heading.current!.focus()
