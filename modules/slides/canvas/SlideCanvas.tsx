@@ -23,7 +23,7 @@ import { PaintedSlide } from './PaintedSlide'
 import { pressCanvas, selectForMenu } from './press'
 import { Recordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
-import { SlideWords } from './SlideWords'
+import { CanvasWords } from './SlideWords'
 import { TextOverlay } from './TextOverlay'
 import './slide-canvas.css'
 
@@ -118,7 +118,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
               {isAnimating && <AnimationMarks desk={desk} shown={shown} />}
             </>
           )}
-          <SlideWords editor={editor} />
+          <CanvasWords editor={editor} />
           <textarea
             ref={field}
             className="slide-keys"

@@ -1,6 +1,6 @@
 // The slide for screen readers, to whom its drawing says nothing: from back to front, as the Tab key walks through it.
 
-import type { RenderNode, TableNode } from '../../../main/slides/render/channels'
+import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
 import { useStrings } from '../../../page/strings'
 import type { DeckEditor } from '../deck/deck-editor'
 import { isMainTitle, nameOf, ownNodes, plainText } from '../deck/nodes'
@@ -8,9 +8,18 @@ import { useSettled } from '../deck/use-settled'
 import { SLIDES_STRINGS } from '../strings'
 import { kindOf, wordsOf } from '../view/labels'
 
-export function SlideWords({ editor }: { editor: DeckEditor }) {
+export function SlideWords({ slide }: { slide: RenderSlide }) {
+  return (
+    <div className="slide-words">
+      <Words nodes={ownNodes(slide)} />
+    </div>
+  )
+}
+
+/** Of the slide that is worked on. */
+export function CanvasWords({ editor }: { editor: DeckEditor }) {
   const slide = useSettled(editor.store, () => editor.shown?.slide)
-  return <div className="slide-words">{slide && <Words nodes={ownNodes(slide)} />}</div>
+  return slide && <SlideWords slide={slide} />
 }
 
 function Words({ nodes }: { nodes: readonly RenderNode[] }) {

@@ -28,7 +28,7 @@ import { Thumbnail } from '../view/Thumbnail'
 import { Show, type ShowTool } from './show'
 import { ShowInk } from './ShowInk'
 import { ShownStep } from './ShownStep'
-import { leaveShow, useAdvancing } from './SlideShow'
+import { leaveShow, useAdvancing, useEditorBehind } from './SlideShow'
 import './presenter-view.css'
 
 const NOTES_PX = { least: 14, usual: 20, most: 44, step: 3 }
@@ -81,6 +81,7 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
     }
   }, [])
   useAdvancing(show)
+  useEditorBehind(root)
 
   const script = slideId === undefined ? undefined : show.scriptOf(slideId)
   const hasSteps = script !== undefined && step + 1 < script.steps.length
@@ -96,8 +97,8 @@ export function PresenterView({ desk, first }: { desk: SlidesDesk; first: string
       tabIndex={-1}
       onKeyDown={event => {
         event.stopPropagation()
-        // Buttons take Enter and the space bar themselves.
-        if (event.target !== root.current && /^(?:Enter| |Tab)$/.test(event.key)) return
+        // Buttons take Enter and the space bar themselves, and Tab leads to them.
+        if (event.key === 'Tab' || (event.target !== root.current && /^(?:Enter| )$/.test(event.key))) return
         event.preventDefault()
         press(event.key)
       }}

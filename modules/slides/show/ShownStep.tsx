@@ -4,6 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNo
 import type { SlideAnimation } from '../../../main/slides/host/channels'
 import { useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
+import { SlideWords } from '../canvas/SlideWords'
 import type { DeckEditor } from '../deck/deck-editor'
 import { animate } from './effects'
 import type { SlideScript } from './show'
@@ -96,6 +97,7 @@ export function ShownStep({ editor, slideId, step, script, prefix, room, isStill
       }}
     >
       {drawing && <PaintedSlide slide={drawing.slide} prefix={prefix} onPainted={onPainted} />}
+      {drawing && !isStill && <SlideWords slide={drawing.slide} />}
       {children}
     </div>
   )

@@ -1,6 +1,6 @@
 // The show on one screen: the slide fills it, and nothing else is there.
 
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, type RefObject } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { SLIDES_STRINGS } from '../strings'
@@ -38,6 +38,7 @@ export function SlideShow({ desk, first }: { desk: SlidesDesk; first: string }) 
     }
   }, [])
   useAdvancing(show)
+  useEditorBehind(root)
   const press = (key: string): void => {
     if (!show.press(key)) leave()
   }
@@ -79,6 +80,15 @@ export function leaveShow({ view, editor }: SlidesDesk, { store }: Show): void {
   const { slideId, strokes } = store.snapshot
   view.change({ showFrom: undefined, drawnInShow: strokes })
   if (slideId !== undefined) editor.showSlide(slideId)
+}
+
+/** What the show covers is out of reach for the Tab key, and nothing to read. */
+export function useEditorBehind(root: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const editor = root.current!.previousElementSibling!
+    editor.toggleAttribute('inert', true)
+    return () => void editor.toggleAttribute('inert', false)
+  }, [root])
 }
 
 /** Slides that go on by themselves. */
