@@ -349,6 +349,24 @@ test('titles in the middle of the page are all as far from their numbers', async
   expect(widths[0]).toBeLessThan(38)
 })
 
+test('lines of contents stand as their style wants', async () => {
+  const line = '<w:r><w:t>1.</w:t><w:tab/><w:t>Rent</w:t><w:tab/><w:t>2</w:t></w:r>'
+  const [hanging, stop] = ['<w:ind w:left="720" w:hanging="720" w:right="720"/>', '<w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs>']
+  const style = (level: number, properties: string): string =>
+    `<w:style w:type="paragraph" w:styleId="TOC${level}"><w:name w:val="toc ${level}"/><w:pPr>${properties}</w:pPr></w:style>`
+  const body = [1, 2].map(level => `<w:p><w:pPr><w:pStyle w:val="TOC${level}"/></w:pPr>${line}</w:p>`).join('')
+  const bytes = await docxBytes(body, { 'word/styles.xml': `<w:styles>${style(1, hanging)}${style(2, stop)}</w:styles>` })
+  const places = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const { left } = editor.view.dom.getBoundingClientRect()
+      const startOf = (element: Element): number => Math.round(element.getBoundingClientRect().left - left)
+      return Array.from(editor.view.dom.querySelectorAll('.toc-line'), shown => Array.from(shown.children, startOf).slice(0, 2))
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(places).toEqual(Array(2).fill([places[0]![0], places[0]![0]! + 48]))
+})
+
 test('lines around a paragraph stand outside of its text, and the text of clauses begins alike behind Roman numbers', async () => {
   const p = (text: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
   const line = '<w:pBdr><w:left w:val="single" w:sz="8" w:space="4"/></w:pBdr>'

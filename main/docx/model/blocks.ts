@@ -106,6 +106,8 @@ export type FieldDisplay =
       indentLeft?: number
       wordsAt?: number
       anchor?: string
+      /** Of the field that begins with this line. */
+      instruction?: string
       szHalfPoints?: number
     } & LineSpacing)
   | ({

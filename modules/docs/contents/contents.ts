@@ -2,28 +2,32 @@
 
 import type { Node } from 'prosemirror-model'
 import { NodeSelection, type Command } from 'prosemirror-state'
-import type { PassthroughBlock } from '../../../main/docx'
+import type { PassthroughBlock, TabStop } from '../../../main/docx'
 import type { DocsEditor } from '../editing/editor'
 import { withText } from '../editing/insert-block'
 import { textWidth } from '../layout/geometry'
 import { TWIPS_PER_PX } from '../look/lengths'
+import { canvasFont, textTwips } from '../look/text-width'
 import { bookmarkPlaces, type Bookmark } from '../model/bookmarks'
 import { liveWords } from '../model/live-text'
-import { contentsStops, type ContentsLine } from '../model/made-blocks'
+import type { ContentsLine } from '../model/made-blocks'
 import { bodyOf } from '../model/stories'
+import { styleNamed } from '../model/styles'
 import { freeName } from '../references/targets'
+import { instructionOf, levelsIn, type Levels } from './instruction'
 import { lineOf, type ContentsPlace } from './select-contents'
 
 const USUAL_LEVELS = 3
-
-/** Styles of paragraphs that stand in it, and their levels. */
-type Levels = ReadonlyMap<string, number>
+/** Each level begins so much further in, and words so far behind a usual number. */
+const LEVEL_TWIPS = 220
+const NUMBER_TWIPS = 480
 
 /** At the cursor, or in the place of an old one. False when there is no heading to name. */
 export async function putContents(editor: DocsEditor, old?: ContentsPlace): Promise<boolean> {
-  const levels = (old && levelsOf(editor.view.state.doc, old)) ?? headingLevels(editor)
+  const field = old && lineOf(editor.view.state.doc.nodeAt(old.from)!)?.instruction
+  const levels = (old && levelsOf(editor, old, field)) ?? headingLevels(editor)
   await editor.paged.whole()
-  const isPut = editor.run(replaceContents(editor, levels, old))
+  const isPut = editor.run(replaceContents(editor, levels, field ?? instructionOf(levels, editor.shown.styles), old))
   if (!isPut) return false
   // It has moved the pages that it names.
   await editor.paged.whole()
@@ -31,7 +35,7 @@ export async function putContents(editor: DocsEditor, old?: ContentsPlace): Prom
   return true
 }
 
-function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace | undefined): Command {
+function replaceContents(editor: DocsEditor, levels: Levels, instruction: string, old: ContentsPlace | undefined): Command {
   return (state, dispatch) => {
     const { doc, schema } = state
     const headings = headingsOf(doc, levels)
@@ -43,19 +47,19 @@ function replaceContents(editor: DocsEditor, levels: Levels, old: ContentsPlace 
       taken.add(bookmark)
       return { ...heading, bookmark, isNew: !known }
     })
-    const instruction = instructionOf(editor, levels)
-    const widthTwips = Math.round(textWidth(editor.paged.sections.mainBox) * TWIPS_PER_PX)
     const lines = named.map(({ node, at, level, bookmark }) => {
-      const number = editor.blocks.markers(doc, doc.resolve(at).index(0))[0]?.trim() ?? ''
+      const number = node.attrs.list ? (editor.blocks.markers(doc, doc.resolve(at).index(0))[0]?.trim() ?? '') : ''
       const page = editor.paged.pageNumberAt(at + 1)
+      const styleId = styleNamed(editor.shown.styles, `toc ${level}`)?.styleId ?? `TOC${level}`
       return lineNode(schema, {
         kind: 'contents-line',
+        styleId,
         level,
-        number: node.attrs.list ? number : '',
+        number,
         words: liveWords(node).trim(),
         page,
         bookmark,
-        widthTwips,
+        format: lineFormat(editor, styleId, level, number),
         instruction,
       })
     })
@@ -86,18 +90,21 @@ function renumbered(editor: DocsEditor): Command {
 }
 
 function lineNode(schema: Node['type']['schema'], made: ContentsLine): Node {
-  const { level, number, words, page, bookmark } = made
+  const { styleId, level, number, words, page, bookmark, format, instruction } = made
+  const wordsAt = format.tabStops?.find(({ val }) => val === 'left')?.pos
   const block: Partial<PassthroughBlock> = {
     type: 'passthrough',
-    styleId: `TOC${level}`,
+    styleId,
     fieldDisplay: {
       kind: 'tocLine',
       left: words,
       right: page,
       level,
       ...(number && { num: number }),
-      ...contentsStops(level),
+      ...(format.indentLeft && { indentLeft: format.indentLeft }),
+      ...(wordsAt && { wordsAt }),
       anchor: bookmark,
+      instruction,
     },
   }
   return schema.node('kept', { block, made })
@@ -120,10 +127,11 @@ function headingLevels({ shown }: DocsEditor): Levels {
   return levels
 }
 
-/** What its lines name tells by which styles it was made. Nothing when none of them can be found. */
-function levelsOf(doc: Node, { from, to }: ContentsPlace): Levels | undefined {
+/** By what its field says, and by what its lines name. Nothing when neither is known. */
+function levelsOf({ view, shown }: DocsEditor, { from, to }: ContentsPlace, instruction = ''): Levels | undefined {
+  const { doc } = view.state
   const places = bookmarkPlaces(doc)
-  const levels = new Map<string, number>()
+  const levels = new Map(levelsIn(instruction, shown.styles))
   doc.nodesBetween(from, to, node => {
     const line = lineOf(node)
     const styleId = line?.anchor && (places.get(line.anchor)?.paragraph.attrs.styleId as string | null | undefined)
@@ -133,11 +141,19 @@ function levelsOf(doc: Node, { from, to }: ContentsPlace): Levels | undefined {
   return levels.size > 0 ? levels : undefined
 }
 
-/** Headings by their levels, other styles by their names. */
-function instructionOf({ shown }: DocsEditor, levels: Levels): string {
-  const isHeading = ([styleId, level]: [string, number]): boolean => shown.styles.get(styleId)?.headingLevel === level
-  const headings = [...levels].filter(isHeading).map(([, level]) => level)
-  const others = [...levels].filter(entry => !isHeading(entry)).map(([styleId, level]) => `${shown.styles.get(styleId)?.name},${level}`)
-  const byLevel = headings.length > 0 ? ` \\o "1-${Math.max(...headings)}"` : ''
-  return `TOC${byLevel}${others.length > 0 ? ` \\t "${others.join(',')}"` : ''} \\h \\z`
+/** Where a line begins and its words do: as the document's own style has it, if the number has room there. */
+function lineFormat({ look, paged }: DocsEditor, styleId: string, level: number, number: string): ContentsLine['format'] {
+  const { indentLeft, firstLine, tabStops } = look.paragraph({ styleId, list: null, format: {} })
+  const hasOwnStops = tabStops.some(({ val }) => val === 'right')
+  const start = hasOwnStops ? indentLeft + firstLine : (level - 1) * LEVEL_TWIPS
+  const room = textTwips(`${number} `, canvasFont(look.styleText(styleId)))
+  const hasRoom =
+    hasOwnStops && [indentLeft, ...tabStops.filter(({ val }) => val === 'left').map(({ pos }) => pos)].some(at => at >= start + room)
+  // Alike for numbers that are about as wide.
+  const wordsAt = start + Math.max(NUMBER_TWIPS, Math.ceil(room / LEVEL_TWIPS) * LEVEL_TWIPS)
+  const stops: TabStop[] = [
+    ...(number && !hasRoom ? [{ pos: wordsAt, val: 'left' } as const] : []),
+    ...(hasOwnStops ? [] : [{ pos: Math.round(textWidth(paged.sections.mainBox) * TWIPS_PER_PX), val: 'right', leader: 'dot' } as const]),
+  ]
+  return { ...(stops.length > 0 && { tabStops: stops }), ...(!hasOwnStops && start > 0 && { indentLeft: start }) }
 }

@@ -49,7 +49,12 @@ export function contentsAt({ doc, selection }: EditorState): ContentsPlace | und
   return { from, to: doc.resolve(from).posAtIndex(last + 1) }
 }
 
-export function lineOf({ attrs }: Node): { level: number; anchor?: string } | undefined {
+/** That of the first line of the selected one. */
+export function contentsStyle(state: EditorState): string | undefined {
+  return contentsAt(state) && (state.selection as NodeSelection).node.attrs.block.styleId
+}
+
+export function lineOf({ attrs }: Node): { level: number; anchor?: string; instruction?: string } | undefined {
   const display = (attrs.block as PassthroughBlock | null | undefined)?.fieldDisplay
   return display?.kind === 'tocLine' ? display : undefined
 }

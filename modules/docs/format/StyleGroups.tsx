@@ -3,10 +3,11 @@
 import { Plus } from 'lucide-react'
 import type { Node } from 'prosemirror-model'
 import { useDeferredValue, useMemo, useState, type CSSProperties } from 'react'
-import type { ListReference, StyleMerge } from '../../../main/docx'
+import type { ListReference, PassthroughBlock, StyleMerge } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
 import { Button, Field, PanelGroup, PopoverButton, Segments, TextField } from '../../../page/ui'
 import { fontStack, useStore } from '../../shared'
+import { lineOf } from '../contents/select-contents'
 import type { DocsEditor } from '../editing/editor'
 import { withStyleChange } from '../editing/restyling'
 import { makeStyle } from '../editing/new-style'
@@ -185,8 +186,9 @@ function ParagraphCount({ editor, styleId, defaultId }: { editor: DocsEditor; st
 function countOf(doc: Node, styleId: string, defaultId: string | undefined): number {
   let count = 0
   doc.descendants(node => {
-    if (!node.isTextblock) return true
-    const own = (node.attrs as ParagraphAttrs).styleId ?? ''
+    const line = lineOf(node) && (node.attrs.block as PassthroughBlock)
+    if (!node.isTextblock && !line) return true
+    const own = (line ?? (node.attrs as ParagraphAttrs)).styleId ?? ''
     if (own === styleId || (styleId === '' && own === defaultId)) count++
     return false
   })

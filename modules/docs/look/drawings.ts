@@ -216,11 +216,14 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
   const size = field.szHalfPoints ? { sizeHalfPoints: field.szHalfPoints } : {}
   if (field.kind === 'tocLine') {
     const { num, left, indentLeft, wordsAt } = field
-    const format = indentLeft ? { indentLeft } : {}
-    const line = drawnParagraph({ runs: [], styleId, ...format }, look)
+    const place = look.paragraph({ styleId: styleId ?? null, list: null, format: indentLeft ? { indentLeft } : {} })
+    const start = place.indentLeft + place.firstLine
+    // Its parts stand side by side, up to the last tab stop: what a line of text has at its ends is not for them.
+    const line = drawnParagraph({ runs: [], styleId, indentLeft: start, indentFirstLine: 0, indentRight: 0 }, look)
     const number = drawnRun({ text: num ?? '', ...size }, look)
     if (num) number.className = 'toc-number'
-    const column = (wordsAt ?? 0) - look.paragraph({ styleId: styleId ?? null, list: null, format }).indentLeft
+    const stops = [place.indentLeft, ...place.tabStops.filter(({ val }) => val === 'left').map(({ pos }) => pos)]
+    const column = (wordsAt ?? stops.find(at => at > start) ?? start) - start
     if (num && column > 0) number.style.minWidth = points(column)
     line.classList.add('toc-line')
     line.replaceChildren(

@@ -1,20 +1,21 @@
 // Blocks that the page has made and only shows: lines of a table of contents, charts, text boxes. Their records tell how they are saved.
 
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import type { DocRun, PassthroughBlock } from '../../../main/docx'
+import type { DocRun, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { SavedBlock } from '../engine/messages'
 
 export interface ContentsLine {
   kind: 'contents-line'
+  styleId: string
   level: number
   /** Of the clause; empty for headings without one. */
   number: string
   words: string
   page: string
   bookmark: string
-  /** Where the page numbers end. */
-  widthTwips: number
+  /** Where it begins and its tabs lead, if the style does not say so. */
+  format: Pick<ParagraphFormat, 'indentLeft' | 'tabStops'>
   /** Of the whole table: by it other programs bring it up to date. */
   instruction: string
 }
@@ -27,14 +28,6 @@ export const BOX_BORDER = '7F7F7F'
 /** The reader's names for what begins a table of contents, or ends it, in a paragraph of its own. */
 const FIELD_START = /^Auto TOC/
 const FIELD_END = /^Field end marker/
-const LEVEL_TWIPS = 220
-const NUMBER_TWIPS = 480
-
-/** Where a line of contents begins, and where its words do behind a number. */
-export function contentsStops(level: number): { indentLeft: number; wordsAt: number } {
-  const indentLeft = (level - 1) * LEVEL_TWIPS
-  return { indentLeft, wordsAt: indentLeft + NUMBER_TWIPS }
-}
 
 export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlock, { kind: 'kept' }> {
   const made = attrs.made as MadeBlock
@@ -53,11 +46,10 @@ export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlo
 
 /** The field begins in the first line and ends in the last. */
 function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, { kind: 'kept' }> {
-  const { level, number, words, page, bookmark, widthTwips, instruction } = line
+  const { styleId, format, number, words, page, bookmark, instruction } = line
   const next = place.parent.maybeChild(place.index() + 1)
   const isFirst = !isLine(place.nodeBefore) && !FIELD_START.test(labelOf(place.nodeBefore))
   const isLast = !isLine(next) && !FIELD_END.test(labelOf(next))
-  const { indentLeft, wordsAt } = contentsStops(level)
   const link = { href: `#${bookmark}`, isInside: true } as const
   const runs: DocRun[] = [
     ...(isFirst ? [{ text: '', rangeMarkXml: fieldStart(instruction) }] : []),
@@ -65,9 +57,7 @@ function savedLine(line: ContentsLine, place: ResolvedPos): Exclude<SavedBlock, 
     { text: page, link, instrField: `PAGEREF ${bookmark} \\h` },
     ...(isLast ? [{ text: '', rangeMarkXml: mark('end') }] : []),
   ]
-  const numberStop = { pos: wordsAt, val: 'left' } as const
-  const tabStops = [...(number ? [numberStop] : []), { pos: widthTwips, val: 'right', leader: 'dot' } as const]
-  return { kind: 'paragraph', edit: { styleId: `TOC${level}`, format: { tabStops, ...(indentLeft && { indentLeft }) } }, runs }
+  return { kind: 'paragraph', edit: { styleId, format }, runs }
 }
 
 function isLine(node: Node | null | undefined): boolean {

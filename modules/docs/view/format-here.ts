@@ -3,6 +3,7 @@
 import { redoDepth, undoDepth } from 'prosemirror-history'
 import { mergeCells, splitCell } from 'prosemirror-tables'
 import { derived, type Observed } from '../../shared'
+import { contentsStyle } from '../contents/select-contents'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { PROTECTED } from '../editing/permissions'
@@ -38,7 +39,7 @@ function readFormat(editor: DocsEditor) {
     canRedo: redoDepth(state) > 0,
     isRecording,
     zoom,
-    styleId: shownStyle(editor, paragraph?.attrs.styleId),
+    styleId: shownStyle(editor, paragraph ? paragraph.attrs.styleId : contentsStyle(state)),
     font: text.fontAscii ?? text.font ?? '',
     size: (text.sizeHalfPoints ?? 20) / 2,
     bold: text.bold === true,

@@ -63,6 +63,7 @@ export function fieldDisplayOf(paragraphXml: string, styles: StyleMap | undefine
       ...tocStopsOf(pPr),
       level,
       anchor: startTags(paragraphXml, 'w:hyperlink').flatMap(tag => readAttr(tag, 'w:anchor') ?? [])[0],
+      instruction: tocInstructionOf(paragraphXml),
       szHalfPoints: positive(Math.max(0, ...texts.map(text => text.szHalfPoints ?? 0))),
       ...lineSpacingOf(pPr),
     })
@@ -101,6 +102,12 @@ function tocPartsOf(paragraphXml: string): { num?: string; left: string; right: 
   const isNumber = shown.length > 1 && shown[0]!.length <= MAX_NUMBER_CHARS && /^\S+$/.test(shown[0]!)
   const num = isNumber ? shown.shift() : undefined
   return { num, left: shown.filter(part => part !== '').join(' '), right }
+}
+
+function tocInstructionOf(paragraphXml: string): string | undefined {
+  const [start] = paragraphXml.split('w:fldCharType="separate"', 1)
+  const instruction = decodeXmlEntities(elementContents(start!, 'w:instrText').join('')).trim()
+  return /^TOC\b/.test(instruction) ? instruction : undefined
 }
 
 function tocStopsOf(pPr: string): { indentLeft?: number; wordsAt?: number } {
