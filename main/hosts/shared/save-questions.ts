@@ -12,6 +12,9 @@ const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
   EACCES: 'errNoAccess',
   EPERM: 'errNoAccess',
   EROFS: 'errNoAccess',
+  ENAMETOOLONG: 'errBadName',
+  // Sticks and shares know fewer letters than the user's own disk.
+  EINVAL: 'errBadName',
 }
 
 /** Before a page with unsaved changes goes. */

@@ -189,8 +189,10 @@ test('a save that fails is told in words, loses nothing and leaves nothing behin
   const error = 'The folder no longer exists. Save the document in another one'
   expect(await tab.ask('save', path, unsaved, false)).toEqual({ ok: false, error })
   expect(await tab.ask('writeRecovery', path, unsaved)).toEqual({ ok: true })
-  desk.runtime.answers.save.push(path, desk.path('a.docx'))
+  desk.runtime.answers.save.push(path, desk.path(`${'x'.repeat(270)}.docx`), desk.path('a.docx'))
   expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toEqual({ ok: false, error })
+  const tooLong = 'A file cannot have this name here. Choose another one'
+  expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toEqual({ ok: false, error: tooLong })
   expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toMatchObject(SAVED)
 })
 
