@@ -54,11 +54,15 @@ test('a text is written where it stands, its box is moved, and slides come and g
   expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
   await program.press('Escape')
 
+  // What is selected keeps to a straight way while Shift is held.
+  await keyboard.down('Shift')
   await mouse.move(x, y + height / 2)
   await mouse.down()
-  await mouse.move(x + 60, y + height / 2, { steps: 4 })
+  await mouse.move(x + 60, y + height / 2 + 20, { steps: 4 })
   await mouse.up()
+  await keyboard.up('Shift')
   await expect.poll(async () => (await words.boundingBox())!.x).toBeGreaterThan(x + 100)
+  expect((await words.boundingBox())!.y).toBe(y)
 
   await program.press('Control+m')
   await page.getByText('Slide 2 of 2').waitFor()

@@ -36,7 +36,7 @@ export interface ScriptEdit {
   style?: { align?: string; fontSize?: number; [font: string]: unknown }
   fill?: unknown
   /** Without one the outline goes. */
-  stroke?: { color: string; widthPt: number; dash?: string } | null
+  stroke?: { color: string; widthPt: number; dash?: string; headEnd?: string; tailEnd?: string } | null
 }
 
 /** Groups are placed before their children. */

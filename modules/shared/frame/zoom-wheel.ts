@@ -4,7 +4,8 @@ const SLOWNESS_PX = 500
 
 export interface ZoomWheelOptions {
   zoom: () => number
-  zoomTo: (zoom: number) => void
+  /** `event` tells where the pointer is. */
+  zoomTo: (zoom: number, event: WheelEvent) => void
   range: readonly [least: number, most: number]
 }
 
@@ -13,7 +14,7 @@ export function hearZoomWheel(element: HTMLElement, { zoom, zoomTo, range: [leas
   const onWheel = (event: WheelEvent): void => {
     if (!event.ctrlKey && !event.metaKey) return
     event.preventDefault()
-    zoomTo(Math.min(most, Math.max(least, zoom() * Math.exp(-event.deltaY / SLOWNESS_PX))))
+    zoomTo(Math.min(most, Math.max(least, zoom() * Math.exp(-event.deltaY / SLOWNESS_PX))), event)
   }
   element.addEventListener('wheel', onWheel, { passive: false })
   return () => element.removeEventListener('wheel', onWheel)

@@ -24,6 +24,7 @@ import { pressCanvas, selectForMenu } from './press'
 import { Recordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
 import { CanvasWords } from './SlideWords'
+import { useSteadyZoom } from './steady-zoom'
 import { TextOverlay } from './TextOverlay'
 import './slide-canvas.css'
 
@@ -69,10 +70,14 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const scale = zoom ?? fitting
   useEffect(() => canvas.change({ shownZoom: scale }), [canvas, scale])
 
+  const { about, onScroll } = useSteadyZoom(editor, scroller, sheet, { scale, room })
   useEffect(() => {
-    const zoomTo = (next: number): void => canvas.change({ zoom: next })
+    const zoomTo = (next: number, { clientX: x, clientY: y }: WheelEvent): void => {
+      about({ x, y })
+      canvas.change({ zoom: next })
+    }
     return hearZoomWheel(scroller.current!, { zoom: () => canvas.snapshot.shownZoom, zoomTo, range: ZOOM_BOUNDS })
-  }, [canvas])
+  }, [canvas, about])
 
   const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
     const input = event.nativeEvent as InputEvent
@@ -89,6 +94,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
       ref={scroller}
       className="slide-canvas"
       data-tool={tool ? '' : undefined}
+      onScroll={onScroll}
       onPointerDown={event => {
         event.preventDefault()
         field.current!.focus({ preventScroll: true })

@@ -46,10 +46,10 @@ export function pressCanvas(desk: SlidesDesk, sheet: HTMLElement, press: Pointer
   const name = isInGroup ? nameOf(child.node) : nameOf(node)
   const wasSelected = selected.includes(name)
   desk.text.close()
-  if (press.shiftKey) editor.select(wasSelected ? selected.filter(other => other !== name) : [...selected, name])
-  else if (!wasSelected) editor.select([name])
+  if (!wasSelected) editor.select(press.shiftKey ? [...selected, name] : [name])
   const click = (): void => {
-    if (press.shiftKey) return
+    // Held during a drag, the key keeps what is selected on a straight way.
+    if (press.shiftKey) return wasSelected ? editor.select(selected.filter(other => other !== name)) : undefined
     // A second click reaches into a group.
     const found = child && (wasSelected || isInGroup) ? child : { node }
     if (found === child && !isInGroup) return editor.select([nameOf(child!.node)])

@@ -3,7 +3,7 @@
 import { RotateCw } from 'lucide-react'
 import type { RenderFill } from '../../../main/slides/render/paints/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
+import { Button, Checkbox, Field, NumberField, Option, PanelRow, Segments } from '../../../page/ui'
 import type { DeckEditor } from '../deck/deck-editor'
 import type { FillChoice, GradientChoice } from '../deck/fills'
 import { newColours } from '../deck/new-colours'
@@ -20,10 +20,12 @@ interface FillFieldsProps {
   fill: RenderFill | undefined
   /** How it is called to have no fill of one's own. */
   none: string
+  /** What lies behind may shine through. */
+  hasOpacity?: boolean
   onPick: (choice: FillChoice) => void
 }
 
-export function FillFields({ desk: { api, editor }, label, fill, none, onPick }: FillFieldsProps) {
+export function FillFields({ desk: { api, editor }, label, fill, none, hasOpacity, onPick }: FillFieldsProps) {
   const t = useStrings(SLIDES_STRINGS)
   const colour = colourOf(fill) ?? newColours(editor).fill
   const kinds = [
@@ -51,6 +53,18 @@ export function FillFields({ desk: { api, editor }, label, fill, none, onPick }:
       <Segments label={label} options={kinds} value={kinds.find(({ value }) => value === fill?.kind)?.value} onPick={pickKind} />
       {fill?.kind === 'solid' && (
         <SlideColour editor={editor} label={t('colour')} current={fill.color} onPick={color => onPick({ kind: 'solid', color })} />
+      )}
+      {fill?.kind === 'solid' && hasOpacity && (
+        <Field label={t('opacity')}>
+          <NumberField
+            value={opacityOf(fill.color)}
+            unit="%"
+            least={0}
+            most={100}
+            step={10}
+            onApply={percent => onPick({ kind: 'solid', color: withOpacity(fill.color, percent) })}
+          />
+        </Field>
       )}
       {fill?.kind === 'gradient' && <GradientFields editor={editor} fill={fill} onPick={onPick} />}
       {fill?.kind === 'image' && <Button onClick={() => void pickPicture()}>{t('anotherPicture')}</Button>}
@@ -93,6 +107,16 @@ function GradientFields({ editor, fill, onPick }: GradientFieldsProps) {
       </PanelRow>
     </>
   )
+}
+
+/** In percent. */
+function opacityOf(colour: string): number {
+  return colour.length > 7 ? Math.round((Number.parseInt(colour.slice(7), 16) / 255) * 100) : 100
+}
+
+function withOpacity(colour: string, percent: number): string {
+  const alpha = Math.round((percent / 100) * 255)
+  return colour.slice(0, 7) + alpha.toString(16).padStart(2, '0')
 }
 
 /** What another kind of fill begins with. */

@@ -99,6 +99,7 @@ function FillGroup({ desk, selection }: GroupProps) {
         label={t('fill')}
         none={t('none')}
         fill={isSame ? fills[0] : undefined}
+        hasOpacity
         onPick={choice => void fillSelected(desk.editor, choice)}
       />
     </PanelGroup>

@@ -5,7 +5,7 @@ import { Dropdown, Field, FieldGroup, IconButton, NumberField, PanelGroup, Panel
 import type { FoundNode } from '../deck/nodes'
 import { changingOps, type Change } from '../deck/scripts'
 import { changeSelected, restyleSelected } from '../deck/selected'
-import { SLIDES_STRINGS } from '../strings'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { common } from './common'
 import { isDrawn } from './EffectsGroup'
@@ -26,10 +26,21 @@ const DASHES: readonly [string, string][] = [
   ['lgDashDotDot', '16 6 2 6 2 6'],
 ]
 
+const ARROW = 'triangle'
+/** What lines begin and end with, and how that is drawn. */
+const ENDS: readonly [name: string, SlidesKey, path: string, Pick<LineChange, 'headEnd' | 'tailEnd'>][] = [
+  ['', 'none', 'M2 8H118', { headEnd: 'none', tailEnd: 'none' }],
+  ['tail', 'arrow', 'M2 8H118M112 3L118 8L112 13', { headEnd: 'none', tailEnd: ARROW }],
+  ['head', 'arrowAtStart', 'M2 8H118M8 3L2 8L8 13', { headEnd: ARROW, tailEnd: 'none' }],
+  ['headtail', 'arrowBoth', 'M2 8H118M112 3L118 8L112 13M8 3L2 8L8 13', { headEnd: ARROW, tailEnd: ARROW }],
+]
+
 interface LineChange {
   color?: string
   widthPt?: number
   dash?: string
+  headEnd?: string
+  tailEnd?: string
 }
 
 export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk; selection: readonly FoundNode[] }) {
@@ -38,6 +49,8 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
   const colour = common(strokes.map(stroke => stroke?.color.slice(0, 7).toUpperCase() ?? null))
   const widthPt = common(strokes.map(stroke => stroke?.widthPt))
   const dash = common(strokes.map(stroke => stroke?.dashPreset ?? 'solid'))
+  const lines = selection.flatMap(({ node }) => ('line' in node && node.line ? [node.line] : []))
+  const ends = common(lines.map(({ headEnd, tailEnd }) => `${headEnd ? 'head' : ''}${tailEnd ? 'tail' : ''}`))
   /** What the change leaves out stays as each element has it. */
   const set = (change: LineChange): void =>
     void changeSelected(editor, (found, shown) =>
@@ -83,11 +96,29 @@ export function OutlineGroup({ desk: { editor }, selection }: { desk: SlidesDesk
           onPick={picked => set({ dash: picked })}
         />
       </Field>
+      {lines.length > 0 && lines.length === selection.length && (
+        <Field label={t('arrow')}>
+          <Dropdown
+            ariaLabel={t('arrow')}
+            value={ends ?? '?'}
+            options={ENDS.map(([value, key, path]) => ({
+              value,
+              label: t(key),
+              render: (
+                <svg className="format-dash" fill="none" aria-hidden>
+                  <path d={path} />
+                </svg>
+              ),
+            }))}
+            onPick={picked => set(ENDS.find(([value]) => value === picked)![3])}
+          />
+        </Field>
+      )}
     </PanelGroup>
   )
 }
 
-function changedLine(line: RenderStroke | undefined, { color, widthPt, dash }: LineChange): Change['stroke'] {
+function changedLine(line: RenderStroke | undefined, { color, widthPt, ...rest }: LineChange): Change['stroke'] {
   const { color: oldColor, widthPt: oldWidthPt } = line ?? NEW_LINE
-  return { color: color ?? oldColor, widthPt: widthPt ?? oldWidthPt, ...(dash !== undefined && { dash }) }
+  return { color: color ?? oldColor, widthPt: widthPt ?? oldWidthPt, ...rest }
 }

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'خطوط وموصلات',
   straightLine: 'خط مستقيم',
   arrowBoth: 'سهم مزدوج',
+  arrowAtStart: 'سهم في البداية',
   elbow: 'موصل بزاوية',
   curve: 'موصل منحنٍ',
   doughnut: 'حلقة',

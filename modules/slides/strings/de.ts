@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Linien und Verbinder',
   straightLine: 'Gerade Linie',
   arrowBoth: 'Doppelpfeil',
+  arrowAtStart: 'Pfeil am Anfang',
   elbow: 'Gewinkelter Verbinder',
   curve: 'Gekrümmter Verbinder',
   doughnut: 'Ring',

@@ -27,6 +27,7 @@ export const WORDS = {
   linesAndConnectors: 'Lines and connectors',
   straightLine: 'Straight line',
   arrowBoth: 'Arrow at both ends',
+  arrowAtStart: 'Arrow at the start',
   elbow: 'Elbow connector',
   curve: 'Curved connector',
   doughnut: 'Doughnut',

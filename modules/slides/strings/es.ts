@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Líneas y conectores',
   straightLine: 'Línea recta',
   arrowBoth: 'Flecha doble',
+  arrowAtStart: 'Flecha al principio',
   elbow: 'Conector angular',
   curve: 'Conector curvo',
   doughnut: 'Anillo',

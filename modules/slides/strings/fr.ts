@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Traits et connecteurs',
   straightLine: 'Trait droit',
   arrowBoth: 'Double flèche',
+  arrowAtStart: 'Flèche au début',
   elbow: 'Connecteur en angle',
   curve: 'Connecteur en arc',
   doughnut: 'Anneau',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'קווים ומחברים',
   straightLine: 'קו ישר',
   arrowBoth: 'חץ דו־כיווני',
+  arrowAtStart: 'חץ בהתחלה',
   elbow: 'מחבר מרפק',
   curve: 'מחבר מעוקל',
   doughnut: 'טבעת',

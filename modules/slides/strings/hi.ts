@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'रेखाएँ और कनेक्टर',
   straightLine: 'सीधी रेखा',
   arrowBoth: 'दोनों ओर तीर',
+  arrowAtStart: 'शुरुआत में तीर',
   elbow: 'कोहनी कनेक्टर',
   curve: 'घुमावदार कनेक्टर',
   doughnut: 'छल्ला',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Garis dan konektor',
   straightLine: 'Garis lurus',
   arrowBoth: 'Panah dua arah',
+  arrowAtStart: 'Panah di awal',
   elbow: 'Konektor siku',
   curve: 'Konektor lengkung',
   doughnut: 'Cincin',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Linee e connettori',
   straightLine: 'Linea retta',
   arrowBoth: 'Freccia doppia',
+  arrowAtStart: 'Freccia all’inizio',
   elbow: 'Connettore a gomito',
   curve: 'Connettore curvo',
   doughnut: 'Anello',

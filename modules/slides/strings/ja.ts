@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: '線とコネクタ',
   straightLine: '直線',
   arrowBoth: '両方向矢印',
+  arrowAtStart: '始点に矢印',
   elbow: 'カギ線コネクタ',
   curve: '曲線コネクタ',
   doughnut: 'ドーナツ',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: '선과 연결선',
   straightLine: '직선',
   arrowBoth: '양방향 화살표',
+  arrowAtStart: '시작점 화살표',
   elbow: '꺾인 연결선',
   curve: '구부러진 연결선',
   doughnut: '도넛',

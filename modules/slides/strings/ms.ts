@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Garisan dan penyambung',
   straightLine: 'Garisan lurus',
   arrowBoth: 'Anak panah dua hala',
+  arrowAtStart: 'Anak panah di permulaan',
   elbow: 'Penyambung siku',
   curve: 'Penyambung lengkung',
   doughnut: 'Gelang',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Lijnen en verbindingen',
   straightLine: 'Rechte lijn',
   arrowBoth: 'Dubbele pijl',
+  arrowAtStart: 'Pijl aan het begin',
   elbow: 'Gehoekte verbinding',
   curve: 'Gebogen verbinding',
   doughnut: 'Ring',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Linie i łączniki',
   straightLine: 'Linia prosta',
   arrowBoth: 'Strzałka dwustronna',
+  arrowAtStart: 'Strzałka na początku',
   elbow: 'Łącznik łamany',
   curve: 'Łącznik zakrzywiony',
   doughnut: 'Pierścień',

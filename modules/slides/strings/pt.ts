@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Linhas e conectores',
   straightLine: 'Linha reta',
   arrowBoth: 'Seta nas duas pontas',
+  arrowAtStart: 'Seta no início',
   elbow: 'Conector em ângulo',
   curve: 'Conector curvo',
   doughnut: 'Anel',

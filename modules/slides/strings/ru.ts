@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'Линии и соединители',
   straightLine: 'Прямая линия',
   arrowBoth: 'Двусторонняя стрелка',
+  arrowAtStart: 'Стрелка в начале',
   elbow: 'Ломаный соединитель',
   curve: 'Изогнутый соединитель',
   doughnut: 'Кольцо',

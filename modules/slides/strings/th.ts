@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: 'เส้นและตัวเชื่อมต่อ',
   straightLine: 'เส้นตรง',
   arrowBoth: 'ลูกศรสองทาง',
+  arrowAtStart: 'ลูกศรที่จุดเริ่ม',
   elbow: 'ตัวเชื่อมต่อหักมุม',
   curve: 'ตัวเชื่อมต่อโค้ง',
   doughnut: 'วงแหวน',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: '線條與接點',
   straightLine: '直線',
   arrowBoth: '雙向箭頭',
+  arrowAtStart: '起點箭頭',
   elbow: '肘形接點',
   curve: '弧形接點',
   doughnut: '環圈圖',

@@ -27,6 +27,7 @@ export const WORDS: SlidesStrings = {
   linesAndConnectors: '线条和连接符',
   straightLine: '直线',
   arrowBoth: '双向箭头',
+  arrowAtStart: '起点箭头',
   elbow: '肘形连接符',
   curve: '曲线连接符',
   doughnut: '圆环图',

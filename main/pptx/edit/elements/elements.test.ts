@@ -55,6 +55,12 @@ test('the look of an element changes in what an op names, and in nothing else', 
       `${place}${rect}<a:ln w="12700" cap="rnd"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill><a:prstDash val="dash"/></a:ln>`,
     ],
     [
+      `${place}${rect}<a:ln><a:headEnd type="oval"/></a:ln>`,
+      'setStroke',
+      { stroke: { color: '#FF0000', widthEmu: 12_700, headEnd: 'none', tailEnd: 'triangle' } },
+      `${place}${rect}<a:ln w="12700"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill><a:tailEnd type="triangle" w="med" len="med"/></a:ln>`,
+    ],
+    [
       place + rect,
       'setStroke',
       { stroke: { color: '#FF0000', widthEmu: 1, dash: '"/>' } },

@@ -25,6 +25,7 @@ import { ensure, insist, needs } from './refusals'
 export const MAX_LINE = 20_116_800
 const FULL_TURN = 360 * 60_000
 const DASHES = 'solid dot dash lgDash dashDot lgDashDot lgDashDotDot sysDash sysDot sysDashDot sysDashDotDot'.split(' ')
+const LINE_ENDS = ['none', 'triangle', 'stealth', 'diamond', 'oval', 'arrow']
 
 const EFFECT_FIELDS: Record<'shadow' | 'glow' | 'reflection', Record<string, FieldCheck>> = {
   shadow: {
@@ -73,6 +74,8 @@ export function readStroke(op: EditOp): StrokePatch | null {
     cap: oneOf('flat', 'rnd', 'sq'),
     join: oneOf('round', 'bevel', 'miter'),
     compound: oneOf('sng', 'dbl', 'thickThin', 'thinThick', 'tri'),
+    headEnd: oneOf(...LINE_ENDS),
+    tailEnd: oneOf(...LINE_ENDS),
   })
   if (stroke.gradient == null) return { ...line, ...look }
   const { stops, angle } = isFields(stroke.gradient) ? stroke.gradient : {}

@@ -16,7 +16,12 @@ export interface StrokePatch {
   /** "sng" is a single line. */
   compound?: 'sng' | 'dbl' | 'thickThin' | 'thinThick' | 'tri'
   gradient?: { stops: readonly GradientStop[]; angle: number }
+  /** What a line begins and ends with. */
+  headEnd?: LineEndType
+  tailEnd?: LineEndType
 }
+
+type LineEndType = 'none' | 'triangle' | 'stealth' | 'diamond' | 'oval' | 'arrow'
 
 const LINE_ORDER = [...FILL_TAGS, 'a:prstDash', 'a:custDash', 'a:round', 'a:bevel', 'a:miter', 'a:headEnd', 'a:tailEnd', 'a:extLst']
 
@@ -53,9 +58,13 @@ function lineFillXml(patch: StrokePatch | null): string {
   return patch.gradient ? buildFillXml(patch.gradient) : solidFill(patch.color)
 }
 
-function styledLine(line: string, { widthEmu, cap, compound, dash, join }: StrokePatch): string {
+function styledLine(line: string, { widthEmu, cap, compound, dash, join, headEnd, tailEnd }: StrokePatch): string {
   let xml = setAttrs(line, { w: Math.round(widthEmu), cap, cmpd: compound === 'sng' ? null : compound })
   if (dash === 'solid') xml = editChild(xml, LINE_ORDER, 'a:prstDash', () => undefined)
   else if (dash) xml = editChild(xml, LINE_ORDER, ['a:prstDash', 'a:custDash'], () => element('a:prstDash', { val: dash }))
-  return join ? editChild(xml, LINE_ORDER, ['a:round', 'a:bevel', 'a:miter'], () => JOIN_XML[join]) : xml
+  if (join) xml = editChild(xml, LINE_ORDER, ['a:round', 'a:bevel', 'a:miter'], () => JOIN_XML[join])
+  for (const [name, type] of Object.entries({ 'a:headEnd': headEnd, 'a:tailEnd': tailEnd })) {
+    if (type) xml = editChild(xml, LINE_ORDER, name, () => (type === 'none' ? undefined : element(name, { type, w: 'med', len: 'med' })))
+  }
+  return xml
 }

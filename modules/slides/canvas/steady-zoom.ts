@@ -1,0 +1,54 @@
+// While the zoom changes, what somebody looks at stays in sight: what lies under the pointer, else what is selected, else the middle.
+
+import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
+import { around } from '../deck/arranging'
+import type { DeckEditor } from '../deck/deck-editor'
+import { boxOnSlide } from '../deck/nodes'
+import { outerRect, type Point } from '../deck/places'
+
+interface SteadyZoom {
+  /** The next zoom is about this point of the screen. */
+  about: (point: Point) => void
+  onScroll: () => void
+}
+
+/** `room` changes with the size of the view. */
+export function useSteadyZoom(
+  editor: DeckEditor,
+  scroller: RefObject<HTMLElement | null>,
+  sheet: RefObject<HTMLElement | null>,
+  { scale, room }: { scale: number; room: object },
+): SteadyZoom {
+  const seen = useRef<{ scale: number; sheet: DOMRect }>(undefined)
+  const pointer = useRef<Point>(undefined)
+  const look = useCallback(() => {
+    if (seen.current) seen.current.sheet = sheet.current!.getBoundingClientRect()
+  }, [sheet])
+
+  useLayoutEffect(() => {
+    const now = sheet.current!.getBoundingClientRect()
+    const old = seen.current
+    if (old && old.scale !== scale) {
+      const view = scroller.current!.getBoundingClientRect()
+      const middle = { x: view.x + view.width / 2, y: view.y + view.height / 2 }
+      const isInView = ({ x, y }: Point): boolean => x > view.left && x < view.right && y > view.top && y < view.bottom
+      const selected = pointer.current ? undefined : middleOfSelected(editor, old.sheet)
+      const from = pointer.current ?? (selected && isInView(selected) ? selected : middle)
+      const to = pointer.current ?? middle
+      const by = now.width / old.sheet.width
+      scroller.current!.scrollBy(now.x + (from.x - old.sheet.x) * by - to.x, now.y + (from.y - old.sheet.y) * by - to.y)
+    }
+    pointer.current = undefined
+    seen.current = { scale, sheet: sheet.current!.getBoundingClientRect() }
+  }, [editor, scroller, sheet, scale, room])
+
+  return { about: useCallback(point => void (pointer.current = point), []), onScroll: look }
+}
+
+/** On the screen, where the sheet is. */
+function middleOfSelected({ shown, selection }: DeckEditor, sheet: DOMRect): Point | undefined {
+  if (!shown || selection.length === 0) return undefined
+  const { x, y, w, h } = around(selection.map(found => outerRect(found.node.box, boxOnSlide(found))))
+  const scale = sheet.width / shown.slide.widthPx
+  return { x: sheet.x + (x + w / 2) * scale, y: sheet.y + (y + h / 2) * scale }
+}
