@@ -1,5 +1,5 @@
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFHexString, PDFName, decodePDFRawStream, type PDFDict, type PDFRawStream } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
@@ -174,6 +174,30 @@ test('forms are filled, also with letters that their font lacks', async () => {
     const fonts = (filled.acroForm.dict.lookup(PDFName.of('DR')) as PDFDict).lookup(PDFName.of('Font')) as PDFDict
     expect(fonts.keys().map(String)).toEqual(expect.arrayContaining(['/Helvetica', '/ZaDb']))
   }
+})
+
+test('a form keeps its own words and plain numbers, and shows those for people', async () => {
+  const field = (more: string, at: number): string => `<</Type/Annot/Subtype/Widget/T(${at})/F 4/Rect[60 100 200 140]${more}>>`
+  const countries = '/Opt[[(pt)(Portugal)][(es)(Spain)][(fr)(France)]]'
+  const objects = [`/FT/Ch/Ff 131072${countries}`, `/FT/Ch/Ff 2097152${countries}`, '/FT/Tx'].map(field)
+  const fields = '[6 0 R 7 0 R 8 0 R]'
+  const form = pdfBytes([{ content: '', entries: `/Annots${fields}` }], { objects, catalog: `/AcroForm<</Fields${fields}>>` })
+  const { bytes } = await apply(form, {
+    formValues: [
+      { kind: 'choice', name: '0', value: 'Spain' },
+      { kind: 'choice', name: '1', values: ['Portugal', 'France'] },
+      { kind: 'text', name: '2', value: '1250.5', shown: '1.250,50 €' },
+    ],
+  })
+  const filled = (await PDFDocument.load(bytes)).getForm().getFields()
+  expect(filled.map(({ acroField }) => acroField.dict.get(PDFName.of('V'))!.toString())).toEqual([
+    '(es)',
+    '[ (pt) (fr) ]',
+    PDFHexString.fromText('1250.5').toString(),
+  ])
+  const [, , number] = (await annotationsOf(bytes))[0]!
+  const drawn = (number!.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as PDFRawStream
+  expect(new TextDecoder().decode(decodePDFRawStream(drawn).decode())).toContain(Buffer.from('1.250,50 ').toString('hex').toUpperCase())
 })
 
 test('what was written over in a form is in the file no more, and letters without a font leave other fields as filled', async () => {

@@ -7,7 +7,7 @@ import { arrangePages, placeOf } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
 import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
 import { movedFills, writeStaticFormFills } from './form-fills'
-import { drawFilled, fillForm, listFormFonts } from './form-values'
+import { drawFilled, fillForm, keepValues, listFormFonts } from './form-values'
 import { setMetadata } from './metadata'
 import { labelOpenTypeFonts } from './open-type-fonts'
 import type { PdfVerifyFailure } from './page-content'
@@ -41,6 +41,7 @@ export async function applySaveRequest(
     fillForm(doc, formValues)
     await listFormFonts(doc)
     drawFilled(doc)
+    keepValues(doc, formValues)
   }
   const pages = doc.getPages()
   await addMarks(doc, pages, request, origin)

@@ -123,7 +123,11 @@ export type PdfImageLayer = 'aboveText' | 'belowText'
 
 /** `name` is the field's full name. */
 export type PdfFormValue =
-  | { kind: 'text' | 'radio' | 'choice'; name: string; value?: string }
+  /** `shown`: as the form writes the number that is its value. */
+  | { kind: 'text'; name: string; value?: string; shown?: string }
+  | { kind: 'radio'; name: string; value?: string }
+  /** By what the list shows; `values` of one that takes several. */
+  | { kind: 'choice'; name: string; value?: string; values?: readonly string[] }
   /** Boxes with one name exclude each other: `value` is the state of the one that is ticked, and the first when not given. */
   | { kind: 'checkbox'; name: string; checked: boolean; value?: string }
 

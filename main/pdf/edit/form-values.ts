@@ -1,7 +1,20 @@
-import { PDFBool, type PDFCheckBox, PDFDict, PDFDropdown, PDFName, PDFOptionList, StandardFonts, type PDFDocument } from '@pdfme/pdf-lib'
+import {
+  PDFBool,
+  PDFDict,
+  PDFDropdown,
+  PDFHexString,
+  PDFName,
+  PDFOptionList,
+  StandardFonts,
+  type PDFCheckBox,
+  type PDFDocument,
+  type PDFField,
+} from '@pdfme/pdf-lib'
 import type { PdfFormValue } from './channels'
 
-/** Fails for a field that the form does not have, or that is of another kind. */
+const VALUE = PDFName.of('V')
+
+/** As they are shown. Fails for a field that the form does not have, or that is of another kind. */
 export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): void {
   const form = doc.getForm()
   for (const entry of values) {
@@ -17,7 +30,7 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
     if (kind === 'text') {
       const field = form.getTextField(name)
       // The library refuses longer ones, and the save with them.
-      field.setText(value.slice(0, field.getMaxLength()))
+      field.setText((entry.shown ?? value).slice(0, field.getMaxLength()))
       continue
     }
     if (kind === 'radio') {
@@ -35,12 +48,31 @@ export function fillForm(doc: PDFDocument, values: readonly PdfFormValue[]): voi
       continue
     }
     const field = form.getField(name)
-    const isChoice = field instanceof PDFDropdown || field instanceof PDFOptionList
-    if (kind === 'choice' && !isChoice) continue
-    const choice = field as PDFDropdown
-    if (value) choice.select(value)
-    else choice.clear()
+    if (!isChoice(field)) continue
+    const chosen = entry.values ?? (value ? [value] : [])
+    if (chosen.length > 0) field.select([...chosen])
+    else field.clear()
   }
+}
+
+/** What the form keeps may be other words than those that it shows. They are drawn by then. */
+export function keepValues(doc: PDFDocument, values: readonly PdfFormValue[]): void {
+  const form = doc.getForm()
+  for (const entry of values) {
+    const field = form.getField(entry.name)
+    if (entry.kind === 'text' && entry.shown !== undefined) field.acroField.dict.set(VALUE, PDFHexString.fromText(entry.value ?? ''))
+    if (entry.kind !== 'choice' || !isChoice(field)) continue
+    const options = field.acroField.getOptions()
+    const kept = field.getSelected().map(shown => {
+      const option = options.find(({ display, value }) => (display ?? value).decodeText() === shown)
+      return option?.value ?? PDFHexString.fromText(shown)
+    })
+    if (kept.length > 0) field.acroField.dict.set(VALUE, kept.length === 1 ? kept[0]! : doc.context.obj(kept))
+  }
+}
+
+function isChoice(field: PDFField): field is PDFDropdown | PDFOptionList {
+  return field instanceof PDFDropdown || field instanceof PDFOptionList
 }
 
 function stateOf({ acroField }: PDFCheckBox, value: string | undefined): PDFName | undefined {
@@ -54,10 +86,10 @@ function stateOf({ acroField }: PDFCheckBox, value: string | undefined): PDFName
 function tickOnly({ acroField }: PDFCheckBox, state: PDFName): void {
   for (const widget of acroField.getWidgets()) {
     // Some have a value of their own, which readers would believe.
-    widget.dict.delete(PDFName.of('V'))
+    widget.dict.delete(VALUE)
     widget.setAppearanceState(widget.getOnValue() === state ? state : PDFName.of('Off'))
   }
-  acroField.dict.set(PDFName.of('V'), state)
+  acroField.dict.set(VALUE, state)
 }
 
 /** The fonts that filled fields name: readers that draw the fields of a form anew look for them in its own list. */

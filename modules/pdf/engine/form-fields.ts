@@ -1,5 +1,6 @@
 import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type { FormField, Matrix } from './messages'
+import { readNumberLook, readTotal } from './form-scripts'
 import { mapBox } from './places'
 import { readEntry, rectOf } from './saved-notes'
 
@@ -14,7 +15,12 @@ const KINDS: Readonly<Record<number, FormField['kind']>> = {
 }
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
+const SEVERAL_CHOICES = 1 << 21
 const LIST_BOX = 5
+/** Scripts of a field, by PDFium's numbers: when it is shown, and when another one has changed. */
+const SHOWN = 13
+const CALCULATED = 15
+const ALIGNMENTS = ['start', 'center', 'end'] as const
 const HIDDEN = 2
 /** As `main/pdf/edit` writes it. */
 const SIGNS = 'DovetrailFormField'
@@ -45,6 +51,12 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
   const labels = Array.from({ length: choices }, (_, index) =>
     readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetOptionLabel(form, annotation, index, buffer, size)),
   )
+  const chosen = labels.filter((_, index) => pdfium.FPDFAnnot_IsOptionSelected(form, annotation, index))
+  const script = (event: number): string =>
+    kind === 'text'
+      ? readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormAdditionalActionJavaScript(form, annotation, event, buffer, size))
+      : ''
+  const [total, look] = [readTotal(script(CALCULATED)), readNumberLook(script(SHOWN))]
   const name = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size))
   const words = readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldAlternateName(form, annotation, buffer, size))
   return {
@@ -52,7 +64,8 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     label: words || name,
     kind,
     box: mapBox(toView, rectOf(pdfium, annotation)),
-    value: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
+    // Of a choice the form may keep another word than it shows.
+    value: chosen[0] ?? readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
     isChecked:
       kind === 'signature'
         ? withText(pdfium, 'V', key => Boolean(pdfium.FPDFAnnot_HasKey(annotation, key)))
@@ -61,6 +74,10 @@ function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormF
     isReadOnly: (flags & READ_ONLY) !== 0,
     hasLines: kind === 'text' ? (flags & SEVERAL_LINES) !== 0 : pdfium.FPDFAnnot_GetFormFieldType(form, annotation) === LIST_BOX,
     ...(maxLength !== undefined && { maxLength }),
+    ...((flags & SEVERAL_CHOICES) !== 0 && kind === 'choice' && { chosen }),
+    ...(total && { total }),
+    ...(look && { look }),
+    align: ALIGNMENTS[(kind === 'text' && readNumber(pdfium, annotation, 'Q')) || 0] ?? 'start',
     options:
       kind === 'radio' || kind === 'checkbox'
         ? [readUtf16(pdfium, (buffer, size) => pdfium.EPDFAnnot_GetButtonExportValue(annotation, buffer, size))]

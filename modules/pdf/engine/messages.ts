@@ -93,6 +93,28 @@ export interface FormField {
   maxLength?: number
   /** What a choice offers, or the one that a radio button stands for. */
   options: readonly string[]
+  /** Of a choice that takes several, those that the file has. */
+  chosen?: readonly string[]
+  /** Of a text that the form works out itself. */
+  total?: FieldTotal
+  /** How the form writes a text that is a number. */
+  look?: NumberLook
+  /** Of a text. */
+  align: 'start' | 'center' | 'end'
+}
+
+export interface FieldTotal {
+  how: 'SUM' | 'PRD' | 'AVG' | 'MIN' | 'MAX'
+  /** Names of fields, or what the names of several begin with. */
+  of: readonly string[]
+}
+
+export interface NumberLook {
+  decimals: number
+  group: string
+  point: string
+  before: string
+  after: string
 }
 
 export interface SearchQuery {

@@ -60,6 +60,29 @@ test('a field tells how much goes into it', () => {
   ])
 })
 
+test('a field tells what it is the total of and how its numbers look, as the form says it by the calls that all readers have', () => {
+  const scripts = [
+    ['AFSimple_Calculate("SUM", new Array ("Rent", "Heat\\u0069ng"));', 'AFNumber_Format(2, 2, 0, 0, " \\u20ac", false);'],
+    ["AFSimple_Calculate('PRD', 'Hours, Rate')", 'AFNumber_Format(0, 0, 0, 0, "$", true)'],
+    ['event.value = AFSimple_Calculate("SUM", new Array("a")); app.alert(1)', 'AFDate_FormatEx("dd/mm/yyyy")'],
+  ]
+  const written = (script = ''): string => `<</S/JavaScript/JS(${script.replaceAll(/[\\()]/g, '\\$&')})>>`
+  const fields = scripts.map(
+    ([total, look], at) =>
+      `<</Type/Annot/Subtype/Widget/FT/Tx/T(${at})/F 4/Q 2/Rect[0 0 9 9]/AA<</C ${written(total)}/F ${written(look)}>>>>`,
+  )
+  const form = '/AcroForm<</Fields[6 0 R 7 0 R 8 0 R]>>'
+  expect(opened(fields, pdf => pdf.readFields(0).map(({ total, look, align }) => ({ total, look, align })), form)).toEqual([
+    {
+      total: { how: 'SUM', of: ['Rent', 'Heating'] },
+      look: { decimals: 2, group: '.', point: ',', before: '', after: ' €' },
+      align: 'end',
+    },
+    { total: { how: 'PRD', of: ['Hours', 'Rate'] }, look: { decimals: 0, group: ',', point: '.', before: '$', after: '' }, align: 'end' },
+    { total: undefined, look: undefined, align: 'end' },
+  ])
+})
+
 test('links lead to the web and to mail, and nowhere else', () => {
   const addresses = ['https://a.test/b', 'www.a.test/b', 'mailto:ana@a.test', 'javascript:alert', 'file:///etc/passwd', '../annex.pdf']
   const link = (address: string): string => `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(${address})>>>>`

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import type { PdfStaticFormFill } from '../../../main/pdf/edit/channels'
-import type { Matrix, SavedNote } from '../engine/messages'
+import type { FormField, Matrix, SavedNote } from '../engine/messages'
 import { combined, turnedView } from '../engine/places'
 import { NO_CHANGES, changedPage, hasChanges, saveRequestOf, type Changes } from './changes'
 import { inkOf, sizedBox, type Drawing, type DrawingLook } from './drawings'
+import { totalsAfter } from './form-totals'
 import { Marking } from './marking'
 import { threadsOf } from './threads'
 
@@ -92,6 +93,28 @@ test('a step back leads to the page that it changes', () => {
   marking.changeNote(note('old', { page: 7 }), { contents: 'new' })
   marking.fill({ kind: 'text', name: 'Tenant', value: 'Ana' })
   expect([1, 2, 3, 4, 5].map(stepBack)).toEqual([undefined, 7, 0, 4, 0])
+})
+
+test('totals follow their fields, through other totals, and keep to what the form calls a number', () => {
+  const text = { kind: 'text', box: [0, 0, 9, 9], options: [], align: 'end', isChecked: false, isReadOnly: false, hasLines: false } as const
+  const field = (name: string, value: string, more: Partial<FormField> = {}): FormField => ({ ...text, name, label: name, value, ...more })
+  const euros = { decimals: 2, group: '.', point: ',', before: '', after: ' €' }
+  const fields = [
+    field('due', '', { total: { how: 'SUM', of: ['lines', 'fee'] }, look: euros }),
+    field('lines.1', '', { total: { how: 'PRD', of: ['hours', 'rate'] } }),
+    field('lines.2', '1.000,00 €', { look: euros }),
+    field('hours', ''),
+    field('rate', '220.5'),
+    field('fee', '', { kind: 'checkbox', options: ['50'], isChecked: true }),
+    field('other', '7', { total: { how: 'SUM', of: ['nothing'] } }),
+  ]
+  const after = (name: string, value: string): unknown => totalsAfter(name, fields, { [name]: { kind: 'text', name, value } })
+  expect(after('hours', '10')).toEqual([
+    { kind: 'text', name: 'lines.1', value: '2205' },
+    { kind: 'text', name: 'due', value: '3255', shown: '3.255,00 €' },
+  ])
+  expect(after('lines.2', '1.250,5')).toEqual([{ kind: 'text', name: 'due', value: '1300.5', shown: '1.300,50 €' }])
+  expect(after('other', '8')).toEqual([])
 })
 
 const note = (key: string, more: Partial<SavedNote> = {}): SavedNote => ({

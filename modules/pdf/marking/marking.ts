@@ -54,8 +54,9 @@ export class Marking {
     this.change({ marks: marks.filter(mark => mark.id !== id), drawings: drawings.filter(drawing => drawing.id !== id) })
   }
 
-  fill(value: PdfFormValue): void {
-    this.change({ fields: { ...this.changes.fields, [value.name]: value } }, `field ${value.name}`)
+  /** A total is one step with the field `filled` that it follows. */
+  fill(value: PdfFormValue, filled = value.name): void {
+    this.change({ fields: { ...this.changes.fields, [value.name]: value } }, `field ${filled}`)
   }
 
   changeNote(note: SavedNote, change: Partial<NoteChange>): void {

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { PageText } from '../engine/messages'
 import { findInText } from '../engine/find-in-text'
 import { layPages, pageAt } from './page-places'
-import { boxesOf, cleanText, placeNear, rangeOn } from './selected-text'
+import { RunningLines } from './running-lines'
+import { boxesOf, cleanText, joinLines, placeNear, rangeOn, readLines } from './selected-text'
 
 /** Letters of 10 by 10 points, on lines that are 12 apart; 18 after an empty one. */
 function pageOf(...all: string[]): PageText {
@@ -61,6 +62,21 @@ test('copied text has whole words, and line ends only between paragraphs', () =>
       ),
     ),
   ).toBe('as agreed upon in May.\n3.1 The price is as in 2. above, and is due as follows, namely today;\nb) in June and in July')
+})
+
+test('a sentence goes on over the end of its page, without headers and page numbers', async () => {
+  const bodies = [
+    ['Annex 7', 'The tenant pays what is'],
+    ['Annex 8', 'due in the first week. '],
+    ['Annex 9', 'The roof belongs to the'],
+  ]
+  const pages = bodies.map((body, at) => pageOf('Draft 1', ...body, `Page ${at + 3}`))
+  const shapes = pages.map(() => ({ width: 600, height: 46 }))
+  const running = new RunningLines(shapes, async page => pages[page]!)
+  const lines = []
+  for (const [at, page] of pages.entries())
+    lines.push(...readLines(page, undefined, new Set((await running.on(at)).map(({ start }) => start))))
+  expect(joinLines(lines)).toBe('Annex 7\nThe tenant pays what is Annex 8\ndue in the first week.\nAnnex 9\nThe roof belongs to the')
 })
 
 test('a point beside a line means its end, and a selection is one box a line', () => {

@@ -101,20 +101,14 @@ export function boxesOf({ text, boxes }: PageText, { start, end }: Pick<TextRang
 }
 
 /** Words that were divided are whole again, and only paragraphs end lines. */
-export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start' | 'end'> = { start: 0, end: Infinity }): string {
-  const lines = [...page.text.slice(start, end).matchAll(/[^\r\n]+/g)].map(({ 0: text, index }) => {
-    // Of the first line maybe only the end is wanted, but it is as long as it is.
-    const [first] = index === 0 ? lineAround(page, start) : [start + index]
-    const boxes = boxesOf(page, { start: first, end: start + index + text.length })
-    const [left, right] = [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2]))]
-    return { text, width: right - left, top: boxes[0]?.[1], height: boxes[0] && boxes[0][3] - boxes[0][1] }
-  })
-  const widest = Math.max(...lines.map(({ width }) => width))
-  const leadings = lines.slice(1).map(({ top = 0 }, at) => top - (lines[at]!.top ?? 0))
-  const downwards = leadings.filter(leading => leading > 0).toSorted((one, other) => one - other)
-  const usual = downwards[Math.floor((downwards.length - 1) / 2)] ?? 0
+export function cleanText(page: PageText, range?: Pick<TextRange, 'start' | 'end'>): string {
+  return joinLines(readLines(page, range))
+}
+
+/** Also those of several pages: a sentence goes on over their end. */
+export function joinLines(lines: readonly ReadLine[]): string {
   let clean = ''
-  lines.forEach(({ text, width, height = Infinity }, at) => {
+  lines.forEach(({ text, isShort, gapBelow }, at) => {
     const next = lines[at + 1]
     if (DIVIDES_WORD.test(text)) {
       clean += text.slice(0, -1)
@@ -122,13 +116,45 @@ export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start
     }
     clean += text.trimEnd()
     if (!next) return
-    const leading = leadings[at]!
-    const isFar = Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual
-    const endsThere =
-      isFar || width < widest * SHORT_LINE || BULLET.test(next.text) || (ENDS_SENTENCE.test(text) && CLAUSE_NUMBER.test(next.text))
+    const endsSentence = ENDS_SENTENCE.test(text)
+    const isParted = gapBelow === 'wide' || (gapBelow === 'page' && endsSentence)
+    const endsThere = isParted || isShort || BULLET.test(next.text) || (endsSentence && CLAUSE_NUMBER.test(next.text))
     clean += endsThere ? '\n' : GOES_ON.test(text) ? '' : ' '
   })
   return clean
+}
+
+export interface ReadLine {
+  text: string
+  /** It ends before the page's other lines. */
+  isShort: boolean
+  /** "page": it is the last one there. */
+  gapBelow: 'usual' | 'wide' | 'page'
+}
+
+/** Without those that begin at `leftOut`. */
+export function readLines(
+  page: PageText,
+  { start, end }: Pick<TextRange, 'start' | 'end'> = { start: 0, end: Infinity },
+  leftOut?: ReadonlySet<number>,
+): ReadLine[] {
+  const lines = [...page.text.slice(start, end).matchAll(/[^\r\n]+/g)].flatMap(({ 0: text, index }) => {
+    // Of the first line maybe only the end is wanted, but it is as long as it is.
+    const [first] = index === 0 ? lineAround(page, start) : [start + index]
+    if (leftOut?.has(first)) return []
+    const boxes = boxesOf(page, { start: first, end: start + index + text.length })
+    const [left, right] = [Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2]))]
+    return [{ text, width: right - left, top: boxes[0]?.[1] ?? 0, height: boxes[0] ? boxes[0][3] - boxes[0][1] : Infinity }]
+  })
+  const widest = Math.max(...lines.map(({ width }) => width))
+  const leadings = lines.slice(1).map(({ top }, at) => top - lines[at]!.top)
+  const downwards = leadings.filter(leading => leading > 0).toSorted((one, other) => one - other)
+  const usual = downwards[Math.floor((downwards.length - 1) / 2)] ?? 0
+  return lines.map(({ text, width, height }, at) => {
+    const leading = leadings[at]
+    const isWide = leading !== undefined && (Math.abs(leading) > height * PARAGRAPH_GAP.ofHeight || leading > usual * PARAGRAPH_GAP.ofUsual)
+    return { text, isShort: width < widest * SHORT_LINE, gapBelow: leading === undefined ? 'page' : isWide ? 'wide' : 'usual' }
+  })
 }
 
 function boxAt(boxes: Float32Array, at: number): Box {

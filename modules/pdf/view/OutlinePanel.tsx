@@ -1,41 +1,76 @@
 import { X } from 'lucide-react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
+import { useStore } from '../../shared'
 import type { OutlineEntry } from '../engine/messages'
+import { mapPoint } from '../engine/places'
 import { PDF_STRINGS } from '../strings'
-import type { PdfDesk } from './desk'
+import type { PdfDesk, PlaceOnPage } from './desk'
 import { goalOf } from './PageColumn'
+
+/** Scrolling ends at whole pixels. */
+const NEAR_PT = 2
 
 export function OutlinePanel({ desk }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
+  const { pdf, view } = desk
+  const all = useMemo(() => withParts(pdf.outline), [pdf])
+  const current = useStore(view, ({ top }) => entryAt(desk, all, top))
+  const list = useRef<HTMLElement>(null)
+  useEffect(() => list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }), [current])
   return (
-    <nav className="pdf-left" data-region="left" aria-label={t('outline')}>
+    <nav ref={list} className="pdf-left" data-region="left" aria-label={t('outline')}>
       <header>
         <h2>{t('outline')}</h2>
         <span className="pdf-room" />
-        <IconButton size="small" icon={<X />} label={t('close')} onClick={() => desk.view.change({ left: undefined })} />
+        <IconButton size="small" icon={<X />} label={t('close')} onClick={() => view.change({ left: undefined })} />
       </header>
-      <Entries desk={desk} entries={desk.pdf.outline} />
+      <Entries desk={desk} entries={pdf.outline} current={current} />
     </nav>
   )
 }
 
-function Entries({ desk, entries }: { desk: PdfDesk; entries: readonly OutlineEntry[] }) {
+interface EntriesProps {
+  desk: PdfDesk
+  entries: readonly OutlineEntry[]
+  /** What is read now. */
+  current: OutlineEntry | undefined
+}
+
+function Entries({ desk, entries, current }: EntriesProps) {
   return (
     <ul className="pdf-outline">
-      {entries.map(({ title, target, children }, index) => (
-        <li key={index}>
-          <button
-            type="button"
-            disabled={!target}
-            title={title}
-            onClick={() => target && void goalOf(desk, target).then(goal => desk.view.change({ goal }))}
-          >
-            {title}
-          </button>
-          {children.length > 0 && <Entries desk={desk} entries={children} />}
-        </li>
-      ))}
+      {entries.map((entry, index) => {
+        const { title, target, children } = entry
+        return (
+          <li key={index}>
+            <button
+              type="button"
+              disabled={!target}
+              title={title}
+              aria-current={entry === current ? 'location' : undefined}
+              onClick={() => target && void goalOf(desk, target).then(goal => desk.view.change({ goal }))}
+            >
+              {title}
+            </button>
+            {children.length > 0 && <Entries desk={desk} entries={children} current={current} />}
+          </li>
+        )
+      })}
     </ul>
+  )
+}
+
+function withParts(entries: readonly OutlineEntry[]): OutlineEntry[] {
+  return entries.flatMap(entry => [entry, ...withParts(entry.children)])
+}
+
+/** The last one that begins there or before. */
+function entryAt({ pdf, texts }: PdfDesk, entries: readonly OutlineEntry[], { page, y }: PlaceOnPage): OutlineEntry | undefined {
+  const toView = texts.known(page)?.toView ?? [1, 0, 0, -1, 0, pdf.pages[page]!.height]
+  return entries.findLast(
+    ({ target }) =>
+      target && (target.page < page || (target.page === page && (!target.point || mapPoint(toView, target.point)[1] <= y + NEAR_PT))),
   )
 }

@@ -78,17 +78,17 @@ export function PageColumn({ desk, onMenu }: PageColumnProps) {
   const onScroll = (): void => {
     const { scrollTop, clientHeight } = box.current!
     setTop(scrollTop)
-    view.change({ page: pageAt(column, scrollTop, clientHeight) })
+    const first = pageAt(column, scrollTop, 3 * MARGIN_PX)
+    const y = (scrollTop + MARGIN_PX - (placeOf(column, first)?.top ?? 0)) / scale
+    view.change({ page: pageAt(column, scrollTop, clientHeight), top: { page: first, y } })
   }
   const follow = useCallback(
     async (target: Target): Promise<void> => {
-      const { wayBack, page } = view.snapshot
-      const here = placeOf(column, page)
-      const y = (box.current!.scrollTop - (here?.top ?? 0) + MARGIN_PX) / scale
-      view.change({ wayBack: [...wayBack, { page, y }] })
+      const { wayBack, top } = view.snapshot
+      view.change({ wayBack: [...wayBack, { ...top }] })
       view.change({ goal: await goalOf(desk, target) })
     },
-    [desk, view, column, scale],
+    [desk, view],
   )
   const selecting = useTextSelection(desk)
   const isNear = (place: Place, screens: number): boolean =>

@@ -5,6 +5,7 @@ import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { FormField } from '../engine/messages'
+import { totalsAfter } from '../marking/form-totals'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { beforeChange } from './before-change'
@@ -36,7 +37,7 @@ export function PageFields({ desk, index, scale }: PageFieldsProps) {
   return fields.map((field, at) => {
     if (field.kind === 'signature')
       return !field.isChecked && <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
-    return !field.isReadOnly && <Field key={at} desk={desk} field={field} scale={scale} />
+    return (!field.isReadOnly || field.total) && <Field key={at} desk={desk} field={field} scale={scale} />
   })
 }
 
@@ -63,12 +64,13 @@ function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: num
 }
 
 function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
-  const { name, label, kind, box, options, hasLines, maxLength } = field
+  const { name, label, kind, box, options, hasLines, maxLength, isReadOnly, align, chosen } = field
   const entry = useStore(desk.marking.store, state => state.changes.fields[name])
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
-  const style = { left, top, width: right - left, height, fontSize: Math.min(TEXT_PT * scale, height * 0.75), fontFamily: PAGE_FONT }
-  const fill = (value: PdfFormValue): void => beforeChange(desk, () => desk.marking.fill(value))
+  const fontSize = Math.min(TEXT_PT * scale, height * 0.75)
+  const style = { left, top, width: right - left, height, fontSize, fontFamily: PAGE_FONT, textAlign: align }
+  const fill = (value: PdfFormValue): void => beforeChange(desk, () => fillIn(desk, value))
   const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
   const shared = { className: 'pdf-field', 'aria-label': kind === 'radio' ? `${label}: ${options.join()}` : label, style }
   if (kind === 'checkbox') {
@@ -81,6 +83,18 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     const [option = ''] = options
     const checked = entry ? value === option : field.isChecked
     return <input {...shared} type="radio" name={name} checked={checked} onChange={() => fill({ kind, name, value: option })} />
+  }
+  if (chosen) {
+    const values = entry?.kind === 'choice' ? (entry.values ?? []) : chosen
+    const choose = ({ selectedOptions }: HTMLSelectElement): void =>
+      fill({ kind: 'choice', name, values: Array.from(selectedOptions, option => option.value) })
+    return (
+      <select {...shared} multiple value={[...values]} onChange={event => choose(event.target)}>
+        {options.map((option, at) => (
+          <option key={at}>{option}</option>
+        ))}
+      </select>
+    )
   }
   if (kind === 'choice') {
     return (
@@ -97,8 +111,27 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
       </select>
     )
   }
+  // Until a total changes, the page shows it.
+  if (isReadOnly && !entry) return null
   const Text = hasLines ? 'textarea' : 'input'
+  const shown = entry?.kind === 'text' ? (entry.shown ?? value) : value
   return (
-    <Text {...shared} maxLength={maxLength} value={value} onChange={event => fill({ kind: 'text', name, value: event.target.value })} />
+    <Text
+      {...shared}
+      readOnly={isReadOnly}
+      maxLength={maxLength}
+      value={shown}
+      onChange={event => fill({ kind: 'text', name, value: event.target.value })}
+    />
+  )
+}
+
+/** With the totals that the form makes of it. */
+function fillIn({ marking, form }: PdfDesk, value: PdfFormValue): void {
+  const { name } = value
+  marking.fill(value)
+  form.read().then(
+    fields => totalsAfter(name, fields, marking.changes.fields).forEach(total => marking.fill(total, name)),
+    error => console.error('The fields of the form could not be read.', error),
   )
 }

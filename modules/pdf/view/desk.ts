@@ -14,6 +14,7 @@ import type { Marking } from '../marking/marking'
 import type { Zoom } from '../reading/page-places'
 import type { PageTexts } from '../reading/page-texts'
 import type { ScannedPages } from '../reading/scanned-pages'
+import type { WholeForm } from '../reading/whole-form'
 import type { TextSelection } from '../reading/selected-text'
 import type { PdfKey } from '../strings'
 import type { PenTool, ToolName } from './tools'
@@ -24,6 +25,7 @@ export interface PdfDesk {
   readonly texts: PageTexts
   readonly blocks: PageBlocks
   readonly scans: ScannedPages
+  readonly form: WholeForm
   readonly pdf: ShownPdf
   /** Counts the documents that the page has shown: each is shown from the beginning. */
   readonly edition: number
@@ -38,6 +40,12 @@ export interface PdfDesk {
   changePages(change: PageChange): Promise<PdfResult>
   /** All changes so far. */
   request(): PdfSaveRequest
+}
+
+export interface PlaceOnPage {
+  page: number
+  /** In points from the top of the page. */
+  y: number
 }
 
 /** A place to bring into view; another object each time. */
@@ -76,6 +84,8 @@ export interface ViewState {
   turns: number
   /** The one that is read now, from 0 on. */
   page: number
+  /** What stands at the top of the window: headings are there when somebody goes to them. */
+  top: PlaceOnPage
   goal: Goal | undefined
   /** Where links were followed. */
   wayBack: readonly Goal[]
@@ -130,6 +140,7 @@ export function createViewState(first: Partial<ViewState> = {}): Store<ViewState
     isSpread: false,
     turns: 0,
     page: 0,
+    top: { page: 0, y: 0 },
     goal: undefined,
     wayBack: [],
     isChoosingPage: false,

@@ -12,6 +12,7 @@ import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/
 import { Marking } from '../marking/marking'
 import { PageTexts } from '../reading/page-texts'
 import { ScannedPages } from '../reading/scanned-pages'
+import { WholeForm } from '../reading/whole-form'
 import { createViewState, type PdfDesk, type ViewState } from './desk'
 import { arrangedPages } from './pages/page-operations'
 
@@ -94,7 +95,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
     name: fileNameOf(path),
     author,
     savedFills,
-    ...textsOf(api, reader),
+    ...textsOf(api, reader, pdf),
     view: createViewState({ tool: isNew ? 'text' : 'select' }),
     marking,
     work,
@@ -114,7 +115,7 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
       const place = before.findIndex(({ page }) => page === snapshot.page)
       const page = 'after' in change ? first : Math.min(Math.max(0, place), changed.pages.length - 1)
       const shown = createViewState({ ...viewOf(snapshot), page, goal: { page } })
-      desk = { ...desk, pdf: changed, savedFills: reply.formFills, edition: edition + 1, ...textsOf(api, reader), view: shown }
+      desk = { ...desk, pdf: changed, savedFills: reply.formFills, edition: edition + 1, ...textsOf(api, reader, changed), view: shown }
       marking.beginAnew(undone)
       work.opened(marking.changes)
       show({ state: 'open', desk })
@@ -138,9 +139,10 @@ function deskOf({ api, reader, pdf, savedFills, path, isNew, author, restored, s
   return desk
 }
 
-function textsOf(api: PdfApi, reader: PdfReader): Pick<PdfDesk, 'texts' | 'scans' | 'blocks'> {
+function textsOf(api: PdfApi, reader: PdfReader, { pages }: ShownPdf): Pick<PdfDesk, 'texts' | 'scans' | 'blocks' | 'form'> {
   const texts = new PageTexts(reader)
-  return { texts, scans: new ScannedPages(api, reader, texts), blocks: new PageBlocks(reader) }
+  const form = new WholeForm(reader, pages.length)
+  return { texts, scans: new ScannedPages(api, reader, texts), blocks: new PageBlocks(reader), form }
 }
 
 function firstWords({ drawings }: Changes): string {

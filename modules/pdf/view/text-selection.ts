@@ -1,13 +1,16 @@
 // Selects text with the mouse, and copies it. The pages are pictures, so the browser's own selection has nothing to hold on to.
 
 import { useEffect, useRef, type DOMAttributes } from 'react'
+import { RunningLines } from '../reading/running-lines'
 import {
-  cleanText,
   isOnText,
+  joinLines,
   lineAround,
   placeNear,
   rangeOn,
+  readLines,
   wordAround,
+  type ReadLine,
   type TextPlace,
   type TextSelection,
 } from '../reading/selected-text'
@@ -102,14 +105,20 @@ export function selectAll(desk: PdfDesk): void {
   desk.view.change({ selection: { anchor: { page: pages[0]!.page, at: 0 }, head: { page: pages.at(-1)!.page, at: Infinity } } })
 }
 
+/** Where it goes on over pages, their headers and footers stay behind, but for the header that it begins with. */
 async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<string> {
-  const parts: string[] = []
+  const { pdf, texts } = desk
   const order = arrangedPages(desk).map(({ page }) => page)
-  for (const page of order) {
-    const range = rangeOn(selection, page, order)
-    if (range) parts.push(cleanText(await desk.texts.read(page, 1), range))
+  const ranges = order.flatMap(page => rangeOn(selection, page, order) ?? [])
+  const running = new RunningLines(pdf.pages, page => texts.read(page, 1))
+  const lines: ReadLine[] = []
+  for (const range of ranges) {
+    const found = ranges.length > 1 ? await running.on(range.page) : []
+    const isFirst = range === ranges[0] && range.start === 0
+    const leftOut = new Set(found.filter(({ isAtTop }) => !(isFirst && isAtTop)).map(({ start }) => start))
+    lines.push(...readLines(await texts.read(range.page, 1), range, leftOut))
   }
-  return parts.join('\n')
+  return joinLines(lines)
 }
 
 function copySelection(desk: PdfDesk): () => void {
