@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { textDeclarations, type TextFormat } from './text-css'
+import { languageOf, textDeclarations, type TextFormat } from './text-css'
 
 const css = (format: TextFormat) => textDeclarations(format, () => undefined)
 
@@ -21,5 +21,16 @@ test('underlines of other kinds, and colours whose tone is known', () => {
     [{ color: 'FF0000', tone: { color: '4474A0', shown: '2E74B5' } }, undefined, '#FF0000'],
   ] satisfies [TextFormat, string | undefined, string?][]) {
     expect([css(format)['text-decoration'], css(format).color], JSON.stringify(format)).toEqual([decoration, color])
+  }
+})
+
+test('text in another language than the document tells which', () => {
+  for (const [lang, language] of [
+    ['<w:lang w:val="pt-PT"/>', 'pt-PT'],
+    ['<w:lang w:eastAsia="ja-JP" w:val="es-ES_tradnl"/>', 'es-ES'],
+    ['<w:lang w:eastAsia="ja-JP"/>', null],
+    ['', null],
+  ] as const) {
+    expect(languageOf({ rawRPr: `<w:rPr>${lang}</w:rPr>` }), lang).toBe(language)
   }
 })

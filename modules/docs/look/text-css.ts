@@ -37,6 +37,9 @@ const LATIN = 'serif'
 const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
+/** Some names of it end in a way that only documents know, such as "es-ES_tradnl". */
+const LANGUAGE = /<w:lang\s(?:[^>]*\s)?w:val="([\w-]+?)(?:_\w*)?"/
+
 /** Marks beside the letters, by the names that documents have for them. */
 const EMPHASIS: Record<string, string> = { dot: 'dot', comma: 'sesame', circle: 'open circle', underDot: 'dot' }
 
@@ -52,6 +55,11 @@ const STRUCK_TWICE = /<w:dstrike(?:\/>| w:val="(?:1|true|on)")/
 const UNDERLINE_COLOUR = /<w:u [^>]*w:color="([\da-fA-F]{6})"/
 const FRAMED = /<w:bdr w:val="(?!none|nil)/
 const MOVED_UP = /<w:position w:val="(-?\d+)"/
+
+/** In which a screen reader speaks the text; null where it is that of the document. */
+export function languageOf({ rawRPr = '' }: Pick<TextFormat, 'rawRPr'>): string | null {
+  return LANGUAGE.exec(rawRPr)?.[1] ?? null
+}
 
 /** `ratioOf` tells how high a line of the text's font is, in sizes of the font; nothing where the format names none. */
 export function textDeclarations(format: TextFormat, ratioOf: (format: TextFormat) => number | undefined): Css {

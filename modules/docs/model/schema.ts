@@ -9,6 +9,7 @@ import { NO_BOOKMARKS } from './bookmarks'
 import { commentElementId } from './comment-ranges'
 import type { SectionEdits } from './sections'
 import { People } from '../look/people'
+import { languageOf } from '../look/text-css'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import { shownColumns } from '../look/column-fit'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
@@ -259,7 +260,10 @@ export function documentSchema(look: DocumentLook, drawings: Drawings, people = 
       format: {
         attrs: { format: {} },
         parseDOM: [{ tag: 'span.text', getAttrs: givenAttrs }],
-        toDOM: mark => ['span', { style: look.text(mark.attrs.format as CharacterFormat) }, 0],
+        toDOM: mark => {
+          const format = mark.attrs.format as CharacterFormat
+          return ['span', { style: look.text(format), lang: languageOf(format) }, 0]
+        },
       },
     },
   }) as DocsSchema

@@ -10,6 +10,8 @@ export interface ShownPdf {
   pages: readonly PageShape[]
   outline: readonly OutlineEntry[]
   properties: Required<PdfMetadata>
+  /** Empty where the document does not tell. */
+  language: string
   /** Encrypted: it can be read, but not saved. */
   isProtected: boolean
   /** Any change breaks its signatures. */

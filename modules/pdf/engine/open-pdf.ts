@@ -111,6 +111,7 @@ export class OpenPdf {
       pages: this.#shapes,
       outline: this.#readOutline(),
       properties: this.#readProperties(),
+      language: readUtf16(pdfium, (buffer, size) => pdfium.FPDFCatalog_GetLanguage(this.#doc, buffer, size)),
       isProtected: pdfium.FPDF_GetSecurityHandlerRevision(this.#doc) >= 0,
       isSigned: this.#isSigned(),
     }

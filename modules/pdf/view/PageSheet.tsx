@@ -83,7 +83,7 @@ export const PageSheet = memo(function PageSheet({ desk, index, place, scale, tu
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} order={order} />}
       {words && (
-        <div className="pdf-sheet-text">
+        <div className="pdf-sheet-text" lang={pdf.language || undefined}>
           {words.split('\n').map((paragraph, at) => (
             <p key={at}>{paragraph}</p>
           ))}
