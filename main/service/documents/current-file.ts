@@ -4,6 +4,7 @@ import { recordOf, textOf } from '../../../common'
 import { documentIdOf, isLegacyDocumentId } from '../../../common/service-input'
 import { extensionOf } from '../../files'
 import { DOCUMENT_KINDS } from '../../shell/channels'
+import type { CallOptions } from '../client'
 import { KestroHttpError } from '../errors'
 import type { CloudAccount } from './cloud-account'
 
@@ -22,8 +23,8 @@ export function isEditable(name: string): boolean {
   return DOCUMENT_KINDS.has(extensionOf(name))
 }
 
-export async function readCurrentFile(account: CloudAccount, docId: string): Promise<CurrentFile> {
-  const answer = recordOf(await account.json(`/api/documents/${docId}/file/url`))
+export async function readCurrentFile(account: CloudAccount, docId: string, call?: CallOptions): Promise<CurrentFile> {
+  const answer = recordOf(await account.json(`/api/documents/${docId}/file/url`, undefined, call))
   const named = documentIdOf(answer)
   return {
     url: textOf(answer.download_url),
@@ -35,9 +36,9 @@ export async function readCurrentFile(account: CloudAccount, docId: string): Pro
 }
 
 /** Only a document's owner is told its name. Empty when it is somebody else's. */
-export async function readOwnName(account: CloudAccount, docId: string): Promise<string> {
+export async function readOwnName(account: CloudAccount, docId: string, call?: CallOptions): Promise<string> {
   try {
-    const { originalName, name } = recordOf(await account.json(`/api/documents/${docId}`))
+    const { originalName, name } = recordOf(await account.json(`/api/documents/${docId}`, undefined, call))
     return firstName(originalName, name)
   } catch (error) {
     const { status, code } = error instanceof KestroHttpError ? error : {}

@@ -12,6 +12,9 @@ import { KestroHttpError } from '../errors'
 import { isOffline } from '../failures'
 import { download, type TellProgress } from './transfer'
 
+/** For each answer, when the document can be opened without it. */
+const PATIENCE_WITH_COPY_MS = 5_000
+
 export interface OpenOptions {
   tell?: TellProgress
   /** The project that the user has found the document in. */
@@ -22,17 +25,18 @@ export interface OpenOptions {
 
 export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
   const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
+  const lastCopy = lastCopyOf(account, docId)
+  const call = lastCopy && { timeoutMs: PATIENCE_WITH_COPY_MS }
   let knownName: string
   let current: CurrentFile
   try {
-    knownName = firstName(options.knownName) || (await readOwnName(account, docId))
+    knownName = firstName(options.knownName) || (await readOwnName(account, docId, call))
     if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
-    current = await readCurrentFile(account, docId)
+    current = await readCurrentFile(account, docId, call)
   } catch (error) {
-    const copy = isOutOfReach(error) ? lastCopyOf(account, docId) : undefined
-    if (!copy) throw error
-    account.copies.remember({ ...copy, ...project })
-    return { status: 'opened', localPath: copy.localPath }
+    if (!lastCopy || !isOutOfReach(error)) throw error
+    account.copies.remember({ ...lastCopy, ...project })
+    return { status: 'opened', localPath: lastCopy.localPath }
   }
   const name = nameFromOutside(firstName(knownName, current.name, `document-${docId}`))
   if (!isEditable(name)) return { status: 'not-editable' }
