@@ -3,10 +3,13 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlaybookSummary } from '../../main/service/records/playbooks'
 import type { RecentPage, RecentQuery } from '../../main/shell/channels'
+
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
 import { mockMain, showNotices, tellSignIn, unmockMain } from './mock'
+import { BASE_STRINGS } from './strings/base'
+import { SERVICE_STRINGS } from './strings/service'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -235,6 +238,34 @@ test('another language holds at once, everywhere', async () => {
   await screen.findByRole('dialog', { name: 'Definições' })
   expect(screen.getByText('Documento')).toBeTruthy()
   expect(document.documentElement.lang).toBe('pt-BR')
+})
+
+test('only what tells of the service is English where that speaks no other language', async () => {
+  mockMain(3)
+  ruVadaze.getLanguage = async () => 'de'
+  render(
+    <LocaleProvider initial="de">
+      <AppFrame />
+    </LocaleProvider>,
+  )
+  const english = new Set<unknown>(Object.values(SERVICE_STRINGS.en))
+  for (const text of Object.values(BASE_STRINGS.de)) english.delete(text)
+  const shown = (): string[] => {
+    const texts = [...document.querySelectorAll('*')].flatMap(element => [
+      element.getAttribute('aria-label'),
+      element.getAttribute('placeholder'),
+      ...[...element.childNodes].filter(node => node.nodeType === Node.TEXT_NODE).map(node => node.textContent),
+    ])
+    return [...new Set(texts)].filter(text => text !== null && english.has(text)) as string[]
+  }
+  await screen.findByText('Lokale Ordner')
+  const ofService = ['Documents', 'Projects', 'Counterparties', 'Playbooks', 'Library']
+  expect(shown()).toEqual(ofService)
+  fireEvent.click(screen.getByRole('button', { name: 'Einstellungen' }))
+  for (const pane of ['Dokumente', 'Allgemein', 'Info']) {
+    fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name: pane }))
+    expect(shown()).toEqual(ofService)
+  }
 })
 
 test('the introduction stays until it is stored that it was seen, and the notices wait for its end', async () => {

@@ -16,6 +16,11 @@ const SHARED = makeTables(lang => {
     colModified: words.modified,
     colSize: words.size,
     setChange: words.change,
+    ktSetSecDocuments: words.documents,
+    ktDocAlign: words.alignment,
+    ktDocSave: words.save,
+    ktDocSaved: words.saved,
+    ktAboutCopied: words.copied,
     onbBack: words.back,
   }
 })

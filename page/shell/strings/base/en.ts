@@ -63,6 +63,13 @@ export const WORDS = {
   deleteMoreCount: '… {n} in total',
 
   // Local projects
+  ktFolders: 'Local folders',
+  ktFolderNew: 'New local folder',
+  ktFolderDefault: 'Default folder',
+  ktFolderDelete: 'Delete folder…',
+  ktFolderDeleteConfirm: "Delete this folder?\nIts files will return to the Default folder and won't be lost.",
+  ktFolderMoveTo: 'Move to folder',
+  ktFolderFiles: 'Folder files',
   projectName: 'Project name',
   projMoreActions: 'More actions for {name}',
   projEmptyHint: 'Create a file, or right-click a recent file and choose "{command}".',
@@ -95,6 +102,39 @@ export const WORDS = {
   updateChannel: 'Update Channel',
   channelStable: 'Stable',
   channelBeta: 'Beta',
+  ktAboutWebApp: 'Web app',
+  ktAboutSupport: 'Support',
+  ktAboutSupportPhone: 'Support phone',
+  ktAboutCopyPhone: 'Copy the number',
+
+  // How new documents look
+  ktDocDefaultsDesc: 'The typography and page of a new blank document. An empty field follows the {service} style shown in it.',
+  ktDocFont: 'Font family',
+  ktDocFontSize: 'Font size (pt)',
+  ktDocLineSpacing: 'Line spacing (lines)',
+  ktDocLineHeight: 'Line height (pt)',
+  ktDocSpaceBefore: 'Spacing before (pt)',
+  ktDocSpaceAfter: 'Spacing after (pt)',
+  ktDocLeftIndent: 'Left indent (cm)',
+  ktDocFirstLine: 'First line indent (cm)',
+  ktDocAlignLeft: 'Left',
+  ktDocAlignJustify: 'Justified',
+  ktDocAlignCenter: 'Center',
+  ktDocAlignRight: 'Right',
+  ktDocMargins: 'Page margins (cm)',
+  ktDocMarginTop: 'Top',
+  ktDocMarginBottom: 'Bottom',
+  ktDocMarginLeft: 'Left',
+  ktDocMarginRight: 'Right',
+  ktDocResetBrand: 'Reset to {service} style',
+  ktDocInherit: 'Default ({value})',
+  ktDocErrNumber: 'Enter a number.',
+  ktDocErrHanging: 'A hanging first line needs a left indent at least as deep, or the first line starts in the margin.',
+  ktDocErrMarginsVertical: 'The top and bottom margins leave less than {min} cm of text on an A4 page.',
+  ktDocErrMarginsHorizontal: 'The left and right margins leave less than {min} cm of text on an A4 page.',
+  ktDocErrFontLong: 'A font name is at most {max} characters; Word does not accept a longer one.',
+  ktDocErrFontChars: 'A font name cannot contain quotation marks or control characters.',
+  ktDocSaveFailed: 'The settings could not be saved.',
 
   // Days in file lists; the page puts the time after "Today"
   today: 'Today',
@@ -110,6 +150,15 @@ export const WORDS = {
   onbNext: 'Next',
   onbStart: 'Get started',
   onbStepAria: 'Page {n} of {total}',
+
+  // A screen that failed; the request for a star
+  ktScreenFailed: 'This page could not be shown.',
+  starPromptTitle: 'Enjoying {brand}?',
+  starPromptTitleN: "You've opened {n} documents with {brand}",
+  starPromptBody: 'If {brand} helps you, a star on its source repository helps others find it.',
+  starPromptGo: 'Star on GitHub',
+  starPromptDone: 'Already starred',
+  starPromptLater: 'Maybe later',
 }
 
 export type BaseStrings = Translation<typeof WORDS>

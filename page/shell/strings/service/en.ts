@@ -30,7 +30,6 @@ export const WORDS = {
   ktErrNetwork: 'Cannot reach {service}. Check your connection and try again.',
   ktErrUnsupported: 'This {service} server does not support signing in from the Office yet. Contact your administrator.',
   ktErrGeneric: 'Sign-in failed. Try again.',
-  ktScreenFailed: 'This page could not be shown.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Too many requests in a row. Wait a minute and try again.',
@@ -108,14 +107,7 @@ export const WORDS = {
   ktProjectOpenOffline: '{service} did not answer, so the document was not opened. Check the connection.',
   ktProjectOpenNotFound: 'This document is no longer in the project.',
 
-  // Local folders, and sending one to a project
-  ktFolders: 'Local folders',
-  ktFolderNew: 'New local folder',
-  ktFolderDefault: 'Default folder',
-  ktFolderDelete: 'Delete folder…',
-  ktFolderDeleteConfirm: "Delete this folder?\nIts files will return to the Default folder and won't be lost.",
-  ktFolderMoveTo: 'Move to folder',
-  ktFolderFiles: 'Folder files',
+  // Sending a local folder to a project
   ktSendFolder: 'Send folder to a {service} project…',
   ktSendFolderTitle: 'Send «{name}» to a project',
   ktSendFolderPick: 'Which matter do the files belong to?',
@@ -150,41 +142,6 @@ export const WORDS = {
   ktScanHint: 'A scan has no text layer. {service} recognizes it and keeps the text with the document, so the assistant can read it.',
   ktScanAuto: 'Send to {service} when opened',
   ktScanAsk: 'Ask before sending',
-
-  // Defaults of new documents
-  ktDocDefaultsDesc: 'The typography and page of a new blank document. An empty field follows the {service} style shown in it.',
-  ktDocFont: 'Font family',
-  ktDocFontSize: 'Font size (pt)',
-  ktDocLineSpacing: 'Line spacing (lines)',
-  ktDocSpaceBefore: 'Spacing before (pt)',
-  ktDocSpaceAfter: 'Spacing after (pt)',
-  ktDocFirstLine: 'First line indent (cm)',
-  ktDocLeftIndent: 'Left indent (cm)',
-  ktDocAlignLeft: 'Left',
-  ktDocAlignJustify: 'Justified',
-  ktDocAlignCenter: 'Center',
-  ktDocAlignRight: 'Right',
-  ktDocMargins: 'Page margins (cm)',
-  ktDocMarginTop: 'Top',
-  ktDocMarginBottom: 'Bottom',
-  ktDocMarginLeft: 'Left',
-  ktDocMarginRight: 'Right',
-  ktDocResetBrand: 'Reset to {service} style',
-  ktDocLineHeight: 'Line height (pt)',
-  ktDocInherit: 'Default ({value})',
-  ktDocErrNumber: 'Enter a number.',
-  ktDocErrHanging: 'A hanging first line needs a left indent at least as deep, or the first line starts in the margin.',
-  ktDocErrMarginsVertical: 'The top and bottom margins leave less than {min} cm of text on an A4 page.',
-  ktDocErrMarginsHorizontal: 'The left and right margins leave less than {min} cm of text on an A4 page.',
-  ktDocErrFontLong: 'A font name is at most {max} characters; Word does not accept a longer one.',
-  ktDocErrFontChars: 'A font name cannot contain quotation marks or control characters.',
-  ktDocSaveFailed: 'The settings could not be saved.',
-
-  // About
-  ktAboutWebApp: 'Web app',
-  ktAboutSupport: 'Support',
-  ktAboutSupportPhone: 'Support phone',
-  ktAboutCopyPhone: 'Copy the number',
 
   // AI model
   ktAiSignInTitle: 'Sign in to use the assistant',
@@ -225,7 +182,7 @@ export const WORDS = {
   ktOnbTrustDesc:
     'This device connects to {service} with its own key, stored encrypted. The assistant and text recognition work only through your {service} account — the office does not send documents to third-party AI services directly.',
 
-  // The program and the components that it contains; the request for a star
+  // The program and the components that it contains
   ktNtTitle: 'Third-Party Notices',
   ktNtProduct: '{brand}',
   ktNtVersion: 'Version {v}',
@@ -265,12 +222,6 @@ export const WORDS = {
   ktNtLicUnavailable: 'The license list was not found in the program folder.',
   ktNtFullList: 'Full license list',
   ktNtFullListFailed: 'Could not open the license list.',
-  starPromptTitle: 'Enjoying {brand}?',
-  starPromptTitleN: "You've opened {n} documents with {brand}",
-  starPromptBody: 'If {brand} helps you, a star on its source repository helps others find it.',
-  starPromptGo: 'Star on GitHub',
-  starPromptDone: 'Already starred',
-  starPromptLater: 'Maybe later',
 
   // Counterparty checks and their report
   ktCpNav: 'Counterparties',

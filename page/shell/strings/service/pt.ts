@@ -30,7 +30,6 @@ export const WORDS: ServiceStrings = {
   ktErrNetwork: 'Não é possível contactar o {service}. Verifique a ligação e tente novamente.',
   ktErrUnsupported: 'Este servidor {service} ainda não permite iniciar sessão a partir do Office. Contacte o administrador.',
   ktErrGeneric: 'Não foi possível iniciar sessão. Tente novamente.',
-  ktScreenFailed: 'Não foi possível mostrar esta página.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Demasiados pedidos seguidos. Aguarde um minuto e tente novamente.',
@@ -108,14 +107,7 @@ export const WORDS: ServiceStrings = {
   ktProjectOpenOffline: 'O {service} não respondeu, por isso o documento não foi aberto. Verifique a ligação.',
   ktProjectOpenNotFound: 'Este documento já não está no projeto.',
 
-  // Local folders, and sending one to a project
-  ktFolders: 'Pastas locais',
-  ktFolderNew: 'Nova pasta local',
-  ktFolderDefault: 'Pasta predefinida',
-  ktFolderDelete: 'Eliminar pasta…',
-  ktFolderDeleteConfirm: 'Eliminar esta pasta?\nOs ficheiros voltam para a pasta predefinida e não se perdem.',
-  ktFolderMoveTo: 'Mover para a pasta',
-  ktFolderFiles: 'Ficheiros da pasta',
+  // Sending a local folder to a project
   ktSendFolder: 'Enviar a pasta para um projeto do {service}…',
   ktSendFolderTitle: 'Enviar «{name}» para um projeto',
   ktSendFolderPick: 'A que processo pertencem os ficheiros?',
@@ -151,42 +143,6 @@ export const WORDS: ServiceStrings = {
     'Uma digitalização não tem camada de texto. O {service} reconhece-a e guarda o texto com o documento, para que o assistente o possa ler.',
   ktScanAuto: 'Enviar para o {service} ao abrir',
   ktScanAsk: 'Perguntar antes de enviar',
-
-  // Defaults of new documents
-  ktDocDefaultsDesc: 'A tipografia e a página de um novo documento em branco. Um campo vazio segue o estilo {service} nele indicado.',
-  ktDocFont: 'Tipo de letra',
-  ktDocFontSize: 'Tamanho da letra (pt)',
-  ktDocLineSpacing: 'Espaçamento entre linhas (linhas)',
-  ktDocSpaceBefore: 'Espaço antes (pt)',
-  ktDocSpaceAfter: 'Espaço depois (pt)',
-  ktDocFirstLine: 'Avanço da primeira linha (cm)',
-  ktDocLeftIndent: 'Avanço à esquerda (cm)',
-  ktDocAlignLeft: 'À esquerda',
-  ktDocAlignJustify: 'Justificado',
-  ktDocAlignCenter: 'Centrado',
-  ktDocAlignRight: 'À direita',
-  ktDocMargins: 'Margens da página (cm)',
-  ktDocMarginTop: 'Superior',
-  ktDocMarginBottom: 'Inferior',
-  ktDocMarginLeft: 'Esquerda',
-  ktDocMarginRight: 'Direita',
-  ktDocResetBrand: 'Repor o estilo {service}',
-  ktDocLineHeight: 'Altura da linha (pt)',
-  ktDocInherit: 'Predefinição ({value})',
-  ktDocErrNumber: 'Introduza um número.',
-  ktDocErrHanging:
-    'Uma primeira linha pendente precisa de um avanço à esquerda pelo menos igual; caso contrário, a linha começa na margem.',
-  ktDocErrMarginsVertical: 'As margens superior e inferior deixam menos de {min} cm de texto numa página A4.',
-  ktDocErrMarginsHorizontal: 'As margens esquerda e direita deixam menos de {min} cm de texto numa página A4.',
-  ktDocErrFontLong: 'O nome de um tipo de letra tem no máximo {max} caracteres; o Word não aceita nomes mais longos.',
-  ktDocErrFontChars: 'O nome de um tipo de letra não pode conter aspas nem caracteres de controlo.',
-  ktDocSaveFailed: 'Não foi possível guardar as definições.',
-
-  // About
-  ktAboutWebApp: 'Aplicação web',
-  ktAboutSupport: 'Suporte',
-  ktAboutSupportPhone: 'Telefone de suporte',
-  ktAboutCopyPhone: 'Copiar o número',
 
   // AI model
   ktAiSignInTitle: 'Inicie sessão para usar o assistente',
@@ -227,7 +183,7 @@ export const WORDS: ServiceStrings = {
   ktOnbTrustDesc:
     'Este dispositivo liga-se ao {service} com a sua própria chave, guardada de forma cifrada. O assistente e o reconhecimento de texto funcionam apenas através da sua conta {service} — o Office não envia documentos diretamente a serviços de IA de terceiros.',
 
-  // The program and the components that it contains; the request for a star
+  // The program and the components that it contains
   ktNtTitle: 'Avisos de software de terceiros',
   ktNtProduct: '{brand}',
   ktNtVersion: 'Versão {v}',
@@ -267,12 +223,6 @@ export const WORDS: ServiceStrings = {
   ktNtLicUnavailable: 'A lista de licenças não foi encontrada na pasta do programa.',
   ktNtFullList: 'Lista completa de licenças',
   ktNtFullListFailed: 'Não foi possível abrir a lista de licenças.',
-  starPromptTitle: 'Está a gostar do {brand}?',
-  starPromptTitleN: 'Já abriu {n} documentos com o {brand}',
-  starPromptBody: 'Se o {brand} lhe é útil, uma estrela no repositório do código ajuda outros a encontrá-lo.',
-  starPromptGo: 'Dar uma estrela no GitHub',
-  starPromptDone: 'Já dei',
-  starPromptLater: 'Talvez mais tarde',
 
   // Counterparty checks and their report
   ktCpNav: 'Contrapartes',

@@ -28,7 +28,6 @@ export const WORDS: ServiceStrings = {
   ktErrNetwork: 'Нет связи с {service}. Проверьте подключение и повторите попытку.',
   ktErrUnsupported: 'Этот сервер {service} пока не поддерживает вход из офиса. Обратитесь к администратору.',
   ktErrGeneric: 'Не удалось войти. Повторите попытку.',
-  ktScreenFailed: 'Не удалось показать эту страницу.',
 
   // Failures that every request to the service shares
   ktErrBusy: 'Слишком много запросов подряд. Подождите минуту и повторите попытку.',
@@ -105,14 +104,7 @@ export const WORDS: ServiceStrings = {
   ktProjectOpenOffline: '{service} не ответил, поэтому документ не открыт. Проверьте подключение.',
   ktProjectOpenNotFound: 'Этого документа больше нет в проекте.',
 
-  // Local folders, and sending one to a project
-  ktFolders: 'Локальные папки',
-  ktFolderNew: 'Новая локальная папка',
-  ktFolderDefault: 'Папка по умолчанию',
-  ktFolderDelete: 'Удалить папку…',
-  ktFolderDeleteConfirm: 'Удалить эту папку?\nФайлы вернутся в папку по умолчанию и не пропадут.',
-  ktFolderMoveTo: 'Переместить в папку',
-  ktFolderFiles: 'Файлы папки',
+  // Sending a local folder to a project
   ktSendFolder: 'Отправить папку в проект {service}…',
   ktSendFolderTitle: 'Отправить «{name}» в проект',
   ktSendFolderPick: 'К какому делу относятся файлы?',
@@ -148,41 +140,6 @@ export const WORDS: ServiceStrings = {
     'В скане нет текстового слоя. {service} распознаёт его и хранит текст вместе с документом, чтобы ассистент мог его прочитать.',
   ktScanAuto: 'Отправлять в {service} при открытии',
   ktScanAsk: 'Спрашивать перед отправкой',
-
-  // Defaults of new documents
-  ktDocDefaultsDesc: 'Оформление и страница нового пустого документа. Пустое поле следует стилю {service}, который в нём показан.',
-  ktDocFont: 'Шрифт',
-  ktDocFontSize: 'Размер шрифта (пт)',
-  ktDocLineSpacing: 'Междустрочный интервал (строк)',
-  ktDocSpaceBefore: 'Интервал перед (пт)',
-  ktDocSpaceAfter: 'Интервал после (пт)',
-  ktDocFirstLine: 'Отступ первой строки (см)',
-  ktDocLeftIndent: 'Отступ слева (см)',
-  ktDocAlignLeft: 'По левому краю',
-  ktDocAlignJustify: 'По ширине',
-  ktDocAlignCenter: 'По центру',
-  ktDocAlignRight: 'По правому краю',
-  ktDocMargins: 'Поля страницы (см)',
-  ktDocMarginTop: 'Верхнее',
-  ktDocMarginBottom: 'Нижнее',
-  ktDocMarginLeft: 'Левое',
-  ktDocMarginRight: 'Правое',
-  ktDocResetBrand: 'Вернуть стиль {service}',
-  ktDocLineHeight: 'Высота строки (пт)',
-  ktDocInherit: 'По умолчанию ({value})',
-  ktDocErrNumber: 'Введите число.',
-  ktDocErrHanging: 'Для выступа первой строки нужен отступ слева не меньше выступа, иначе строка начнётся на поле.',
-  ktDocErrMarginsVertical: 'Верхнее и нижнее поля оставляют для текста меньше {min} см на странице A4.',
-  ktDocErrMarginsHorizontal: 'Левое и правое поля оставляют для текста меньше {min} см на странице A4.',
-  ktDocErrFontLong: 'Название шрифта не длиннее {max} знаков: более длинное Word не примет.',
-  ktDocErrFontChars: 'В названии шрифта не может быть кавычек и управляющих символов.',
-  ktDocSaveFailed: 'Не удалось сохранить настройки.',
-
-  // About
-  ktAboutWebApp: 'Веб-приложение',
-  ktAboutSupport: 'Поддержка',
-  ktAboutSupportPhone: 'Телефон поддержки',
-  ktAboutCopyPhone: 'Скопировать номер',
 
   // AI model
   ktAiSignInTitle: 'Войдите, чтобы пользоваться ассистентом',
@@ -222,7 +179,7 @@ export const WORDS: ServiceStrings = {
   ktOnbTrustDesc:
     'Это устройство подключается к {service} с собственным ключом, который хранится в зашифрованном виде. Ассистент и распознавание текста работают только через вашу учётную запись {service} — офис не отправляет документы напрямую в сторонние ИИ-сервисы.',
 
-  // The program and the components that it contains; the request for a star
+  // The program and the components that it contains
   ktNtTitle: 'Уведомления о сторонних компонентах',
   ktNtProduct: '{brand}',
   ktNtVersion: 'Версия {v}',
@@ -262,12 +219,6 @@ export const WORDS: ServiceStrings = {
   ktNtLicUnavailable: 'Список лицензий не найден в папке программы.',
   ktNtFullList: 'Полный список лицензий',
   ktNtFullListFailed: 'Не удалось открыть список лицензий.',
-  starPromptTitle: 'Вам нравится {brand}?',
-  starPromptTitleN: 'Документов, открытых в {brand}: {n}',
-  starPromptBody: 'Если {brand} вам помогает, звезда в репозитории исходного кода поможет другим найти программу.',
-  starPromptGo: 'Поставить звезду на GitHub',
-  starPromptDone: 'Уже поставлена',
-  starPromptLater: 'Может быть, позже',
 
   // Counterparty checks and their report
   ktCpNav: 'Контрагенты',

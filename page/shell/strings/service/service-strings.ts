@@ -32,11 +32,6 @@ const SHARED = makeTables(lang => {
     // Settings, notices
     ktServerCheck: registry.ktRgCheck,
     ktServerSave: words.save,
-    ktSetSecDocuments: words.documents,
-    ktDocAlign: words.alignment,
-    ktDocSave: words.save,
-    ktDocSaved: words.saved,
-    ktAboutCopied: words.copied,
     ktNtClose: words.close,
 
     // Counterparty checks and their report
