@@ -21,7 +21,7 @@ const STUB_EMU = EMU_PER_INCH / 4
 const WHOLE = 100_000
 
 /** Where something is glued to an element. Places that its form does not have are its middle. */
-export function gluedEnd(el: SlideElement, idx: number): LineEnd {
+export function connectionPoint(el: SlideElement, idx: number): LineEnd {
   const { offset, rot, flipH, flipV } = el.transform
   const { x, y, cx: width, cy: height } = offset
   const middle = { x: x + width / 2, y: y + height / 2 }

@@ -2,7 +2,7 @@
 
 import type { ConnectionRef, ElementTransform, OpenedDeck, Slide } from '../../model'
 import { elementSpid, patchElementXfrm } from '../../writer'
-import { gluedEnd, lineEnds, withEnds, type LineEnd } from './connector-routes'
+import { connectionPoint, lineEnds, withEnds, type LineEnd } from './connector-routes'
 import { editElement, type ElementPlace } from './edit-element'
 
 /** An element and where it is to stand. */
@@ -33,5 +33,5 @@ function followMoved(opened: OpenedDeck, slide: Slide, moved: ReadonlySet<number
 /** Nothing where the slide does not show what the line is glued to. */
 export function gluedTo({ elements }: Slide, ref: ConnectionRef | null | undefined): LineEnd | undefined {
   const el = ref && elements.find(other => elementSpid(other) === ref.id)
-  return el ? gluedEnd(el, ref.idx) : undefined
+  return el ? connectionPoint(el, ref.idx) : undefined
 }
