@@ -121,6 +121,15 @@ test('numbers begin anew, and count on from those above', () => {
   const anew = after(counted, selectSecond, lists.restart)
   expect(numbers(anew)).toEqual(['1.', '1.', '2.'])
   expect(numbers(after(anew, lists.countOn))).toEqual(['1.', '2.', '3.'])
+  // A quotation belongs to the item that it stands under, other text ends the list.
+  const afterText = (indentLeft?: number): unknown[] => {
+    const one = after(state('one|\ntwo\nthree'), lists.toggle('ordered'), selectSecond)
+    return numbers(after(one, setParagraphFormat({ indentLeft }), goToEnd('end', false), lists.toggle('ordered')))
+  }
+  expect([afterText(720), afterText()]).toEqual([
+    ['1.', undefined, '2.'],
+    ['1.', undefined, '1.'],
+  ])
   // A clause that goes on on the next page leaves no number behind.
   expect(numbers(after(counted, goToEnd('start', false), insertPageBreak))).toEqual([undefined, '1.', '2.', '3.'])
 })

@@ -149,10 +149,16 @@ export class Lists {
     return list && this.sortOf(list) === sort ? list.numId : undefined
   }
 
+  /** That of the paragraph above. What stands further in, such as a quotation, belongs to the item before it. */
   #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
     const depth = blockDepth($from) - 1
-    const index = $from.index(depth)
-    return index > 0 ? ($from.node(depth).child(index - 1).attrs.list ?? undefined) : undefined
+    const above = $from.node(depth).children.slice(0, $from.index(depth))
+    return above.findLast(node => node.attrs.list || !this.#isIndented(node))?.attrs.list ?? undefined
+  }
+
+  #isIndented({ isTextblock, attrs }: Node): boolean {
+    const { styleId, format } = attrs as ParagraphAttrs
+    return isTextblock && (format.indentLeft ?? this.#shown.styles.get(styleId ?? '')?.display?.indentLeftTwips ?? 0) > 0
   }
 
   sortOf({ numId, ilvl }: ListReference): ListSort | undefined {

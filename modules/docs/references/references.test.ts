@@ -64,6 +64,18 @@ test('a reference names its clause, follows it at once, and does both after the 
   expect(references(reopened.state)).toEqual(['4.1(a)'])
 })
 
+test('a paragraph of a schedule is named by its own number, which would run into that of the schedule', async () => {
+  const levels = level(0, 'Schedule %1', 'decimal') + level(1, '%2.', 'decimal')
+  const numbering = NUMBERING.replace(/<w:lvl .*<\/w:lvl>/, levels)
+  const parts = { 'word/numbering.xml': numbering, 'word/_rels/document.xml.rels': RELATIONSHIP }
+  const schedule = clause(0, 'Warranties') + clause(1, 'Title') + clause(1, 'Accounts')
+  const file = await openFile(await docxBytes(`${schedule}<w:p><w:r><w:t>See paragraph .</w:t></w:r></w:p>`, parts))
+  expect(target(file, 'accounts').number).toBe('Schedule 1 2')
+  file.run(behind('See paragraph '), insertReference(target(file, 'accounts')), insertReference(target(file, 'warranties')))
+  expect(references(file.state)).toEqual(['2', 'Schedule 1'])
+  expect(references((await file.reopened()).state)).toEqual(['2', 'Schedule 1'])
+})
+
 test('a clause that is deleted, also if that is not accepted yet, cannot be named', async () => {
   const file = await openFile(await contract())
   file.run((state, dispatch) => {

@@ -16,6 +16,8 @@ export interface Target {
   /** Of the paragraph that gets a bookmark, or has one. */
   at: number
   number: string
+  /** Of a paragraph whose number other programs would write into that of its schedule. */
+  ownNumber?: string
   words: string
   /** In the text: the number of the note. */
   noteAt?: number
@@ -45,7 +47,9 @@ export function referenceTargets({ view, clauses, shown }: OpenDocument): Target
     const words = wordsOf(node)
     // A deleted clause has its number until that is accepted, and nobody wants to name it.
     if (!words && node.attrs.change?.kind === 'del') return false
-    if (number || (isHeading && words)) targets.push({ kind: number ? 'clause' : 'heading', at, number, words })
+    const own = number && clauses.ownAt(doc, at + 1)
+    const ownNumber = number.endsWith(` ${own}`) ? { ownNumber: own } : {}
+    if (number || (isHeading && words)) targets.push({ kind: number ? 'clause' : 'heading', at, number, ...ownNumber, words })
     return false
   })
   for (const { key, at, number } of numberedNotes(doc)) {
@@ -81,7 +85,7 @@ export function findTargets(targets: readonly Target[], text: string): Target[] 
     .map(({ target }) => target)
 }
 
-export function insertReference({ kind, at, number, words, noteAt, bookmark }: Target): Command {
+export function insertReference({ kind, at, number, ownNumber, words, noteAt, bookmark }: Target): Command {
   return (state, dispatch) => {
     const { doc, schema, selection, tr } = state
     if (!selection.$from.parent.isTextblock) return false
@@ -94,9 +98,9 @@ export function insertReference({ kind, at, number, words, noteAt, bookmark }: T
     const isNote = noteAt !== undefined
     const isNumber = kind === 'clause'
     const fields: PieceFields = {
-      text: isNumber || isNote ? number : words,
+      text: isNumber || isNote ? (ownNumber ?? number) : words,
       refField: name,
-      refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? '\\r ' : ''}\\h `,
+      refInstr: ` ${isNote ? 'NOTEREF' : 'REF'} ${name} ${isNumber ? (ownNumber ? '\\n ' : '\\r ') : ''}\\h `,
     }
     const marks = (state.storedMarks ?? selection.$from.marks()).filter(({ type }) => type.name !== 'link')
     dispatch?.(tr.replaceSelectionWith(schema.node('piece', { fields }, undefined, marks), false).scrollIntoView())

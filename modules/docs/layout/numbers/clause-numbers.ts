@@ -47,7 +47,9 @@ export class ClauseNumbers {
     const above = open.get(list) ?? []
     const own = marker.trim().replace(/\.$/, '')
     const saysAll = ilvl === 0 || Array.from(level.lvlText.matchAll(/%(\d)/g)).some(([, number]) => Number(number) <= ilvl)
-    const number = saysAll ? own : `${above.slice(0, ilvl).findLast(Boolean) ?? ''}${own}`
+    const before = above.slice(0, ilvl).findLast(Boolean) ?? ''
+    // Paragraph 2 of Schedule 1 is none of Schedule 12.
+    const number = saysAll ? own : `${before}${/\d$/.test(before) && /^\d/.test(own) ? ' ' : ''}${own}`
     open.set(list, [...Array.from({ length: ilvl }, (_, at) => above[at] ?? ''), number])
     return number
   }
