@@ -14,6 +14,7 @@ export type {
   ImageBlock,
   ImageCrop,
   ImageWrap,
+  InlineControl,
   MarginPlace,
   LineSpacing,
   ListReference,

@@ -12,6 +12,7 @@ import type { ParsedDocx, RevisionInfo, SectionEdit } from '../../../main/docx'
 import { selectContents } from '../contents/select-contents'
 import type { OpenedDocument } from '../engine/engine'
 import type { DocumentSettings, ShownDocument, StyleEdits } from '../engine/messages'
+import { formControls } from '../forms/controls'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView, storyView } from '../layout/block-views'
 import { ClauseNumbers } from '../layout/numbers/clause-numbers'
@@ -165,6 +166,7 @@ export class DocsEditor {
         navigation(openAddress),
         textBehindLinks(),
         selectOnPress(),
+        formControls(),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),

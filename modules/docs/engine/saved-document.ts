@@ -51,7 +51,7 @@ import type {
   Source,
 } from './messages'
 import { withMovedBookmarks } from './bookmark-spans'
-import { editableBlock, tableXmlOf } from './shown-document'
+import { editableBlock, inlineControlOf, tableXmlOf } from './shown-document'
 
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
 const NO_ELEMENT = -2
@@ -235,8 +235,15 @@ function paragraphBlock(paragraph: SavedParagraph, elements: SourceElements): Pa
   const runs = [...withOldInk(written, paragraph, elements), ...inks.map(inkRun)]
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy || sectionEnd === null ? withoutSectionEnd(pPr) : pPr, edit)
-  const start = withMovedBookmarks(isCopy ? newBlock() : oldBlock(source, elements), runs, bookmarks)
+  const start = withMovedBookmarks(isCopy ? newBlock() : withoutOwnControl(oldBlock(source, elements), runs), runs, bookmarks)
   return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
+}
+
+/** The page has it around the text instead. */
+function withoutOwnControl(block: ParagraphBlock, runs: readonly DocRun[]): ParagraphBlock {
+  const control = inlineControlOf(block)
+  const isInLine = control && runs.some(({ controls = [] }) => controls.some(({ xml }) => xml === control.xml))
+  return isInLine ? { ...block, sdtShell: undefined } : block
 }
 
 /** What is drawn by hand stays with its paragraph, whatever becomes of the words that it stood among. */

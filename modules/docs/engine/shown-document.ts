@@ -9,14 +9,16 @@ import {
   tablePartsOf,
   type DocBlock,
   type DocTextbox,
+  type InlineControl,
   type ParsedDocx,
 } from '../../../main/docx'
-import { firstTag } from '../../../main/office-graphics/markup'
+import { firstTag, tagEnd } from '../../../main/office-graphics/markup'
 import type { ShownBlock, ShownContent, ShownDocument, Source } from './messages'
 import { readDescription } from './picture-description'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
 const NOT_IN_RUNS = /<w:customXml[\s/>]/
+const FILLED_IN = /<(?:w14:checkbox|w:date|w:dropDownList|w:comboBox|w:showingPlcHdr)[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument & ShownContent {
   const { internal: _, extras, blocks, stories, ...rest } = document
@@ -66,6 +68,8 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
     const markRevision = markRevisionOf(shown.rawPPr)
     const runsIn = rawBool(firstTag(shown.rawPPr ?? '', 'w:specVanish'))
     delete shown.rawPPr
+    const inline = inlineControlOf(block)
+    if (inline) shown.runs = shown.runs.map(run => ({ ...run, controls: [inline, ...(run.controls ?? [])] }))
     return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }), ...(runsIn && { runsIn }) }
   }
   if (shown.type === 'image') return { ...shown, ...control, originalXml: '', description: readDescription(block.originalXml) }
@@ -76,6 +80,14 @@ function shownBlock(block: DocBlock, story: Source): ShownBlock {
   // Text goes on below it, so it is shown between the paragraphs, unless its place is one of the page.
   const isBetween = wrap === 'topBottom' && !box.pageRelV && !box.pagePinned
   return { ...shown, ...control, originalXml: '', drawing: { wrap }, ...(isBetween && { textboxes: [{ ...box, floating: false }] }) }
+}
+
+/** What is filled in is one thing in a line and around a whole paragraph. Nothing for controls that hold text of any length. */
+export function inlineControlOf(block: DocBlock): InlineControl | undefined {
+  const { openXml = '', group } = block.sdtShell ?? {}
+  const end = openXml.lastIndexOf('<w:sdtContent>')
+  if (!('runs' in block) || group !== undefined || !FILLED_IN.test(openXml) || !openXml.endsWith('<w:sdtContent>')) return undefined
+  return { xml: openXml.slice(tagEnd(openXml, 0), end), text: block.runs.map(({ text }) => text).join('') }
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */

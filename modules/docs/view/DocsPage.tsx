@@ -24,6 +24,7 @@ import { hearNumberPresses } from '../editing/input/number-press'
 import { insertPictures } from '../editing/pictures'
 import type { Engine } from '../engine/engine'
 import { FormatPanel } from '../format/FormatPanel'
+import { ControlChoices } from '../forms/ControlChoices'
 import { withFontHeights } from '../look/font-heights'
 import { setDrawnWords } from '../look/words'
 import { CitationPopover } from '../contents/CitationPopover'
@@ -199,6 +200,7 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
       {desk && isDrawing && <InkLayer desk={desk} />}
       {desk && <ObjectOpening desk={desk} />}
       {desk && <TextMenu desk={desk} />}
+      {desk && <ControlChoices desk={desk} />}
       {desk && Dialog && <Dialog {...desk} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )

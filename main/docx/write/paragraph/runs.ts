@@ -1,7 +1,7 @@
 // The runs of a paragraph written as its content, with what encloses them: content controls, links, tracked changes, comment ranges.
 
 import type { DocRun, InlineControl, RevisionInfo } from '../../model'
-import { element, openTag, withoutElements } from '../../../office-graphics/markup'
+import { editFirst, element, firstTag, openTag, rawAttr, setAttrs, withoutElements } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { recordInline } from '../revisions/record-block'
 import { runFragmentXml } from './run'
@@ -83,9 +83,14 @@ function commentRanges(runs: readonly DocRun[]): CommentRanges {
   return ranges
 }
 
-/** With other words than it was read with, a control shows those instead of what it is bound to. */
+/** With other words than it was read with, a control shows those instead of what it is bound to, and its box or date follows them. */
 function controlPropertiesXml(control: InlineControl, text: string): string {
-  return text === control.text ? control.xml : OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
+  if (text === control.text) return control.xml
+  const live = OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
+  const sign = rawAttr(firstTag(live, 'w14:checkedState'), 'w14:val') ?? '2612'
+  const isTicked = text === String.fromCodePoint(parseInt(sign, 16) || 0)
+  const ticked = editFirst(live, 'w14:checked', tag => setAttrs(tag, { 'w14:val': isTicked ? 1 : 0 }))
+  return editFirst(ticked, 'w:date', date => setAttrs(date, { 'w:fullDate': null }))
 }
 
 /** Neighbours with one key, as pairs of the first index and the index after the last. */
