@@ -56,11 +56,14 @@ test('a text becomes a sheet: numbers are those that lose nothing, all else is t
     expect(await ZipArchive.open(await csvToXlsxBuffer(csv)).text('xl/styles.xml')).toMatch(
       new RegExp(`<xf numFmtId="${format}"[^>]*applyNumberFormat`),
     )
-  const date = (address: string, serial: number): string => `<c r="${address}" s="1"><v>${serial}</v></c>`
+  const date = (address: string, serial: number, style = 1): string => `<c r="${address}" s="${style}"><v>${serial}</v></c>`
   for (const [csv, format, expected, shortDate] of [
     ['31/12/2026;05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46058)],
-    ['12/31/2026,31/12/2026', undefined, text('A1', '12/31/2026')],
-    ['12/31/2026,2/5/2026', 'm/d/yyyy', date('A1', 46387) + date('B1', 46058)],
+    ['12/31/2026\n31/12/2026', undefined, text('A1', '12/31/2026')],
+    // Each column has its own way; where days and months could be either, it is that of the others.
+    ['31/12/2026,2/5/2026,2026-02-05', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46144, 2) + date('C1', 46058, 3)],
+    ['31/12/2026,12/31/2026,02/05/2026', 'dd/mm/yyyy', date('A1', 46387) + date('B1', 46387, 2) + text('C1', '02/05/2026')],
+    ['12/31/2026,2/5/2026', 'mm/dd/yyyy', date('A1', 46387) + date('B1', 46058, 2)],
     ['2026-12-31,2026-02-30', 'yyyy-mm-dd', date('A1', 46387) + text('B1', '2026-02-30')],
     // Where neither a day beyond 12 nor a decimal comma tells, the user's own writing does.
     ['05/02/2026;1,5', 'dd/mm/yyyy', date('A1', 46058)],

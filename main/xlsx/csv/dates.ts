@@ -2,7 +2,7 @@
 
 import { serialOfDay } from '../../../common'
 
-/** As a file writes all its dates. */
+/** As a column writes all its dates. */
 export interface DateWriting {
   order: 'dmy' | 'mdy' | 'ymd'
   sign: string
@@ -11,22 +11,34 @@ export interface DateWriting {
 }
 
 const DATE = /^(?:\d{1,2}([-/.])\d{1,2}\1\d{4}|\d{4}([-/.])\d{1,2}\2\d{1,2})$/
-const LAST_MONTH = 12
 /** 1 March 1900. Programs count the days before it differently. */
 const FIRST_SURE_SERIAL = 61
 
-/** Undefined where there are no dates, or nothing tells days from months. `usualOrder` counts where no date tells. */
-export function dateWritingOf(rows: readonly (readonly string[])[], usualOrder: 'dmy' | 'mdy' | undefined): DateWriting | undefined {
-  const dates = rows.flat().filter(field => DATE.test(field))
-  if (dates.length === 0) return undefined
+/**
+ * For each column; undefined where there are no dates, or nothing tells days from months. The other columns count where its own dates do
+ * not tell, and `usualOrder` where none does.
+ */
+export function dateWritingsOf(rows: readonly (readonly string[])[], usualOrder: 'dmy' | 'mdy' | undefined): (DateWriting | undefined)[] {
+  const columns: string[][] = []
+  for (const fields of rows) for (const [column, field] of fields.entries()) if (DATE.test(field)) (columns[column] ??= []).push(field)
+  const order = orderOf(columns.flat(), usualOrder)
+  return Array.from(columns, dates => dates && writingOf(dates, order))
+}
+
+function writingOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): DateWriting | undefined {
   const sign = /\D/.exec(dates[0]!)![0]
-  const parts = dates.map(date => date.split(sign))
-  const isPadded = parts.flat().every(part => part.length > 1)
-  if (parts[0]![0]!.length === 4) return { order: 'ymd', sign, isPadded }
-  const [isDayFirst, isDaySecond] = [0, 1].map(place => parts.some(date => date.length === 3 && isDay(date[place]!)))
-  if (isDayFirst && isDaySecond) return undefined
-  const order = isDayFirst ? 'dmy' : isDaySecond ? 'mdy' : usualOrder
+  const isPadded = dates.every(date => date.split(/\D/).every(part => part.length > 1))
+  const order = /^\d{4}/.test(dates[0]!) ? 'ymd' : orderOf(dates, usualOrder)
   return order && { order, sign, isPadded }
+}
+
+/** Of day and month. */
+function orderOf(dates: readonly string[], usualOrder: 'dmy' | 'mdy' | undefined): 'dmy' | 'mdy' | undefined {
+  const [isDayFirst, isDaySecond] = [/^(?:1[3-9]|[23]\d)\D/, /^\d{1,2}\D(?:1[3-9]|[23]\d)\D/].map(pattern =>
+    dates.some(date => pattern.test(date)),
+  )
+  if (isDayFirst && isDaySecond) return undefined
+  return isDayFirst ? 'dmy' : isDaySecond ? 'mdy' : usualOrder
 }
 
 export function dateFormatOf({ order, sign, isPadded }: DateWriting): string {
@@ -47,8 +59,4 @@ export function serialOf(field: string, { order, sign, isPadded }: DateWriting):
 /** Undefined for a year that comes first: what ends with one is no date of that writing. */
 export function dayAndMonthOf(shortDate: string): 'dmy' | 'mdy' | undefined {
   return shortDate.startsWith('d') ? 'dmy' : shortDate.startsWith('m') ? 'mdy' : undefined
-}
-
-function isDay(part: string): boolean {
-  return part.length <= 2 && Number(part) > LAST_MONTH
 }

@@ -3,13 +3,15 @@
 import { ZipArchive } from '../../files/zip'
 import { LAST_COLUMN, LAST_ROW } from '../contract'
 import { DEFAULT_STYLESHEET_XML, StylesheetEditor, columnToLetters, escapeCellText, newWorkbookParts } from '../package'
-import { dateFormatOf, dayAndMonthOf, dateWritingOf, serialOf, type DateWriting } from './dates'
+import { dateFormatOf, dayAndMonthOf, dateWritingsOf, serialOf, type DateWriting } from './dates'
 import { SAMPLE_ROWS, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, partCsv, withDecimalPoint } from './parse-csv'
 
 /** In characters. Longer texts are cut. */
 const USUAL_WIDTH = 8
 const MOST_WIDTH = 40
-/** Compared with a figure, in texts with many capitals. */
+/** In units of width, which are rounded down: the last figure of a long account number would be cut off. */
+const FIGURE_WIDTH = 1.07
+/** In texts with many capitals. */
 const LETTER_WIDTH = 1.15
 const AMOUNT = /\.\d\d$/
 
@@ -30,7 +32,7 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDa
   const sample = rows.slice(0, SAMPLE_ROWS)
   // As texts, amounts would add up to nothing, and "1.234" would be a little more than one.
   const isEuropean = hasDecimalCommas(sample, delimiter)
-  const dates = dateWritingOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate))
+  const dates = dateWritingsOf(sample, isEuropean ? 'dmy' : dayAndMonthOf(shortDate))
   const amountFormat = sample.some(fields => fields.some(field => isEuropean && isGrouped(field))) ? '#,##0.00' : '0.00'
   return xlsxBufferFromRows(rows, sheetName, { isEuropean, dates, amountFormat, columns: columnsXml(sample) })
 }
@@ -38,7 +40,8 @@ export async function csvToXlsxBuffer(csv: string, sheetName = 'Sheet1', shortDa
 /** How the user's own file writes what it holds. */
 interface FileWriting {
   isEuropean: boolean
-  dates: DateWriting | undefined
+  /** By column. */
+  dates: readonly (DateWriting | undefined)[]
   /** Shows amounts of money with all their figures, as the file does: "1.377,70", not "1377,7". */
   amountFormat: string
   columns: string
@@ -46,17 +49,18 @@ interface FileWriting {
 
 function xlsxBufferFromRows(rows: readonly (readonly string[])[], name: string, writing?: FileWriting): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const { dates, columns = '' } = writing ?? {}
+  const { dates = [], columns = '' } = writing ?? {}
   // No short date of a system: it would show dates in its own order.
   const styles = new StylesheetEditor(DEFAULT_STYLESHEET_XML, '')
   const styleOf = (numberFormat: string | undefined): string =>
     numberFormat === undefined ? '' : ` s="${styles.resolveStyle(0, { numberFormat })}"`
-  const [dateStyle, amountStyle] = [styleOf(dates && dateFormatOf(dates)), styleOf(writing?.amountFormat)]
-  const cellXml = (address: string, field: string): string => {
+  const dateStyles = dates.map(one => styleOf(one && dateFormatOf(one)))
+  const amountStyle = styleOf(writing?.amountFormat)
+  const cellXml = (address: string, field: string, column: number): string => {
     const number = writing?.isEuropean ? withDecimalPoint(field) : field
     if (isNumericCell(number)) return `<c r="${address}"${AMOUNT.test(number) ? amountStyle : ''}><v>${number}</v></c>`
-    const serial = dates && serialOf(field, dates)
-    if (serial !== undefined) return `<c r="${address}"${dateStyle}><v>${serial}</v></c>`
+    const serial = dates[column] && serialOf(field, dates[column])
+    if (serial !== undefined) return `<c r="${address}"${dateStyles[column]}><v>${serial}</v></c>`
     return `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${escapeCellText(field)}</t></is></c>`
   }
   const content = buildSheetContent(rows, cellXml, columns)
@@ -71,7 +75,7 @@ function columnsXml(rows: readonly (readonly string[])[]): string {
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
       const isNumber = /^[-\d.,/]+$/.test(field)
       if (!isNumber && !fields[column + 1]) continue
-      widths[column] = Math.max(widths[column] ?? 0, isNumber ? field.length : Math.ceil(field.length * LETTER_WIDTH))
+      widths[column] = Math.max(widths[column] ?? 0, Math.ceil(field.length * (isNumber ? FIGURE_WIDTH : LETTER_WIDTH)))
     }
   }
   const columns = widths.map((width, column) =>
@@ -83,18 +87,19 @@ function columnsXml(rows: readonly (readonly string[])[]): string {
 /** What lies beyond the last row and column of a sheet is left out. */
 function buildSheetContent(
   rows: readonly (readonly string[])[],
-  cellXml: (address: string, field: string) => string,
+  cellXml: (address: string, field: string, column: number) => string,
   columns: string,
 ): string {
   const letters: string[] = []
   const rowTexts: string[] = []
   for (const [row, fields] of rows.slice(0, LAST_ROW + 1).entries()) {
-    let cells = ''
+    const cells: string[] = []
     for (const [column, field] of fields.slice(0, LAST_COLUMN + 1).entries()) {
       if (field === '') continue
-      cells += cellXml(`${(letters[column] ??= columnToLetters(column))}${row + 1}`, field)
+      cells.push(cellXml(`${(letters[column] ??= columnToLetters(column))}${row + 1}`, field, column))
     }
-    if (cells) rowTexts.push(`<row r="${row + 1}">${cells}</row>`)
+    // At once: a sum of pieces would keep each of them in memory.
+    if (cells.length > 0) rowTexts.push([`<row r="${row + 1}">`, ...cells, '</row>'].join(''))
   }
   const dimension = `A1:${columnToLetters(Math.max(letters.length - 1, 0))}${Math.min(Math.max(rows.length, 1), LAST_ROW + 1)}`
   return `<dimension ref="${dimension}"/>${columns}<sheetData>${rowTexts.join('')}</sheetData>`

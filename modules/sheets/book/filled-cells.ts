@@ -11,17 +11,19 @@ const READ_AHEAD = 2
 /** The answer comes at once for what has been read, and reads ahead for what has not. */
 export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean | Promise<boolean> {
   const { endRow } = book.usedArea(sheet)
-  const chunks = new Map<string, Promise<Set<number>>>()
-  const chunkAt = (source: string, columnId: number, chunk: number): Promise<Set<number>> => {
-    const key = `${chunk},${columnId}`
-    const known = chunks.get(key)
+  /** Of each column by its chunks. A long list asks for each of its rows, so what has arrived is answered without a promise. */
+  const columns = new Map<number, (Set<number> | Promise<Set<number>> | undefined)[]>()
+  const read = (source: string, columnId: number, chunk: number): Set<number> | Promise<Set<number>> => {
+    const chunks = columns.get(columnId) ?? []
+    columns.set(columnId, chunks)
+    const known = chunks[chunk]
     if (known) return known
-    const filled = readColumn(book, source, columnId, chunk * CHUNK_ROWS)
+    const filled = readColumn(book, source, columnId, chunk * CHUNK_ROWS).then(rows => (chunks[chunk] = rows))
     // Who has to wait for it learns of the failure.
     filled.catch(() => undefined)
-    chunks.set(key, filled)
-    return filled
+    return (chunks[chunk] = filled)
   }
+  let last = { chunk: -1, columnId: -1 }
   return ({ row, column }) => {
     const [rowId, columnId] = [sheet.rows.idAt(row), sheet.columns.idAt(column)]
     const entered = sheet.cells.get(rowId, columnId)?.content
@@ -30,12 +32,15 @@ export function filledCells(book: Book, sheet: Sheet): (place: Place) => boolean
     const stored = book.file.cells.peek(sheet.source, rowId, columnId)
     if (stored !== undefined) return stored !== null && isFilled(stored)
     const chunk = Math.floor(rowId / CHUNK_ROWS)
-    const filled = chunkAt(sheet.source, columnId, chunk)
-    const step = [1, -1].find(one => chunks.has(`${chunk - one},${columnId}`)) ?? 0
-    for (let ahead = chunk + step; step !== 0 && Math.abs(ahead - chunk) <= READ_AHEAD; ahead += step) {
-      if (ahead >= 0 && ahead * CHUNK_ROWS <= endRow) void chunkAt(sheet.source, columnId, ahead)
+    const filled = read(sheet.source, columnId, chunk)
+    const step = last.columnId === columnId ? chunk - last.chunk : 0
+    if (Math.abs(step) === 1) {
+      for (let ahead = chunk + step; Math.abs(ahead - chunk) <= READ_AHEAD; ahead += step) {
+        if (ahead >= 0 && ahead * CHUNK_ROWS <= endRow) void read(sheet.source, columnId, ahead)
+      }
     }
-    return filled.then(rows => rows.has(rowId))
+    if (last.chunk !== chunk || last.columnId !== columnId) last = { chunk, columnId }
+    return filled instanceof Set ? filled.has(rowId) : filled.then(rows => rows.has(rowId))
   }
 }
 

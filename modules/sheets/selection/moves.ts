@@ -109,7 +109,7 @@ export async function dataEdge(
   const last = step > 0 ? lines.previousShown(lines.count - 1) : lines.nextShown(0)
   const lastUsed = axis === 'row' ? used.endRow : used.endColumn
   const next = (at: number): number => (step > 0 ? lines.nextShown(at + 1) : lines.previousShown(at - 1))
-  const filledAt = async (at: number): Promise<boolean> => isFilled({ ...from, [axis]: at })
+  const filledAt = (at: number): boolean | Promise<boolean> => isFilled({ ...from, [axis]: at })
   let at = from[axis]
   if (at === last) return from
   const runsOn = (await filledAt(at)) && (await filledAt(next(at)))

@@ -62,9 +62,10 @@ async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: read
   const { book, sheet, calculation } = editor
   const hidden = new Set<number>()
   if (columns.length === 0) return hidden
-  const data = { ...range, startRow: range.startRow + 1 }
-  await calculation.settle([{ sheetId: sheet.id, area: data }])
   const tests = columns.map(column => ({ column: range.startColumn + column.colId, matches: matcherOf(column) }))
+  const tested = tests.map(({ column }) => column)
+  const data = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: Math.min(...tested), endColumn: Math.max(...tested) }
+  await calculation.settle([{ sheetId: sheet.id, area: data }])
   const isHidden = (cells: readonly { column: number; cell: Cell }[]): boolean =>
     tests.some(({ column, matches }) => {
       const cell = cells.find(one => one.column === column)?.cell
