@@ -13,13 +13,18 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
 import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
-import { continuationOf } from './series'
+import { continuationOf, type Continuation } from './series'
 
-/** `to` holds `from` and goes on in one direction. A smaller `to` clears what is left out. */
-export async function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isCopying: boolean): Promise<void> {
+type How = 'copied' | 'continued' | 'turned'
+
+/**
+ * `to` holds `from` and goes on in one direction. A smaller `to` clears what is left out. `isTurned` copies what would go on, and counts on
+ * from a single number, which would be copied.
+ */
+export async function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isTurned: boolean): Promise<void> {
   const { sheetId, selection } = editor.snapshot
   const isDown = to.startColumn === from.startColumn && to.endColumn === from.endColumn
-  const edits = await fillAlong(editor, from, to, isDown ? 'row' : 'column', isCopying)
+  const edits = await fillAlong(editor, from, to, isDown ? 'row' : 'column', isTurned ? 'turned' : 'continued')
   if (edits.length === 0) return
   editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: selection.active, ranges: [to] } })
 }
@@ -54,17 +59,11 @@ export async function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column')
   const from = isDown ? { ...range, startRow: source, endRow: source } : { ...range, startColumn: source, endColumn: source }
   const to = isDown ? { ...range, startRow: source } : { ...range, startColumn: source }
   const { sheetId } = editor.snapshot
-  const edits = await fillAlong(editor, from, to, axis, true)
+  const edits = await fillAlong(editor, from, to, axis, 'copied')
   editor.edit(workbook => editCells(workbook, sheetId, edits))
 }
 
-async function fillAlong(
-  editor: SheetsEditor,
-  from: CellArea,
-  to: CellArea,
-  axis: 'row' | 'column',
-  isCopying: boolean,
-): Promise<CellEdit[]> {
+async function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'row' | 'column', how: How): Promise<CellEdit[]> {
   const { book, sheet } = editor
   const isHidden = filteredOut(book, sheet)
   // They may be far from what is shown.
@@ -82,16 +81,7 @@ async function fillAlong(
       const place = placeAt(first + at)
       return filled.get(`${place.row},${place.column}`) ?? { value: null, style: book.cell(sheet, place).style }
     })
-    const hasFormulas = sources.some(({ formula }) => formula)
-    const isDate = isDateFormat(sources[0]!.style.numberFormat)
-    const next =
-      hasFormulas || isCopying
-        ? undefined
-        : continuationOf(
-            sources.map(({ value }) => value),
-            getUiLang(),
-            isDate ? (book.file.record.date1904 ? DAYS_TO_1904 : 0) : undefined,
-          )
+    const next = sources.some(({ formula }) => formula) ? undefined : continuation(editor, sources, how)
     for (let at = start; at <= end; at++) {
       if (at >= first && at <= last) continue
       const distance = at > last ? at - last : at - first
@@ -106,6 +96,17 @@ async function fillAlong(
     }
   }
   return edits
+}
+
+/** Undefined for copies. */
+function continuation({ book }: SheetsEditor, sources: readonly Cell[], how: How): Continuation | undefined {
+  const values = sources.map(({ value }) => value)
+  const isDate = isDateFormat(sources[0]!.style.numberFormat)
+  if (how === 'continued') {
+    return continuationOf(values, getUiLang(), isDate ? (book.file.record.date1904 ? DAYS_TO_1904 : 0) : undefined)
+  }
+  const [first] = values
+  return how === 'turned' && values.length === 1 && typeof first === 'number' && !isDate ? distance => first + distance : undefined
 }
 
 /** Formulas count from their new place, which may be on another sheet than the one that they come from. */

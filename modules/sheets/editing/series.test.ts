@@ -45,3 +45,18 @@ test('dates go on by days, or by months where they are due on the same day of ea
     }
   }
 })
+
+test('months with their year go on into the next year, as they are written', () => {
+  for (const [texts, locale, next] of [
+    [['Nov 2026'], 'en', ['Dec 2026', 'Jan 2027']],
+    [['janeiro de 2026'], 'pt', ['fevereiro de 2026', 'março de 2026']],
+    [['JAN/2026', 'ABR/2026'], 'pt', ['JUL/2026', 'OUT/2026']],
+    // No month, and no year.
+    [['Case 2026'], 'en', ['Case 2027', 'Case 2028']],
+    [['May 26'], 'en', ['May 27', 'May 28']],
+  ] as const) {
+    const goOn = continuationOf(texts, locale)
+    expect([goOn(1), goOn(2)]).toEqual(next)
+  }
+  expect(continuationOf(['Jan 2026'], 'en')(-1)).toBe('Dec 2025')
+})

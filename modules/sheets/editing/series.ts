@@ -7,6 +7,8 @@ import type { CellScalar } from '../../../main/xlsx/contract'
 export type Continuation = (distance: number) => CellScalar
 
 const TAIL = /^(.*?)(\d+)$/s
+/** "Jan 2026", "janeiro de 2026". */
+const MONTH_OF_YEAR = /^(\p{L}+)(\.?\s+de\s+|[\s./-]+)(\d{4})$/u
 
 /** `daysBefore`: for dates, how many days lie between 1900 and the first that the workbook counts. */
 export function continuationOf(values: readonly CellScalar[], locale: string, daysBefore?: number): Continuation {
@@ -24,7 +26,10 @@ export function continuationOf(values: readonly CellScalar[], locale: string, da
   }
   if (!values.every(value => typeof value === 'string')) return repeat
   const texts = values as string[]
-  const names = listsOf(locale).find(list => texts.every(text => indexIn(list, text) >= 0))
+  const lists = listsOf(locale)
+  const months = monthsFrom(texts, lists)
+  if (months) return months
+  const names = lists.find(list => texts.every(text => indexIn(list, text) >= 0))
   if (names) {
     const places = texts.map(text => indexIn(names, text))
     const step = length > 1 ? places[1]! - places[0]! : 1
@@ -58,6 +63,20 @@ function monthlyFrom(serials: readonly number[]): ((distance: number) => number)
   return distance => {
     const month = (distance > 0 ? months.at(-1)! : months[0]!) + step * distance
     return serialOfDay(Math.floor(month / 12), (month % 12) + 1, Math.min(wanted, lastDay(month)))!
+  }
+}
+
+/** Undefined for all but months with their year. */
+function monthsFrom(texts: readonly string[], lists: readonly string[][]): Continuation | undefined {
+  const found = texts.map(text => MONTH_OF_YEAR.exec(text.trim()))
+  const names = lists.find(list => list.length === 12 && found.every(part => part && indexIn(list, part[1]!) >= 0))
+  if (!names) return undefined
+  const [, name, sign] = found[0]!
+  const months = found.map(part => Number(part![3]) * 12 + indexIn(names, part![1]!))
+  const step = months.length > 1 ? months[1]! - months[0]! : 1
+  return distance => {
+    const month = (distance > 0 ? months.at(-1)! : months[0]!) + step * distance
+    return `${inCaseOf(name!, names[month % 12]!)}${sign}${Math.floor(month / 12)}`
   }
 }
 

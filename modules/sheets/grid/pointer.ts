@@ -20,7 +20,8 @@ export interface PointerOptions {
   frames: () => readonly Frame[]
   /** A frame was dragged to other cells. */
   frameMoved: (frame: Frame, area: CellArea) => void
-  fill: (from: CellArea, to: CellArea, isCopying: boolean) => void
+  /** With Control it does the other of copying and going on. */
+  fill: (from: CellArea, to: CellArea, isTurned: boolean) => void
   fillDown: () => void
   moveCells: (from: CellArea, to: Place, how: { isCopying: boolean; isInserting: boolean }) => void
   /** Makes rows or columns as large as what they hold. */

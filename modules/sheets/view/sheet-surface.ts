@@ -75,10 +75,10 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
       if (entry.snapshot.isOpen) entry.changeReference(frame.index, area)
       else features.drawings.moveData(frame.index, area)
     },
-    fill: (from, to, isCopying) => {
+    fill: (from, to, isTurned) => {
       const refusal = refusalOf(editor, [to])
       if (refusal) desk.refuse(refusal)
-      else void fillArea(editor, from, to, isCopying)
+      else void fillArea(editor, from, to, isTurned)
     },
     fillDown: () => void fillBesideNeighbour(editor),
     moveCells: (from, to, how) => {
