@@ -7,7 +7,7 @@ import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { filteredOut } from '../features/filters/filters-now'
 import { referenceText } from '../formula/references'
-import { cellCount, isOneCell } from '../selection/selection'
+import { cellCount, isOnlyCell } from '../selection/selection'
 
 export interface Figures {
   count: number
@@ -28,7 +28,7 @@ export function areCountedHere({ snapshot, book, sheet }: SheetsEditor): boolean
 export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): Promise<Figures | undefined> {
   const { snapshot, book, sheet } = editor
   const { ranges } = snapshot.selection
-  if (ranges.length === 1 && isOneCell(ranges[0]!)) return undefined
+  if (isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return undefined
   const areas = usedParts(ranges, book.usedArea(sheet))
   if (areas.length === 0) return undefined
   // The engine takes longer to fill than a file to read.

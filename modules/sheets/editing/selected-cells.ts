@@ -8,7 +8,7 @@ import { filteredOut } from '../features/filters/filters-now'
 import { filteredRange } from '../features/tables/state'
 import { filledCells } from '../book/filled-cells'
 import { dataBlock } from '../selection/moves'
-import { cellCount, contains, isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
+import { cellCount, contains, isOnlyCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
 
 const MOST_LISTED = 200_000
 /** Of a column. What a row adds up of its own cells is no total of the list. */
@@ -47,7 +47,8 @@ export function isListed(area: CellArea): boolean {
 async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Promise<CellArea> {
   const selected = lastRange(snapshot.selection)
   const used = book.usedArea(sheet)
-  if (isOneCell(selected)) return dataBlock(snapshot.selection.active, used, filledCells(book, sheet))
+  if (isOnlyCell(snapshot.selection, book.feature(sheet, 'merges')))
+    return dataBlock(snapshot.selection.active, used, filledCells(book, sheet))
   const { startRow, startColumn, endRow, endColumn } = selected
   return {
     ...selected,
@@ -59,8 +60,8 @@ async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Promise<C
 /** What is sorted and filtered: the same, but around one cell without the totals below, and inside a table its rows. */
 export async function selectedList(editor: SheetsEditor): Promise<CellArea> {
   const { book, sheet, snapshot } = editor
-  const { active, ranges } = snapshot.selection
-  if (ranges.length > 1 || !isOneCell(ranges[0]!)) return selectedBlock(editor)
+  const { active } = snapshot.selection
+  if (!isOnlyCell(snapshot.selection, book.feature(sheet, 'merges'))) return selectedBlock(editor)
   const table = book.feature(sheet, 'tables').find(({ range }) => contains(range, active))
   if (table) return filteredRange(table)
   const block = await selectedBlock(editor)

@@ -87,3 +87,23 @@ test('numbers that nobody has seen are summed too, and none is written over', as
     editor.close()
   }
 })
+
+test('the merged title of a sheet is one cell: with it selected, the whole sheet is searched', async () => {
+  const rows = ['Fees of Lisboa', 'Porto', 'Lisboa'].map(
+    (text, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${text}</t></is></c></row>`,
+  )
+  const content = `<sheetData>${rows.join('')}</sheetData><mergeCells><mergeCell ref="A1:F1"/></mergeCells>`
+  const editor = await openSheetsEditor(desk, desk.file('title.xlsx', await buildXlsx({ sheets: { A: content } })))
+  for (const [endRow, total] of [
+    [0, 2],
+    // Several cells are what the user wants searched.
+    [1, 1],
+  ] as const) {
+    editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, endRow, startColumn: 0, endColumn: 5 }] })
+    const search = new CellSearch(editor, () => RULES)
+    search.find({ text: 'lisboa', matchCase: false, wholeWords: false, inAllSheets: false })
+    await expect.poll(() => search.found()?.total).toBe(total)
+    search.close()
+  }
+  editor.close()
+})

@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Lines } from '../grid/lines'
 import type { Place } from '../model/steps'
-import { areaOf, cellArea, contains, isOneCell, isSameArea, lastRange, withMergedCells, type Selection } from './selection'
+import { areaOf, cellArea, contains, isOneCell, isOnlyCell, lastRange, withMergedCells, type Selection } from './selection'
 
 export interface Ground {
   rows: Lines
@@ -55,7 +55,7 @@ export function extendTo({ active, ranges }: Selection, corner: Place, { merged 
 /** Enter and Tab walk around inside a selection, from its last cell to its first. */
 export function walk(selection: Selection, direction: Direction, ground: Ground): Selection {
   const { active, ranges } = selection
-  const areas = ranges.length > 1 || !isOnlyCell(selection, ground) ? ranges : []
+  const areas = isOnlyCell(selection, ground.merged) ? [] : ranges
   if (areas.length === 0) return selectOnly(neighbour(active, direction, ground), ground)
   const { axis, step } = STEPS[direction]
   let at = areas.findLastIndex(range => contains(range, active))
@@ -69,10 +69,6 @@ export function walk(selection: Selection, direction: Direction, ground: Ground)
   const area = cellArea(next, ground.merged)
   // The active cell lies in the last range.
   return { active: { row: area.startRow, column: area.startColumn }, ranges: [...areas.slice(at + 1), ...areas.slice(0, at + 1)] }
-}
-
-function isOnlyCell({ active, ranges }: Selection, { merged }: Ground): boolean {
-  return ranges.length === 1 && isSameArea(ranges[0]!, cellArea(active, merged))
 }
 
 /** Undefined beyond the range's last cell. */

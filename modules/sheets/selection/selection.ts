@@ -80,3 +80,8 @@ export function withMergedCells(area: CellArea, merged: readonly CellArea[]): Ce
 export function cellArea(place: Place, merged: readonly CellArea[]): CellArea {
   return merged.find(area => contains(area, place)) ?? areaOf(place, place)
 }
+
+/** Whether nothing beside the active cell is selected. Merged cells are one. */
+export function isOnlyCell({ active, ranges }: Selection, merged: readonly CellArea[]): boolean {
+  return ranges.length === 1 && isSameArea(ranges[0]!, cellArea(active, merged))
+}

@@ -13,7 +13,7 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../filters/filters-now'
 import type { Sheet } from '../../model/workbook'
-import { areaOf, contains, isOneCell } from '../../selection/selection'
+import { areaOf, contains, isOnlyCell } from '../../selection/selection'
 
 export interface CellQuery extends FindQuery {
   inAllSheets: boolean
@@ -62,7 +62,7 @@ export class CellSearch implements Observed<SearchState> {
     this.#rules = rules
     const { selection, sheetId } = editor.snapshot
     this.#scopeSheet = sheetId
-    this.#scope = selection.ranges.length > 1 || !isOneCell(selection.ranges[0]!) ? selection.ranges : [WHOLE_SHEET]
+    this.#scope = isOnlyCell(selection, editor.book.feature(editor.sheet, 'merges')) ? [WHOLE_SHEET] : selection.ranges
     this.#endWatch = editor.store.watch(
       ({ workbook, sheetId: shown }) => ({ workbook, shown }),
       () => this.#searchSoon(),
