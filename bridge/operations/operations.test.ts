@@ -71,11 +71,9 @@ test('listeners get the payload alone, and end one by one', () => {
 })
 
 test('dropped documents are sent by their paths, and the page never gives way to a file', async () => {
-  const many = Array.from({ length: 25 }, (_, index) => `${index}.docx`)
   for (const [names, sentNames, isPrevented] of [
     [['a.PDF', 'b.txt', 'c.odt'], ['a.PDF', 'c.odt'], true],
     [['notes.txt'], undefined, true],
-    [many, many.slice(0, 20), true],
     [undefined, undefined, false],
   ] as const) {
     const { link, sent } = answering()

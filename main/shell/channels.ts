@@ -165,7 +165,7 @@ export interface PageRequests {
   [PAGE_CHANNELS.openSettings]: (section: SettingsSection) => void
 }
 
-/** A message from any page with the paths of dropped files, at most 20. */
+/** A message from any page with the paths of dropped files. */
 export const DROP_OPEN_CHANNEL = 'page:drop-open'
 
 /** Messages that want no answer. */
@@ -204,6 +204,7 @@ export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([
 export const OPENABLE_DOC_RE = endingIn([...DOCUMENT_KINDS.keys()])
 /** Documents that the program knows but cannot open: the user is told. */
 export const KNOWN_UNSUPPORTED_DOC_RE = endingIn('doc rtf odt ppt pps odp ods xlsb pages key numbers'.split(' '))
+/** Of one drop; the user is told when there were more. */
 export const MAX_DROPPED_FILES = 20
 
 export function isTheme(value: unknown): value is Theme {

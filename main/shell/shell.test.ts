@@ -88,8 +88,6 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
   }
   expect(tabs()).toEqual(['[Brief.DOCX]', 'a.csv'])
   expect(await recent()).toEqual(['Brief.DOCX', 'a.csv'])
-  shell.documentOpened(sheets.opened[0]!.view, join(folder(), 'a.csv'))
-  expect(await recent()).toEqual(['a.csv', 'Brief.DOCX'])
 })
 
 test('a new document joins the project that it was begun in, and no other file does; its conversation is told of each file', async () => {
@@ -315,13 +313,29 @@ test('a page with unsaved work is loaded again only when the user gives that up'
   expect([reload.mock.calls.length, restart.mock.calls.length, warnings()]).toEqual([1, 1, ['a.docx']])
 })
 
-test('dropped files open once each, and the others are named in one message', async () => {
+test('the recent list has the order in which files were opened, in whatever order their pages load, and a save comes first', async () => {
+  const paths = ['a.docx', 'b.docx', 'c.docx'].map(file)
+  for (const path of paths) await shell.openDocument(path)
+  const [a, b, c] = docs.opened.map(({ view }) => view)
+  for (const [view, path] of [
+    [b, 1],
+    [c, 2],
+    [a, 0],
+  ] as const)
+    shell.documentOpened(view!, paths[path]!)
+  expect(await recent()).toEqual(['c.docx', 'b.docx', 'a.docx'])
+  shell.documentSaved(b!, paths[1]!)
+  expect(await recent()).toEqual(['b.docx', 'c.docx', 'a.docx'])
+})
+
+test('dropped files open once each, the first of very many, and one message tells of the others', async () => {
   runtime.answers.message.push(0)
   const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))
   const others = ['/x.DOC', '/y.doc', '/z.rtf', '/z.txt']
   for (const path of [...many, ...others]) shellPage().given.add(path)
   runtime.tell(shellPage(), DROP_OPEN_CHANNEL, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
-  await soon(() => expect(warnings()).toEqual(['.doc, rtf files are not supported']))
+  const told = { message: 'Only the first 20 of these 25 files were opened', detail: '.doc, rtf files are not supported' }
+  await soon(() => expect(runtime.shown.message).toMatchObject([told]))
   expect(tabs()).toHaveLength(20)
   expect(tabs()).not.toContain('made-up.docx')
 })

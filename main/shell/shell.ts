@@ -302,7 +302,9 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async openTab(kind: EditorModule, document: DocumentStart = {}): Promise<View | undefined> {
-    return (await this.#addTab(await this.#editors.host(kind), document))?.view
+    const tab = await this.#addTab(await this.#editors.host(kind), document)
+    if (tab && document.path) this.#recordRecentFile(document.path)
+    return tab?.view
   }
 
   async #addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
@@ -400,8 +402,9 @@ export class Shell implements EditorShell, MenuActions {
 
   documentOpened(view: Page, path: string): void {
     this.events.emit('shown', view, path)
-    this.#recordRecentFile(path)
     const tab = this.tabOfView(view)
+    // Pages of several documents load in any order; the list has that in which they were opened.
+    if (tab?.filePath !== path) this.#recordRecentFile(path)
     if (!tab) return
     this.#current?.setTabFile(tab, path)
     if (tab.pendingProject) this.#moveToProject(path, tab.pendingProject)
@@ -415,6 +418,7 @@ export class Shell implements EditorShell, MenuActions {
   documentSaved(view: Page, path: string): void {
     const oldPath = this.tabOfView(view)?.filePath
     this.events.emit('saved', view, path)
+    this.#recordRecentFile(path)
     this.documentOpened(view, path)
     if (path === oldPath) return
     followed(() => this.parts.projects.documentSaved(view.id, oldPath, path))

@@ -8,10 +8,15 @@ import { tm } from '../texts'
 
 export async function openDroppedFiles(shell: Shell, page: Page, payload: unknown): Promise<void> {
   const { supported, unsupportedExts } = partitionDropPayload(textsOf(payload).filter(path => page.wasGiven(path)))
+  const opened = supported.slice(0, MAX_DROPPED_FILES)
   let isAnyOpen = false
-  for (const path of supported) isAnyOpen = (await shell.openDocument(path)) || isAnyOpen
+  for (const path of opened) isAnyOpen = (await shell.openDocument(path)) || isAnyOpen
   if (isAnyOpen) await shell.revealShellWindow()
-  if (unsupportedExts.length > 0) shell.messages.showAppWarning(tm('errUnsupportedExt', { ext: unsupportedExts.join(', ') }))
+  const [message, detail] = [
+    ...(opened.length < supported.length ? [tm('errTooManyFiles', { count: opened.length, total: supported.length })] : []),
+    ...(unsupportedExts.length > 0 ? [tm('errUnsupportedExt', { ext: unsupportedExts.join(', ') })] : []),
+  ]
+  if (message) shell.messages.showAppWarning(message, detail)
 }
 
 /** Each path once, in the order of the drop; other kinds of files are left out without a word. */
@@ -19,7 +24,7 @@ function partitionDropPayload(dropped: readonly string[]): { supported: string[]
   const paths = [...new Set(dropped)]
   const extensions = paths.map(path => KNOWN_UNSUPPORTED_DOC_RE.exec(path)?.[1]?.toLowerCase()).filter(found => found !== undefined)
   return {
-    supported: paths.filter(path => OPENABLE_DOC_RE.test(path)).slice(0, MAX_DROPPED_FILES),
+    supported: paths.filter(path => OPENABLE_DOC_RE.test(path)),
     unsupportedExts: [...new Set(extensions)],
   }
 }
