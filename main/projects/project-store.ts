@@ -26,6 +26,9 @@ const CHAT_LIMIT = 200
 const TIMELINE_LIMIT = 20
 const TIMELINE_RECORDS_PER_CHAT = 200
 const PREVIEW_CHARS = 120
+/** Before the ids of chats about documents without a file. */
+const UNSAVED = 'unsaved-'
+const DRAFT_DAYS = 60
 
 export class ProjectStore {
   readonly #baseDir: string
@@ -213,13 +216,14 @@ export class ProjectStore {
 
   /** What was said about it is there again when it is restored after a crash. */
   documentBegun(pageId: number, draftName: string): void {
+    if (this.#drafts.size === 0) this.#clearOldDrafts()
     this.#drafts.set(pageId, sha256(draftName).slice(0, 16))
   }
 
   /** The chat of the document that a page shows. One without a file has a chat too, which goes along with the first save. */
   chatOfPage(pageId: number, path: string | undefined): ChatRef {
     if (path !== undefined) return this.resolveChatForFile(path)
-    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.#drafts.get(pageId) ?? `${this.#run}-${pageId}`}` }
+    return { projectId: this.ensureDefaultProject().id, chatId: `${UNSAVED}${this.#drafts.get(pageId) ?? `${this.#run}-${pageId}`}` }
   }
 
   /** What was said about the document stands in the chat of its new file too, after what that one holds already. */
@@ -228,6 +232,10 @@ export class ProjectStore {
     if (this.#chats.load(chat, 1).records.length === 0) return
     if (oldPath === undefined) this.#moveChat(chat, this.resolveChatForFile(path))
     else this.#chats.copy(chat, this.resolveChatForFile(path))
+  }
+
+  documentGivenUp(pageId: number): void {
+    this.clearChat(this.chatOfPage(pageId, undefined))
   }
 
   appendChatMessage(chat: ChatRef, message: ChatMessage): void {
@@ -277,6 +285,13 @@ export class ProjectStore {
     const places = projects.map(({ id }) => ({ ...chat, projectId: id }))
     const left = places.find(place => this.#chats.isWritten(place))
     if (left) this.#moveChat(left, chat)
+  }
+
+  /** Of documents that were lost in a crash, and not wanted back. */
+  #clearOldDrafts(): void {
+    const oldest = new Date(Date.now() - DRAFT_DAYS * 86_400_000).toISOString()
+    for (const { chatId, updatedAt } of this.#chats.list(DEFAULT_ID))
+      if (chatId.startsWith(UNSAVED) && updatedAt < oldest) this.clearChat({ projectId: DEFAULT_ID, chatId })
   }
 
   #moveChat(from: ChatRef, to: ChatRef): void {

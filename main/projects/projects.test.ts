@@ -1,4 +1,15 @@
-import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync, rmdirSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  rmdirSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -105,6 +116,22 @@ test('what was said about a new document is there again when that is restored', 
   expect(heard(store.chatOfPage(3, undefined))).toEqual(['0 One?', '1 Two.'])
   store.documentSaved(3, undefined, '/claim.docx')
   expect(heard(store.resolveChatForFile('/claim.docx'))).toEqual(['0 One?', '1 Two.'])
+})
+
+test('what was said about a new document goes with it when that is given up, or not wanted back for months after a crash', () => {
+  const chats = () => readdirSync(join(folder, 'projects/default/chats'))
+  store.documentBegun(7, 'new-1 Claim')
+  say(store.chatOfPage(7, undefined), 'One?', 'Two.')
+  say(store.chatOfPage(8, undefined), 'Three?', 'Four.')
+  say(store.resolveChatForFile('/a.docx'), 'Five?', 'Six.')
+  store.documentGivenUp(8)
+  store = new ProjectStore(folder)
+  store.documentBegun(1, 'new-2')
+  expect(chats()).toHaveLength(2)
+  for (const name of chats()) utimesSync(join(folder, 'projects/default/chats', name), 0, 0)
+  store = new ProjectStore(folder)
+  store.documentBegun(1, 'new-3')
+  expect([chats().length, heard(store.resolveChatForFile('/a.docx'))]).toEqual([1, ['0 Five?', '1 Six.']])
 })
 
 test('what could not be written is written with the next message', () => {

@@ -24,6 +24,8 @@ export interface TabEvents {
   /** A tab came, went, moved, became active or got another title. */
   listChanged(): void
   activeChanged(): void
+  /** Saved or given up. */
+  closed(tab: EditorTab): void
 }
 
 export abstract class OpenDocuments {
@@ -84,7 +86,7 @@ export abstract class OpenDocuments {
   async askBeforeClosingAll(): Promise<boolean> {
     const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
     for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
-    const gone = await Promise.allSettled(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
+    const gone = await Promise.allSettled(this.tabs.map(tab => this.letGo(tab)))
     // Everything is saved or given up: what is left behind must not keep the window open.
     for (const result of gone) if (result.status === 'rejected') console.error('[shell] a document could not be let go:', result.reason)
     return true
@@ -106,6 +108,11 @@ export abstract class OpenDocuments {
     }
     this.tabs.push(tab)
     return tab
+  }
+
+  protected async letGo(tab: EditorTab): Promise<void> {
+    this.events.closed(tab)
+    await tab.host.teardown?.(tab.view)
   }
 
   protected askBeforeClose(tab: EditorTab): Promise<boolean> {

@@ -37,7 +37,7 @@ export class OwnWindows extends OpenDocuments {
     const fill = (): void => view.setBounds({ x: 0, y: 0, ...window.contentSize })
     window.resized.listen(fill)
     window.focused.listen(() => this.#becomeActive(tab))
-    window.askBeforeClose(() => this.#letGo(tab))
+    window.askBeforeClose(() => this.#mayClose(tab))
     fill()
     view.show()
     view.focus()
@@ -72,12 +72,12 @@ export class OwnWindows extends OpenDocuments {
     this.events.listChanged()
   }
 
-  async #letGo(tab: EditorTab): Promise<boolean> {
+  async #mayClose(tab: EditorTab): Promise<boolean> {
     if (!this.tabs.includes(tab)) return true
     if (!(await this.askBeforeClose(tab))) return false
     this.tabs = this.tabs.filter(other => other !== tab)
     if (this.#active === tab) this.#active = this.tabs.at(-1)
-    await tab.host.teardown?.(tab.view)
+    await this.letGo(tab)
     this.events.listChanged()
     return true
   }

@@ -23,6 +23,7 @@ const projects = {
   moveFileToProject: vi.fn(),
   documentBegun: vi.fn(),
   documentSaved: vi.fn(),
+  documentGivenUp: vi.fn(),
 }
 const langBefore = getUiLang()
 
@@ -106,6 +107,10 @@ test('a new document joins the project that it was begun in, and no other file d
     [view.id, saved, file('newer.docx')],
   ])
   expect(tabs()).toEqual(['newer.docx', '[old.docx]'])
+  await ask('newDoc')
+  await soon(() => expect(docs.opened).toHaveLength(3))
+  for (const tab of shell.tabs()) await shell.closeTab(tab.id)
+  expect(projects.documentGivenUp.mock.calls).toEqual([[docs.opened[2]!.view.id]])
 })
 
 test('a new workbook is a file from the start, or begins without one when none can be written', async () => {

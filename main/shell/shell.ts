@@ -62,6 +62,8 @@ export interface ProjectFiles {
   documentBegun(pageId: number, draftName: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
   documentSaved(pageId: number, oldPath: string | undefined, path: string): void
+  /** The document of this page has no file and will never have one. */
+  documentGivenUp(pageId: number): void
 }
 
 export class Shell implements EditorShell, MenuActions {
@@ -96,7 +98,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   get #tabEvents(): TabEvents {
-    return { listChanged: () => this.#pushTabs(), activeChanged: () => this.#activeTabChanged() }
+    return { listChanged: () => this.#pushTabs(), activeChanged: () => this.#activeTabChanged(), closed: tab => this.#tabClosed(tab) }
   }
 
   async createShellWindow(): Promise<void> {
@@ -169,6 +171,11 @@ export class Shell implements EditorShell, MenuActions {
     this.menuChanged()
     const tab = this.#current?.activeTab
     if (tab) void this.#watches.get(tab)?.ask()
+  }
+
+  #tabClosed({ filePath, view }: EditorTab): void {
+    // What a page that has died held is offered again at the next start.
+    if (filePath === undefined && !view.isDestroyed) followed(() => this.parts.projects.documentGivenUp(view.id))
   }
 
   /** What changes together, such as the active tab and the recent files, makes one new menu. */

@@ -16,7 +16,7 @@ beforeEach(async () => {
   runtime = fakeRuntime()
   window = await runtime.openWindow({ width: 1000, height: 700 })
   changes = 0
-  tabs = new TabManager(window, { listChanged: () => (changes += 1), activeChanged: () => undefined })
+  tabs = new TabManager(window, { listChanged: () => (changes += 1), activeChanged: () => undefined, closed: () => undefined })
   for (const editor of [docs, sheets]) {
     editor.unsaved.clear()
     editor.asked.length = 0

@@ -83,7 +83,7 @@ export class TabManager extends OpenDocuments {
     if (this.#activeId === id) this.activateTab(this.tabs[index - 1]?.id ?? HOME_ID)
     else this.events.listChanged()
     try {
-      await tab.host.teardown?.(tab.view)
+      await this.letGo(tab)
     } finally {
       tab.view.close()
     }

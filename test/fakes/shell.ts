@@ -13,6 +13,7 @@ const NO_PROJECTS: ShellParts['projects'] = {
   moveFileToProject: () => undefined,
   documentBegun: () => undefined,
   documentSaved: () => undefined,
+  documentGivenUp: () => undefined,
 }
 
 export async function startShell(runtime: FakeRuntime, editors: Partial<EditorEntries>, projects = NO_PROJECTS): Promise<Shell> {
