@@ -3,8 +3,12 @@
 import { useStore } from '../../shared'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { findNode } from '../deck/nodes'
+import type { Rect } from '../deck/places'
 import type { SlidesDesk } from '../view/desk'
-import { HANDLES, HANDLE_PX, cursorOf } from './handles'
+import { HANDLES, cursorOf } from './handles'
+
+const MARK_PX = 16
+const REACH_PX = 10
 
 export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; shown: ShownSlide }) {
   const { crop, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
@@ -25,17 +29,36 @@ export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; 
         </g>
         <path className="slide-crop-shade" d={outline(whole) + outline(frame)} fillRule="evenodd" />
         <rect data-crop="inside" x={frame.x} y={frame.y} width={frame.w} height={frame.h} />
+        {/* Other handles than those that resize, since they do something else. */}
+        <path className="slide-crop-marks-edge" d={marksOf(frame, MARK_PX * px)} />
+        <path className="slide-crop-marks" d={marksOf(frame, MARK_PX * px)} />
         {HANDLES.map(handle => (
           <circle
             key={`${handle.x} ${handle.y}`}
             data-crop={`${handle.x} ${handle.y}`}
             cx={frame.x + ((handle.x + 1) / 2) * frame.w}
             cy={frame.y + ((handle.y + 1) / 2) * frame.h}
-            r={HANDLE_PX * px}
+            r={REACH_PX * px}
             style={{ cursor: cursorOf(handle, rotationDeg) }}
           />
         ))}
       </g>
     </svg>
+  )
+}
+
+/** Along the corners, and the middles of the sides. */
+function marksOf({ x, y, w, h }: Rect, length: number): string {
+  const long = Math.min(length, w / 4, h / 4)
+  const corners = [
+    [x, y, 1, 1],
+    [x + w, y, -1, 1],
+    [x, y + h, 1, -1],
+    [x + w, y + h, -1, -1],
+  ] as const
+  const middles = [y, y + h].map(side => `M${x + (w - long) / 2} ${side}h${long}`)
+  const ends = [x, x + w].map(side => `M${side} ${y + (h - long) / 2}v${long}`)
+  return [...corners.map(([left, top, across, down]) => `M${left} ${top + down * long}V${top}h${across * long}`), ...middles, ...ends].join(
+    '',
   )
 }

@@ -32,9 +32,31 @@ export class Pointer {
     return count * this.#perPx
   }
 
+  /** From the uppermost element down. A line, or the edge of an empty shape, is hard to hit, and found from beside it too. */
   painted({ clientX, clientY }: MouseEvent): Element[] {
-    return document.elementsFromPoint(clientX, clientY).filter(element => element.closest('.painted-slide'))
+    const hit = document.elementsFromPoint(clientX, clientY).filter(element => element.closest('.painted-slide'))
+    // Letters are meant themselves.
+    if (hit[0]?.closest('[data-text]')) return hit
+    const beside = BESIDE.map(([x, y]) => document.elementFromPoint(clientX + x, clientY + y))
+    const line = beside.find(element => element?.closest('.painted-slide') && isLine(element) && !(hit[0] && isAbove(hit[0], element)))
+    return line ? [line, ...hit] : hit
   }
+}
+
+/** The nearest points first. */
+const BESIDE = [1, 2, 3, 4].flatMap(px => [
+  [px, 0],
+  [-px, 0],
+  [0, px],
+  [0, -px],
+]) as [number, number][]
+
+function isLine(element: Element): boolean {
+  return element.getAttribute('fill') === 'none' && element.hasAttribute('stroke')
+}
+
+function isAbove(element: Element, other: Element): boolean {
+  return (other.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
 }
 
 const DOUBLE_CLICK_MS = 500

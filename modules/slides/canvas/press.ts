@@ -230,7 +230,10 @@ function pressOpenText(desk: SlidesDesk, slide: RenderSlide, at: Pointer, press:
   return true
 }
 
-/** A click on letters sets the cursor there. Empty boxes take it anywhere, as do cells of a table that is selected. */
+/**
+ * A click on letters sets the cursor there. Empty places for text take it anywhere, as do cells of a table that is selected; a drawn shape
+ * may be there for its outline alone, and is to be moved or deleted.
+ */
 function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: PointerEvent, wasSelected: boolean): void {
   const { node } = found
   const point = at.point(press)
@@ -245,7 +248,8 @@ function openTextAt(desk: SlidesDesk, at: Pointer, found: FoundNode, press: Poin
     const [first, last] = [Math.min(...runs.map(({ x }) => x)), Math.max(...runs.map(({ x, widthPx }) => x + widthPx))]
     return local && local.y >= top && local.y <= top + height && local.x >= first - height / 4 && local.x <= last + height / 4
   })
-  if (!isOnLetters && !isEmpty(node) && !(cell && wasSelected) && at.clicks < 2) return
+  const isForText = node.type === 'text' || (node.type === 'shape' && (node.placeholder !== undefined || node.txBox === true))
+  if (!isOnLetters && !(isForText && isEmpty(node)) && !(cell && wasSelected) && at.clicks < 2) return
   void desk.text.open(nameOf(node), cell, ({ lines, paragraphs }) => {
     const place = local ? placeAt(lines, local.x, local.y, measureStart) : { para: 0, offset: 0 }
     return clickedRange(paragraphs, place, at.clicks)

@@ -26,7 +26,7 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
   const boxes = selection.map(boxOnSlide)
   const toCm = (px: number): number => (px / slide.scale) * CM_PER_PX
   const apply = (change: Partial<Rect>, rotationDeg?: number): void =>
-    void moveSelected(editor, found => ({ box: { ...boxOnSlide(found), ...change }, rotationDeg }))
+    void moveSelected(editor, found => ({ box: changed(found, change), rotationDeg }))
   const field = (name: keyof Rect, sign: ReactNode, label: string) => (
     <NumberField
       sign={sign}
@@ -65,4 +65,12 @@ export function PlaceGroup({ desk: { editor }, selection, slide, commands }: Pla
       )}
     </PanelGroup>
   )
+}
+
+/** Pictures are not stretched: their other side follows. */
+function changed(found: FoundNode, change: Partial<Rect>): Rect {
+  const box = boxOnSlide(found)
+  const { w = box.w, h = box.h } = change
+  if (found.node.type !== 'picture' || box.w === 0 || box.h === 0) return { ...box, ...change }
+  return { ...box, ...change, w: (w * h) / box.h, h: (w * h) / box.w }
 }

@@ -1,5 +1,6 @@
 // After a show in which somebody drew.
 
+import { useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Dialog } from '../../../page/ui'
 import { useStore } from '../../shared'
@@ -10,6 +11,7 @@ import type { SlidesDesk } from '../view/desk'
 export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const strokes = useStore(view, snapshot => snapshot.drawnInShow)
+  const keepButton = useRef<HTMLButtonElement>(null)
   if (strokes.length === 0) return null
   const close = (): void => view.change({ drawnInShow: [] })
   const keep = (): void => {
@@ -30,10 +32,12 @@ export function KeepInkDialog({ desk: { editor, view } }: { desk: SlidesDesk }) 
       // Whoever leaves by Escape has not said that it may go, and can undo this.
       onClose={keep}
       isChanged
+      // One click more than the show had slides is no answer.
+      initialFocus={keepButton}
       actions={
         <>
           <Button onClick={close}>{t('throwAway')}</Button>
-          <Button look="primary" onClick={keep}>
+          <Button ref={keepButton} look="primary" onClick={keep}>
             {t('keep')}
           </Button>
         </>

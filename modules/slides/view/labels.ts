@@ -12,7 +12,7 @@ import type { OpenText } from '../text/text-editing'
 export function kindOf(node: RenderNode): SlidesKey {
   switch (node.type) {
     case 'picture':
-      return 'picture'
+      return node.media === undefined ? 'picture' : node.media === 'video' ? 'video' : 'sound'
     case 'group':
       return 'group'
     case 'table':
