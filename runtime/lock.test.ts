@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -70,10 +70,19 @@ test('of many starts after a crash exactly one gets the lock', async () => {
   expect(received).toHaveLength(7)
 })
 
-test('where the rest of a crash cannot be removed, as in a folder that is read-only, the start fails for that reason', async () => {
-  const path = await crashWithLock()
-  mkdirSync(`${path}.${process.pid}`)
-  await expect(newLock().take('')).rejects.toMatchObject({ syscall: 'rename', path })
+test('where the rest of a crash cannot be replaced, as in a folder that is read-only, the start fails for that reason', async () => {
+  const path = join(folder, 'lock')
+  mkdirSync(path)
+  await expect(newLock().take('')).rejects.toMatchObject({ syscall: 'rename', dest: path })
+  expect(readdirSync(folder)).toEqual(['lock'])
+})
+
+test('a start that has died while it took the lock holds up the next one for a moment only', async () => {
+  const turn = `${await crashWithLock()}.turn`
+  mkdirSync(turn)
+  utimesSync(turn, 0, 0)
+  expect(await newLock().take('')).toBe(true)
+  expect(readdirSync(folder)).toEqual(['lock'])
 })
 
 test('a start that meets an ending program waits for its end', async () => {

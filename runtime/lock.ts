@@ -1,6 +1,6 @@
 // One running program for each user-data folder: it listens on a socket there, and later starts hand their data to it.
 
-import { createHash } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { lstatSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
@@ -21,8 +21,8 @@ export interface Lock {
   release(): void
 }
 
-/** Unix allows 104 to 108 bytes for the path of a socket. */
-const LONGEST_SOCKET_PATH = 100
+/** Unix allows 103 to 107 bytes for the path of a socket, which has a longer name of its own at first. */
+const LONGEST_SOCKET_PATH = 95
 
 /** The running program may be busy for a while; what it was sent waits for it in the socket. */
 const ANSWER_TIMEOUT_MS = 5_000
@@ -30,6 +30,9 @@ const ANSWER_TIMEOUT_MS = 5_000
 /** A program that is ending frees its lock soon. */
 const ATTEMPTS = 40
 const ATTEMPT_PAUSE_MS = 150
+
+/** A start is through with it at once, unless it has died there. */
+const LONGEST_EXCHANGE_MS = 2_000
 
 const MOST_BYTES = 4_000_000
 const TAKEN = 'taken'
@@ -64,14 +67,8 @@ export function createLock(folder: string): Lock {
   }
 
   const claim = async (): Promise<boolean> => {
-    const path = socketPath(folder)
     // It keeps no program alive that has nothing else to do.
-    server ??= (await listen(path, connected))?.unref()
-    if (server) return true
-    const before = identityOf(path)
-    if (await isAnswered(path)) return false
-    removeStale(path, before)
-    server = (await listen(path, connected))?.unref()
+    server ??= (await listen(socketPath(folder), connected))?.unref()
     return server !== undefined
   }
 
@@ -93,6 +90,7 @@ export function createLock(folder: string): Lock {
     },
     refuse: () => void (isRefusing = true),
     release: () => {
+      if (server) removeSocket(folder)
       server?.close()
       server = undefined
       isTaken = false
@@ -109,6 +107,16 @@ function socketPath(folder: string): string {
   return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(privateFolder(), name)
 }
 
+function removeSocket(folder: string): void {
+  if (process.platform === 'win32') return
+  try {
+    rmSync(socketPath(folder), { force: true })
+  } catch (error) {
+    // The next start replaces it, as it does after a crash.
+    console.warn('[runtime] the lock stays:', error)
+  }
+}
+
 /** Everybody may write into the temporary folder, so the one in it must be the user's own. */
 function privateFolder(): string {
   const { uid } = userInfo()
@@ -119,8 +127,25 @@ function privateFolder(): string {
   return path
 }
 
-/** Nothing when the path is in use, by a living program or by the rest of a dead one. */
-function listen(path: string, serve: (socket: Socket) => void): Promise<Server | undefined> {
+/** Nothing when another program listens there, or is about to. */
+async function listen(path: string, serve: (socket: Socket) => void): Promise<Server | undefined> {
+  if (process.platform === 'win32') return listenAt(path, serve)
+  const before = identityOf(path)
+  if (before !== undefined && (await isAnswered(path))) return undefined
+  // Others find the socket only once it listens: before that it looks like the rest of a dead program.
+  const own = `${path}.${randomBytes(3).toString('hex')}`
+  const server = await listenAt(own, serve)
+  let isThere = false
+  try {
+    isThere = exchange(path, before, own)
+  } finally {
+    if (!isThere) server?.close()
+  }
+  return isThere ? server : undefined
+}
+
+/** Nothing when the path is in use. */
+function listenAt(path: string, serve: (socket: Socket) => void): Promise<Server | undefined> {
   return new Promise((resolve, reject) => {
     const server = createServer({ allowHalfOpen: true }, serve)
     server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error)))
@@ -135,7 +160,8 @@ function isAnswered(path: string): Promise<boolean> {
       resolve(true)
       socket.destroy()
     })
-    socket.on('error', () => resolve(false))
+    // So many others ask at once that a living program has no room for this one.
+    socket.on('error', (error: NodeJS.ErrnoException) => resolve(error.code === 'EAGAIN'))
   })
 }
 
@@ -172,17 +198,25 @@ function identityOf(path: string): string | undefined {
   return found && `${found.ino} ${found.birthtimeMs}`
 }
 
-/** Two starts may find the same rest of a dead program; the slower one must not take away the socket that the quicker one made. */
-function removeStale(path: string, before: string | undefined): void {
-  if (process.platform === 'win32' || identityOf(path) !== before) return
-  const aside = `${path}.${process.pid}`
+/**
+ * Puts a socket in the place of the rest of a dead program, or of nothing. Many starts may find the same rest: a folder that only one of
+ * them can make keeps the slower ones from taking away the socket of the quickest.
+ */
+function exchange(path: string, before: string | undefined, own: string): boolean {
+  const turn = `${path}.turn`
   try {
-    renameSync(path, aside)
+    mkdirSync(turn)
   } catch (error) {
-    // Another start was quicker.
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
-    throw error
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    const begun = statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
+    if (Date.now() - begun > LONGEST_EXCHANGE_MS) rmSync(turn, { recursive: true, force: true })
+    return false
   }
-  if (identityOf(aside) === before) rmSync(aside, { force: true })
-  else renameSync(aside, path)
+  try {
+    if (identityOf(path) !== before) return false
+    renameSync(own, path)
+    return true
+  } finally {
+    rmSync(turn, { recursive: true, force: true })
+  }
 }
