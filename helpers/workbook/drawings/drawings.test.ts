@@ -165,8 +165,9 @@ test('embedded documents are seen by their pictures, and hidden objects are not'
     '<xdr:pic>',
     '<xdr:pic><xdr:nvPicPr><xdr:cNvPr id="1" name="P" hidden="1"/></xdr:nvPicPr>',
   )
+  // A damaged distance keeps no workbook from opening.
   const box = (id: string, relationship: string): string =>
-    `<v:shape id="${id}"><v:imagedata o:relid="${relationship}"/><x:ClientData ObjectType="Pict"><x:Anchor> 0, 2, 4, 0, 5, 1, 10, 1</x:Anchor></x:ClientData></v:shape>`
+    `<v:shape id="${id}"><v:imagedata o:relid="${relationship}"/><x:ClientData ObjectType="Pict"><x:Anchor> 0, 2, 4, 0, 5, 1, 10, 1e300</x:Anchor></x:ClientData></v:shape>`
   const texts = {
     sheets: {
       A: '<sheetData/><drawing r:id="d"/><legacyDrawing r:id="v"/><oleObjects><oleObject progId="Worksheet" shapeId="1025" r:id="e"/></oleObjects>',

@@ -29,7 +29,7 @@ const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
 const LAST_INDEX = 10_000
 /** Of a coordinate, in EMU. */
-const LARGEST = 27_273_042_316_900
+export const LARGEST = 27_273_042_316_900
 const MAX_GROUP_DEPTH = 20
 const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/
 
@@ -165,7 +165,7 @@ function frameOf(place: Element | undefined, size: Element | undefined): Frame |
   return { x: number(place, 'x') ?? 0, y: number(place, 'y') ?? 0, width, height }
 }
 
-function between(least: number, number: number, most: number): number {
+export function between(least: number, number: number, most: number): number {
   return Math.min(most, Math.max(least, number))
 }
 

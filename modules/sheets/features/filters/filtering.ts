@@ -131,18 +131,11 @@ export function matcherOf({ values, blank, customs }: FilterColumnState): (value
   }
 }
 
-/** "*" and "?" stand for any characters, as in the file format. */
 function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScalar, text: string) => boolean {
   const number = typeof val === 'number' ? val : val.trim() === '' ? Number.NaN : Number(val)
-  const pattern = new RegExp(
-    `^${String(val)
-      .replaceAll(/[\\^$.+()[\]{}|/-]/g, String.raw`\$&`)
-      .replaceAll('*', '.*')
-      .replaceAll('?', '.')}$`,
-    'isu',
-  )
+  const pattern = [...String(val).toLowerCase()]
   if (operator === 'equal' || operator === 'notEqual') {
-    const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || pattern.test(text)
+    const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || matches(text, pattern)
     return (value, text) => equals(value, text) === (operator === 'equal')
   }
   const order = (value: CellScalar, text: string): number =>
@@ -157,4 +150,19 @@ function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScal
     if (operator === 'greaterThanOrEqual') return compared >= 0
     return operator === 'lessThan' ? compared < 0 : compared <= 0
   }
+}
+
+/** "*" and "?" stand for any characters, as in the file format. Regular expressions with a few stars would take minutes for a text. */
+function matches(text: string, pattern: readonly string[]): boolean {
+  const letters = [...text.toLowerCase()]
+  let [at, next] = [0, 0]
+  /** Where the last star stands, and up to which letter it reaches so far. */
+  let star: { next: number; at: number } | undefined
+  while (at < letters.length) {
+    if (pattern[next] === '*') star = { next: ++next, at }
+    else if (pattern[next] === '?' || pattern[next] === letters[at]) [at, next] = [at + 1, next + 1]
+    else if (star) [at, next] = [++star.at, star.next]
+    else return false
+  }
+  return pattern.slice(next).every(letter => letter === '*')
 }
