@@ -1,26 +1,28 @@
 // A table that comes alone from another program or page.
 
-const MOST_ROWS = 100_000
+import { trimSpans } from './pasted-spans'
+
+/** More comes faster as plain text. */
+const MOST_CELLS = 2_000_000
 
 /** Undefined when there is more than one table, which would be lost, or none. Nothing of it is loaded or run: it belongs to no page. */
 export function pastedTable(html: string): HTMLTableElement | undefined {
   if (!html.includes('<table')) return undefined
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const table = [...body.querySelectorAll('table')].find(one => one.rows.length > 0)
-  return table && !hasTextBeside(body, table) ? table : undefined
+  if (!table || hasTextBeside(body, table)) return undefined
+  const starts = trimSpans(body.ownerDocument)
+  const count = [...table.rows].reduce((sum, { cells }) => sum + (starts.get([...cells].at(-1)!) ?? 0) + 1, 0)
+  return count > MOST_CELLS ? undefined : table
 }
 
 /** By row and column. Where a merged cell goes on, there is none. */
 export function cellsOf(table: HTMLTableElement): (HTMLTableCellElement | undefined)[][] {
-  const taken = new Set<string>()
-  return [...table.rows].slice(0, MOST_ROWS).map((row, rowIndex) => {
+  const starts = trimSpans(table.ownerDocument)
+  return Array.from(table.rows, row => {
     const cells: (HTMLTableCellElement | undefined)[] = []
     for (const cell of row.cells) {
-      while (taken.has(`${rowIndex},${cells.length}`)) cells.push(undefined)
-      const column = cells.length
-      for (let down = 0; down < Math.min(cell.rowSpan, MOST_ROWS); down++) {
-        for (let across = 0; across < cell.colSpan; across++) taken.add(`${rowIndex + down},${column + across}`)
-      }
+      while (cells.length < starts.get(cell)!) cells.push(undefined)
       cells.push(cell)
       for (let across = 1; across < cell.colSpan; across++) cells.push(undefined)
     }

@@ -1,6 +1,6 @@
 // Text and tables of other programs. Emphasis, lists and links come along; typefaces, sizes and colours are those of the deck.
 
-import { isPasted, pastedAddress, pastedLook, writeOutCellLooks, type PastedLook } from '../../shared'
+import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks, type PastedLook } from '../../shared'
 import type { LinkTarget } from '../text/edited-text'
 
 export interface PastedParagraph {
@@ -32,6 +32,7 @@ const BASELINES: Partial<Record<string, number>> = { SUP: 30, SUB: -25 }
 export function readPasted(html: string): PastedContent {
   const page = new DOMParser().parseFromString(html, 'text/html')
   writeOutCellLooks(page)
+  trimSpans(page)
   const reader = new Reader()
   reader.read(page.body, {}, undefined)
   return reader.content()

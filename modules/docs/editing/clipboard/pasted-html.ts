@@ -3,7 +3,7 @@
 
 import type { CharacterFormat, ListReference, ParagraphFormat } from '../../../../main/docx'
 import { presetColorHex } from '../../../../main/office-graphics/colors'
-import { isPasted, pastedAddress, pastedLook, writeOutCellLooks } from '../../../shared'
+import { isPasted, pastedAddress, pastedLook, trimSpans, writeOutCellLooks } from '../../../shared'
 import type { ListSort } from '../lists'
 import { CELL_TEXT, TABLE_BORDERS } from '../tables'
 
@@ -48,24 +48,31 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
 /** As wide as the text of a page. */
 const TABLE_TWIPS = 9_000
 const MAX_PICTURE_PX = 620
+/** Word processors open no document with a wider table. */
+const MOST_COLUMNS = 63
+
 export function readableHtml(html: string, target: PasteTarget): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
   writeOutCellLooks(page)
+  const starts = trimSpans(page)
   const out = page.implementation.createHTMLDocument()
-  new Reader(out, target).read(page.body, out.body, { format: {} })
+  new Reader(out, target, starts).read(page.body, out.body, { format: {} })
   return out.body.innerHTML
 }
 
 class Reader {
   readonly #out: Document
   readonly #target: PasteTarget
+  /** The columns in which the cells of tables begin. */
+  readonly #starts: ReadonlyMap<HTMLTableCellElement, number>
   #paragraph: HTMLElement | undefined
   /** The last numbered list. */
   #numbers: { numId?: string } | undefined
 
-  constructor(out: Document, target: PasteTarget) {
+  constructor(out: Document, target: PasteTarget, starts: ReadonlyMap<HTMLTableCellElement, number>) {
     this.#out = out
     this.#target = target
+    this.#starts = starts
   }
 
   read(from: Node, to: HTMLElement, place: Place): void {
@@ -172,7 +179,9 @@ class Reader {
   }
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
-    const columns = Math.max(1, ...[...table.rows].map(row => [...row.cells].reduce((sum, cell) => sum + cell.colSpan, 0)))
+    const endOf = (cell: HTMLTableCellElement | undefined): number => (cell ? this.#starts.get(cell)! + cell.colSpan : 1)
+    const columns = [...table.rows].reduce((most, { cells }) => Math.max(most, endOf([...cells].at(-1))), 1)
+    if (columns > MOST_COLUMNS) return this.#tabbedLines(table, to, place)
     this.#block(() => {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
@@ -198,6 +207,17 @@ class Reader {
       }
       if (copy.hasChildNodes()) to.append(copy)
     })
+  }
+
+  /** What is wider than a table can be, as spreadsheets are, keeps its cells in their order. */
+  #tabbedLines({ rows }: HTMLTableElement, to: HTMLElement, place: Place): void {
+    for (const { cells } of rows) {
+      const texts = [...cells].map(cell => (cell.textContent ?? '').replaceAll(/\s+/g, ' ').trim())
+      this.#block(() => {
+        this.#open(to, place)
+        this.#text(texts.join('\t'), to, { ...place, isPre: true })
+      })
+    }
   }
 
   #make(name: string, attrs?: object): HTMLElement {
