@@ -133,7 +133,7 @@ export function matcherOf({ values, blank, customs }: FilterColumnState): (value
 
 function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScalar, text: string) => boolean {
   const number = typeof val === 'number' ? val : val.trim() === '' ? Number.NaN : Number(val)
-  const pattern = [...String(val).toLowerCase()]
+  const pattern = Array.from(String(val).toLowerCase())
   if (operator === 'equal' || operator === 'notEqual') {
     const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || matches(text, pattern)
     return (value, text) => equals(value, text) === (operator === 'equal')
@@ -154,7 +154,7 @@ function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScal
 
 /** "*" and "?" stand for any characters, as in the file format. Regular expressions with a few stars would take minutes for a text. */
 function matches(text: string, pattern: readonly string[]): boolean {
-  const letters = [...text.toLowerCase()]
+  const letters = Array.from(text.toLowerCase())
   let [at, next] = [0, 0]
   /** Where the last star stands, and up to which letter it reaches so far. */
   let star: { next: number; at: number } | undefined
