@@ -31,3 +31,24 @@ test('a slow drive is asked for two files at a time, and a list does not wait fo
   await answer('a')
   expect(latest).toBe(2)
 })
+
+test('a short list does not wait for a long one, and a drive that is always slow is not asked for ever', async () => {
+  let latest = 0
+  const looked: string[] = []
+  const look = async (path: string): Promise<KnownFile> => {
+    looked.push(path)
+    await new Promise(resolve => setTimeout(resolve, 2))
+    return { mtimeMs: 1, sizeBytes: 1 }
+  }
+  const files = new KnownFiles(() => latest++, look, 20)
+  const many = Array.from({ length: 100 }, (_, index) => `${index}`)
+  const long = files.examine(many)
+  expect(await files.examine(['99', 'short'])).not.toContain(undefined)
+  expect(await long).toContain(undefined)
+  await expect.poll(() => latest).toBe(1)
+  expect(looked).toHaveLength(101)
+  expect(await files.examine(many)).not.toContain(undefined)
+  await expect.poll(() => looked.length).toBe(201)
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(latest).toBe(1)
+})

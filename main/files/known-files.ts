@@ -12,11 +12,19 @@ export interface KnownFile {
   sizeBytes: number
 }
 
+/** A file that somebody waits for. */
+interface Look {
+  isBegun: boolean
+  readonly done: Promise<void>
+  end(): void
+}
+
 export class KnownFiles {
   /** Nothing for a file that is not there. */
   readonly #known = new Map<string, KnownFile | undefined>()
-  readonly #examined = new Map<string, Promise<void>>()
-  readonly #waiting: (() => void)[] = []
+  readonly #looks = new Map<string, Look>()
+  /** What is left of each list. They take turns, so that a short one does not wait for one with thousands of files. */
+  readonly #lists: Iterator<string>[] = []
   #running = 0
   #isHidden: (path: string) => boolean = () => false
 
@@ -38,36 +46,59 @@ export class KnownFiles {
 
   /** In the order of the paths; nothing for one that is hidden. */
   async examine(paths: readonly string[]): Promise<(KnownFile | undefined)[]> {
-    const all = Promise.all(paths.map(path => this.#examine(path)))
+    const all = this.#examineAll(paths)
     const stopped = new AbortController()
     const isInTime = await Promise.race([all.then(() => true), wait(this.patienceMs, false, { signal: stopped.signal })])
     stopped.abort()
-    if (!isInTime) void all.then(() => this.lateAnswers())
-    return paths.map(path => (this.#isHidden(path) ? undefined : this.#known.get(path)))
+    const answered = paths.map(path => this.#known.get(path))
+    // Who is told asks again: that must come to an end, however slow the drive is.
+    if (!isInTime) void all.then(() => paths.some((path, at) => !isSame(this.#known.get(path), answered[at])) && this.lateAnswers())
+    return paths.map((path, at) => (this.#isHidden(path) ? undefined : answered[at]))
   }
 
   /** Whoever asks while a file is being examined waits for the same answer. */
-  #examine(path: string): Promise<void> {
-    const running = this.#examined.get(path)
-    if (running) return running
-    const examined = this.#inTurn(async () => {
-      this.#known.set(path, await this.look(path))
-    }).finally(() => this.#examined.delete(path))
-    this.#examined.set(path, examined)
-    return examined
+  async #examineAll(paths: readonly string[]): Promise<void> {
+    const looks = paths.map(path => {
+      const look = this.#looks.get(path) ?? newLook()
+      this.#looks.set(path, look)
+      return look.done
+    })
+    this.#lists.push(paths.values())
+    while (this.#running < AT_ONCE && this.#lists.length > 0) void this.#work()
+    await Promise.all(looks)
   }
 
-  async #inTurn(task: () => Promise<void>): Promise<void> {
-    if (this.#running === AT_ONCE) await new Promise<void>(resolve => this.#waiting.push(resolve))
-    else this.#running++
-    try {
-      await task()
-    } finally {
-      const next = this.#waiting.shift()
-      if (next) next()
-      else this.#running--
+  async #work(): Promise<void> {
+    this.#running++
+    for (let path = this.#next(); path !== undefined; path = this.#next()) {
+      const look = this.#looks.get(path)!
+      look.isBegun = true
+      this.#known.set(path, await this.look(path))
+      this.#looks.delete(path)
+      look.end()
     }
+    this.#running--
   }
+
+  #next(): string | undefined {
+    for (let list = this.#lists.shift(); list; list = this.#lists.shift()) {
+      const { value: path, done } = list.next()
+      if (done) continue
+      this.#lists.push(list)
+      if (this.#looks.get(path)?.isBegun === false) return path
+    }
+    return undefined
+  }
+}
+
+function newLook(): Look {
+  let end = (): void => undefined
+  const done = new Promise<void>(resolve => (end = resolve))
+  return { isBegun: false, done, end }
+}
+
+function isSame(one: KnownFile | undefined, other: KnownFile | undefined): boolean {
+  return one?.mtimeMs === other?.mtimeMs && one?.sizeBytes === other?.sizeBytes
 }
 
 async function lookAtFile(path: string): Promise<KnownFile | undefined> {

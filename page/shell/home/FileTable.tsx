@@ -10,6 +10,9 @@ import { FileRow, type RowHandlers } from './FileRow'
 import type { FileOrder } from './use-file-list'
 import './file-table.css'
 
+/** A folder may have thousands of files: more are drawn when the end of those comes near. */
+const ROWS_AT_ONCE = 200
+
 export interface FileTableProps {
   label: string
   entries: readonly RecentEntry[]
@@ -29,6 +32,8 @@ export function FileTable(props: FileTableProps) {
   const { t } = useI18n()
   const selectedCount = entries.filter(entry => selected.has(entry.path)).length
   const isAllSelected = selectedCount === entries.length
+  const [drawn, setDrawn] = useState(ROWS_AT_ONCE)
+  const showMore = drawn < entries.length ? () => setDrawn(drawn + ROWS_AT_ONCE) : loadMore
   const [focusedPath, setFocusedPath] = useState<string>()
   const tabStop = entries.find(({ path }) => path === focusedPath)?.path ?? entries[0]?.path
 
@@ -93,7 +98,7 @@ export function FileTable(props: FileTableProps) {
           </div>
           <div role="presentation" />
         </div>
-        {entries.map(entry => (
+        {entries.slice(0, drawn).map(entry => (
           <FileRow
             key={entry.path}
             entry={entry}
@@ -105,7 +110,7 @@ export function FileTable(props: FileTableProps) {
           />
         ))}
       </div>
-      {loadMore && <LoadingMarker onNear={loadMore} />}
+      {showMore && <LoadingMarker onNear={showMore} />}
     </>
   )
 }
