@@ -15,7 +15,7 @@ const LEAST: Record<string, Partial<Record<Measure, number>>> = {
   contracts: { borders: 0.97, whole: 0.96, order: 0.99, levels: 0.97, cells: 0.92, notes: 0.9, running: 1 },
   docx: { borders: 0.7, whole: 0.95, order: 0.99, cells: 0.9 },
   pptx: { borders: 0.45, cells: 0.85 },
-  xlsx: { cells: 0.55 },
+  xlsx: { cells: 0.72 },
 }
 /** The office program fails over these, or prints hundreds of pages of them. */
 const TOO_MUCH = /^broken|encrypted|merged-50000|table-huge|formula-reference|sparklines|shapes-187|audio|video|slide-sections/

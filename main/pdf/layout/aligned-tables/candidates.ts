@@ -2,6 +2,7 @@
 
 import { median, mergeIntervals, rectCenterX, rectUnionAll, type Interval, type Rect } from '../measures'
 import type { TextUnit, UnitRow } from '../records'
+import { cellColumns } from './cell-columns'
 import { STREAM_MIN_ROWS, isTableRow } from './runs'
 
 const RUN_SPLIT_MAX_DEPTH = 2
@@ -30,32 +31,35 @@ export interface Candidate {
   fontSize: number
 }
 
-/** Rows whose columns do not fit are cut at their widest gap. With `splitsPoor` also those whose entries do not line up. */
-export function collectCandidates(rows: readonly UnitRow[], splitsPoor: boolean, depth = 0): Candidate[] {
+/** Rows whose columns do not fit are cut at their widest gap; those of a workbook also where their entries do not line up. */
+export function collectCandidates(rows: readonly UnitRow[], areCells: boolean, depth = 0): Candidate[] {
   const piece = rows.slice(rows.findIndex(isTableRow), rows.findLastIndex(isTableRow) + 1)
   if (piece.length < STREAM_MIN_ROWS || !piece.some(isTableRow)) return []
-  const candidate = solveColumns(piece)
+  const candidate = solveColumns(piece, areCells)
   const maySplit = depth < RUN_SPLIT_MAX_DEPTH && piece.length >= 2 * STREAM_MIN_ROWS
-  const isPoor = candidate && splitsPoor && !isKeyValueGrid(candidate) && minAlignment(candidate) < COL_ALIGN_MIN_ROW_RATIO
+  const isPoor = candidate && areCells && !isKeyValueGrid(candidate) && minAlignment(candidate) < COL_ALIGN_MIN_ROW_RATIO
   if (candidate && !(isPoor && maySplit)) return [candidate]
   if (!maySplit) return []
   const gaps = piece.slice(1).map((row, index) => piece[index]!.box.y0 - row.box.y1)
   const cut = gaps.indexOf(Math.max(...gaps)) + 1
-  return [piece.slice(0, cut), piece.slice(cut)].flatMap(part => collectCandidates(part, splitsPoor, depth + 1))
+  return [piece.slice(0, cut), piece.slice(cut)].flatMap(part => collectCandidates(part, areCells, depth + 1))
 }
 
 /** Nothing when all text stands in one column. */
-function solveColumns(rows: UnitRow[]): Candidate | undefined {
+function solveColumns(rows: UnitRow[], areCells: boolean): Candidate | undefined {
   const units = rows.flatMap(row => row.units)
   const fontSize = median(units.map(unit => unit.fontSize)) || 12
-  const columns = mergeIntervals(
-    units.map(({ box }) => ({ lo: box.x0, hi: box.x1 })),
-    VALLEY_MIN_EMS * fontSize,
-  )
+  const spans = units.map(({ box }) => ({ lo: box.x0, hi: box.x1 }))
+  const columns = areCells ? cellColumns(rows, fontSize) : mergeIntervals(spans, VALLEY_MIN_EMS * fontSize)
   if (columns.length < 2) return undefined
+  const columnOf = ({ box }: TextUnit) =>
+    Math.max(
+      0,
+      columns.findLastIndex(({ lo }) => lo <= box.x0),
+    )
   const entries = rows.map(row =>
-    columns.map(({ lo, hi }) => {
-      const own = row.units.filter(({ box }) => rectCenterX(box) >= lo && rectCenterX(box) <= hi)
+    columns.map((_, column) => {
+      const own = row.units.filter(unit => columnOf(unit) === column)
       return own.length > 0 ? { units: own, box: rectUnionAll(own.map(unit => unit.box)) } : undefined
     }),
   )

@@ -19,7 +19,7 @@ const REGION_VALLEY_MIN_PT = 40
 const REGION_MAX_DEPTH = 3
 
 /**
- * `relaxKeyValue` also takes labels with values; `slideRegions` also looks for tables that stand beside text, as on slides. Nothing is
+ * `relaxKeyValue`, for workbooks, also takes labels with values, and cells that stand close to each other; `slideRegions` also looks for tables that stand beside text, as on slides. Nothing is
  * found within `claimedBoxes`.
  */
 export function detectStreamTables(

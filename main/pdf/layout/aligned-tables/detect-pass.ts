@@ -50,7 +50,7 @@ function judge(
   if (rows.length < minRows || columns.length < minColumns || claimedBoxes.some(claimed => intersectArea(box, claimed) > 0)) return 0
   const alignment =
     relaxKeyValue && isKeyValueGrid(candidate) ? Math.max(COL_ALIGN_MIN_ROW_RATIO, minAlignment(candidate)) : minAlignment(candidate)
-  const isTable =
-    alignment >= COL_ALIGN_MIN_ROW_RATIO && !isTooDense(candidate) && !isLabelledList(candidate) && !isProseColumns(candidate, unitCount)
+  const isText = isLabelledList(candidate) || isProseColumns(candidate, unitCount) || (!relaxKeyValue && isTooDense(candidate))
+  const isTable = alignment >= COL_ALIGN_MIN_ROW_RATIO && !isText
   return isTable ? confidenceOf(candidate, alignment, shapes) : 0
 }

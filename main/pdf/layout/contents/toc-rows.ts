@@ -8,6 +8,9 @@ import { levelOf } from './levels'
 
 const TOC_RUN_MIN_ROWS = 3
 const PAGENUM_ALIGN_TOL_EMS = 1.5
+/** A number, a title and a page: rows with more are those of a table. */
+const MOST_UNITS = 3
+const HAS_WORD = /\p{L}{2}/u
 /** In heights of the row above. */
 const TOC_ROW_GAP_MAX_RATIO = 2.5
 const PAGENUM_UNIT = /^(?:\d{1,3}|[ivxlcdm]{1,6})$/i
@@ -55,7 +58,10 @@ function readRow(row: UnitRow): TocRow | undefined {
     .map(char => char.text)
     .join('')
     .trim()
-  if (row.units.length < 2 || !PAGENUM_UNIT.test(pageNumber)) return undefined
+  const title = row.units.slice(0, -1).flatMap(unit => unit.chars.map(char => char.text))
+  if (row.units.length < 2 || row.units.length > MOST_UNITS || !PAGENUM_UNIT.test(pageNumber) || !HAS_WORD.test(title.join(''))) {
+    return undefined
+  }
   const isRoman = !/\d/.test(pageNumber)
   return { row, numberUnit, pageNumber, isRoman, value: isRoman ? romanValue(pageNumber) : Number(pageNumber) }
 }

@@ -11,6 +11,7 @@ const GUTTER_FIRM_EMS = 3
 const ROW_GAP_MAX_EMS = 2.5
 /** White from line to line in one text. */
 const LINE_GAP_MAX_EMS = 0.6
+const SAME_EDGE_EMS = 0.2
 const MAX_LABEL_LENGTH = 8
 
 export interface Stretch {
@@ -50,7 +51,21 @@ function firstRow(rows: readonly UnitRow[], from: number, least: number, gutters
   }
   const above = rows.slice(first, from).flatMap(row => row.units)
   const isBeside = left.some(({ lo, hi }) => above.some(({ box }) => box.x1 <= lo) && above.some(({ box }) => box.x0 >= hi))
-  return isBeside ? first : from
+  if (isBeside) return first
+  // An address at the right may begin higher than the name beside it, which is larger.
+  while (first < from && !rows.slice(first, from).every((row, at) => goesOnBeside(row, rows[first + at + 1]!, left))) first++
+  return first
+}
+
+function goesOnBeside({ units }: UnitRow, below: UnitRow, gutters: readonly Interval[]): boolean {
+  return units.every(
+    ({ box, fontSize }) =>
+      gutters.some(({ hi }) => box.x0 >= hi) &&
+      below.units.some(other => {
+        const isFlush = Math.min(Math.abs(other.box.x0 - box.x0), Math.abs(other.box.x1 - box.x1)) <= SAME_EDGE_EMS * fontSize
+        return isFlush && other.fontSize === fontSize && other.box.x0 >= gutters.at(-1)!.lo
+      }),
+  )
 }
 
 /** The first row may have had no text in some column. */

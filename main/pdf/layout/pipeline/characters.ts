@@ -64,5 +64,5 @@ export function takeTurnedText(work: PageWork): void {
 
 export function splitIntoLines(work: PageWork): void {
   work.rawLines = groupIntoLines(clusterCombiningMarks(normalizeArabicForms(work.chars)))
-  work.units = splitIntoUnits(work.rawLines)
+  work.units = splitIntoUnits(work.rawLines, work.extracted)
 }

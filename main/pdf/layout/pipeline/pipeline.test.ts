@@ -64,6 +64,24 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(lines(50, 700, column) + lines(320, 700, column))).toHaveLength(2)
 })
 
+test('the cells of a worksheet stay apart however close they stand, also below a text that runs over them', async () => {
+  const row = (y: number, ...cells: readonly [x: number, value: string][]): string => cells.map(([x, value]) => text(x, y, value)).join('')
+  const sheet = [
+    row(712, [60, 'Sales of the shop in all years'], [260, 'Draft']),
+    row(700, [60, 'Year'], [84, 'Category'], [136, 'Cost'], [190, 'Sold']),
+    row(688, [60, '2025'], [84, 'Electronics'], [163, '9,870'], [190, '0']),
+    row(676, [60, '2026'], [84, 'Books'], [157.5, '13,420'], [190, '1']),
+    row(664, [60, '2027'], [84, 'Stationery'], [157.5, '15,020'], [190, '2']),
+  ].join('')
+  expect(await shownPage(sheet, { cellData: true })).toEqual([
+    'table: Sales of the shop in all years |  |  |  | Draft; ' +
+      'Year | Category | Cost | Sold | ; 2025 | Electronics | 9,870 | 0 | ; 2026 | Books | 13,420 | 1 | ; 2027 | Stationery | 15,020 | 2 | ',
+  ])
+  // Numbers that happen to grow are no pages of a table of contents.
+  const counts = [1, 2, 3].map(count => row(700 - count * 14, [60, `${count}`], [160, '0'], [260, `${count}`]))
+  expect(await shownPage(counts.join(''))).toEqual(['table: 1 | 0 | 1; 2 | 0 | 2; 3 | 0 | 3'])
+})
+
 test('places to sign stay side by side, below rules and below underscores', async () => {
   const names = text(80, 486, 'The seller') + text(390, 486, 'The buyer') + text(380, 472, 'Ana Reis')
   for (const line of [rule(50, 498, 200, 498) + rule(350, 498, 500, 498), text(50, 500, '_'.repeat(20)) + text(350, 500, '_'.repeat(20))]) {
@@ -81,6 +99,11 @@ test('places to sign stay side by side, below rules and below underscores', asyn
 test('texts that belong together side by side are rows of a table, and columns of a page are none', async () => {
   const side = (left: string, rows: readonly string[], y: number, right = 300): string => text(50, y, left) + lines(right, y, rows)
   const below = text(50, 560, 'The parties agree as follows:')
+  const street = lines(400, 706, ['Rua do Carmo 42', '1200-094 Lisboa', 'Portugal'])
+  expect(await shownPage(text(50, 690, 'Almeida & Torres', 18) + street + below)).toEqual([
+    'table: Almeida & Torres | Rua do Carmo 42 ¶ 1200-094 Lisboa ¶ Portugal',
+    'The parties agree as follows:',
+  ])
   const terms =
     side('"Charges"', ['the charges that the customer has to pay for', 'the services.'], 700) + side('"Term"', ['three years.'], 668)
   expect(await shownPage(terms + below)).toEqual([

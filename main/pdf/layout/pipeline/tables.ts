@@ -39,7 +39,9 @@ export function takeForms(work: PageWork): void {
   work.units = remainingUnits
 }
 
+/** In a workbook titles and their pages are cells like others. */
 export function takeContentsRows(work: PageWork): void {
+  if (work.extracted.cellData) return
   const { blocks, remainingUnits } = detectTocRows(work.units)
   work.contentsRows = blocks
   work.units = remainingUnits

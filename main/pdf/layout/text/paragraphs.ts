@@ -1,6 +1,6 @@
 // Lines become paragraphs, so that text can be wrapped anew instead of keeping the lines of the page.
 
-import { rectUnionAll, rectWidth } from '../measures'
+import { rectCenterX, rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
 import { splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
 import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
@@ -13,6 +13,8 @@ const INDENT_MAX_EMS = 4
 const INFERRED_INDENT_MIN_EMS = 0.5
 const ITEM_MAX_WIDTH_RATIO = 0.85
 const ITEM_MAX_INDENT_EMS = 4
+const EXACT_CENTER_EMS = 0.05
+const ALMOST_LEFT_EMS = 0.2
 const JUSTIFY_MIN_LINES = 4
 const JUSTIFY_RIGHT_TOL_EMS = 0.3
 
@@ -82,7 +84,8 @@ function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext):
 
 function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpenLeadedBreaks: boolean): IrTextBlock[] {
   const dir = firstStrongDir(group)
-  const { align, firstLineIndentPt } = inferFormat(group, body, dir)
+  const isHeading = !pinOpenLeadedBreaks && isInMiddle(group, body)
+  const { align, firstLineIndentPt }: Format = isHeading ? { align: 'center', firstLineIndentPt: 0 } : inferFormat(group, body, dir)
   const lines = dir === 'ltr' ? markHardBreaks(group, align, align === 'center' ? body : wrap, pinOpenLeadedBreaks) : group
   // A line that is broken by hand would be stretched in a justified paragraph.
   const pieces = align === 'justify' ? splitAtBreaks(lines) : [lines]
@@ -107,6 +110,15 @@ function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
 }
 
 type Format = Pick<IrTextBlock, 'align' | 'firstLineIndentPt'>
+
+/** Lines of a heading may be nearly as long as each other: only their common middle tells that they are centred. */
+function isInMiddle(lines: readonly IrLine[], { bodyLeft, bodyRight }: BodyContext): boolean {
+  const em = medianFontSize(lines)
+  const centers = lines.map(line => rectCenterX(line.box))
+  const lefts = lines.map(line => line.box.x0)
+  const isApart = Math.min(...lefts) > bodyLeft + INDENT_MAX_EMS * em && spread(lefts) >= ALMOST_LEFT_EMS * em
+  return isApart && spread(centers) <= EXACT_CENTER_EMS * em && Math.abs(centers[0]! - (bodyLeft + bodyRight) / 2) <= em
+}
 
 /** Text from the right is judged as its mirror image. */
 function inferFormat(lines: readonly IrLine[], body: BodyContext, dir: IrTextBlock['dir']): Format {
@@ -135,7 +147,7 @@ function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: 
   const rights = lines.map(line => line.box.x1)
   const isLeft = spread(lefts.slice(1)) <= tolerance
   const isRight = spread(rights) <= tolerance
-  const isCentered = spread(lines.map(line => (line.box.x0 + line.box.x1) / 2)) <= tolerance
+  const isCentered = spread(lines.map(line => rectCenterX(line.box))) <= tolerance
   const floats = Math.min(...lefts) > bodyLeft + tolerance
   const isItem = ITEM_START.test(lineText(lines[0]!))
   if (isCentered && spread(lefts) > tolerance && !isRight && floats && !isItem) return { align: 'center', firstLineIndentPt: 0 }

@@ -55,6 +55,9 @@ test('alignment and justification are told by the edges of the lines', async () 
   ])
   const centered = text(50, 760, FULL) + text(280, 700, 'A title here')
   expect((await shownPage(centered)).at(-1)).toBe('center: A title here')
+  // Lines of a heading that are nearly as long as each other.
+  const court = text(50, 760, FULL) + text(226.4, 700, 'IN THE COURT OF LISBON') + text(231.9, 686, 'FIRST CIVIL CHAMBERS')
+  expect((await shownPage(court)).at(-1)).toBe('center: IN THE COURT OF LISBON ⏎ FIRST CIVIL CHAMBERS')
   expect((await shownPage(text(50, 760, FULL) + text(530, 700, 'Lisbon'))).at(-1)).toBe('right: Lisbon')
 })
 

@@ -6,6 +6,7 @@ import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharG
 
 const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
+const CELL_GAP_EMS = 0.12
 const ROW_BASELINE_TOL_RATIO = 0.45
 const MAX_PITCH_EMS = 1.4
 /** Of a line's height. */
@@ -13,25 +14,29 @@ const BELOW_BASELINE = 0.2
 /** A space belongs to the text before it, unless it lies over that text. */
 const SPACE_OVERLAP_TOL_PT = 0.1
 
-/** Line after line, from left to right. */
-export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
-  return lines.flatMap(({ chars }, lineIndex) => splitLine(chars).map(unit => makeUnit(unit, lineIndex)))
+/** Line after line, from left to right. `cellData`: texts that the page draws apart are as good as cells. */
+export function splitIntoUnits(lines: readonly RawLine[], { cellData = false } = {}): TextUnit[] {
+  return lines.flatMap(({ chars }, lineIndex) => splitLine(chars, cellData).map(unit => makeUnit(unit, lineIndex)))
 }
 
-function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
+function splitLine(line: readonly ExtractedChar[], cellData: boolean): ExtractedChar[][] {
   const sorted = fromLeft(line)
-  if (isPlainLine(sorted)) return [[...sorted]]
+  if (!cellData && isPlainLine(sorted)) return [[...sorted]]
   const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
+  let hasSpace = false
   for (const char of sorted) {
     if (!isPrintable(char)) {
+      hasSpace ||= !char.isGenerated
       if (last && rectCenterX(char.box) > last.box.x1 - SPACE_OVERLAP_TOL_PT) units.at(-1)!.push(char)
       continue
     }
-    if (last && charGap(last, char) <= threshold) units.at(-1)!.push(char)
+    const isApart = cellData && !hasSpace && last?.textObjId !== char.textObjId
+    if (last && charGap(last, char) <= (isApart ? CELL_GAP_EMS * char.fontSize : threshold)) units.at(-1)!.push(char)
     else units.push([char])
     last = char
+    hasSpace = false
   }
   return units
 }
