@@ -19,23 +19,28 @@ export interface DialogProps {
   isChanged?: boolean
   /** It is on its way, and the dialog waits for it. */
   isBusy?: boolean
+  /** It has something to say and no fields, so screen readers speak all of it at once. A plain text always is. */
+  isMessage?: boolean
   children?: ReactNode
 }
 
-export function Dialog({ title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, onClose, actions, size = 'normal', initialFocus, isChanged, isBusy, children } = props
+  const { isMessage = typeof children === 'string' } = props
   usePageOutOfReach()
   const box = useRef<HTMLDivElement>(null)
+  const body = (
+    <div ref={scrollByKeys} className="ui-dialog-body">
+      {children}
+    </div>
+  )
   return (
     <Parts.Root open onOpenChange={isOpen => !isOpen && !isBusy && onClose()} disablePointerDismissal={isChanged}>
       <Parts.Portal>
         <Parts.Backdrop className="ui-backdrop" />
         <Parts.Popup ref={box} className="ui-dialog" data-size={size} initialFocus={() => focusAtOnce(box, initialFocus)}>
           <Parts.Title className="ui-dialog-title">{title}</Parts.Title>
-          {children && (
-            <div ref={scrollByKeys} className="ui-dialog-body">
-              {children}
-            </div>
-          )}
+          {children && (isMessage ? <Parts.Description render={body} /> : body)}
           {actions && <div className="ui-dialog-actions">{actions}</div>}
         </Parts.Popup>
       </Parts.Portal>
@@ -116,6 +121,7 @@ export function ConfirmDialog({ title, cancelLabel, confirmLabel, isDangerous, o
       title={title}
       onClose={onCancel}
       initialFocus={cancel}
+      isMessage
       actions={
         <>
           <Button ref={cancel} onClick={onCancel}>

@@ -2,7 +2,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { drawForTests } from '../../test/fakes/react-page'
-import { Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
+import { ConfirmDialog, Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
 
 drawForTests()
 
@@ -90,6 +90,27 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect(onPick.mock.calls).toEqual([['a'], ['a']])
   press('Escape')
   expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('what a dialog has to say is spoken with its title', () => {
+  render(
+    <>
+      <Dialog title="Failed" onClose={() => undefined}>
+        The disk is full.
+      </Dialog>
+      <ConfirmDialog title="Delete?" cancelLabel="No" confirmLabel="Yes" onCancel={() => undefined} onConfirm={() => undefined}>
+        <p>It is gone for good.</p>
+      </ConfirmDialog>
+    </>,
+  )
+  const spoken = screen.getAllByRole('dialog', { hidden: true }).map(dialog => {
+    const ids = ['aria-labelledby', 'aria-describedby'].map(name => dialog.getAttribute(name)!)
+    return ids.map(id => document.getElementById(id)!.textContent)
+  })
+  expect(spoken).toEqual([
+    ['Failed', 'The disk is full.'],
+    ['Delete?', 'It is gone for good.'],
+  ])
 })
 
 test('the page is out of reach until the last dialog has closed', () => {

@@ -55,6 +55,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       {offer && (
         <Dialog
           title={offer.title}
+          isMessage
           onClose={() => session.answerOffer('later')}
           actions={
             <>

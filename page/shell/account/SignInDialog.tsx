@@ -37,6 +37,7 @@ export function SignInDialog({ signIn, onOpenAgain, onRetry, onClose }: SignInDi
   return (
     <Dialog
       title={t('ktDeviceTitle')}
+      isMessage
       onClose={onClose}
       actions={
         <>

@@ -76,6 +76,7 @@ function UploadPrompt({ save, onDone }: { save: CloudSaveEvent; onDone: () => vo
       key={conflict ? 'conflict' : 'upload'}
       title={t(conflict ? 'ktConflictTitle' : 'ktUploadTitle')}
       initialFocus={no}
+      isMessage
       onClose={isBusy ? () => undefined : onDone}
       actions={
         <>
