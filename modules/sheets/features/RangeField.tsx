@@ -5,7 +5,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { CellArea } from '../../../main/xlsx/contract'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, FieldGroup, IconButton, showMessage } from '../../../page/ui'
-import { areasText, fixedReference } from '../formula/cell-ranges'
+import { areasText, fixedReference, withFixedCells } from '../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from '../view/desk'
 import './range-field.css'
@@ -28,7 +28,7 @@ export function RangeField({ desk, label, value, placeholder, namesSheet, onAppl
   /** Counts what came from the sheet: it takes the place of what was typed before. */
   const [taken, setTaken] = useState(0)
   const apply = (text: string): void => {
-    if (!onApply(text)) showMessage(t('notCells'))
+    if (!onApply(namesSheet ? withFixedCells(editor.book, editor.snapshot.sheetId, text) : text)) showMessage(t('notCells'))
   }
   const take = useEffectEvent((areas: readonly CellArea[]): void => {
     const { sheetId } = editor.snapshot

@@ -40,6 +40,12 @@ export function fixedReference(book: Book, { sheetId, area }: SheetCells): strin
   return referenceText(area, book.sheet(sheetId).name, 'cr')
 }
 
+/** Cells as they were typed, held fast: the list or the name that they are for would else move on with each row. Others stay as they are. */
+export function withFixedCells(book: Book, homeId: string, text: string): string {
+  const ranges = text.includes('$') ? undefined : readRanges(book, homeId, text)
+  return ranges?.map(one => fixedReference(book, one)).join(',') ?? text
+}
+
 /** Selects cells that a panel speaks of. */
 export function selectionOf(areas: readonly CellArea[]): Selection {
   const last = areas.at(-1)
