@@ -74,6 +74,7 @@ export {
   type WorkbookFilterState,
   type WorkbookNoteState,
   type WorkbookTableAdd,
+  type WorkbookTableRange,
   type WorkbookSheetProtection,
   type WorkbookProtectedRangeState,
   type WorkbookDefinedNamesState,

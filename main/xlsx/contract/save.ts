@@ -21,6 +21,7 @@ import {
   workbookProtectedRangeStateSchema,
   workbookSheetProtectionSchema,
   workbookTableAddSchema,
+  workbookTableRangeSchema,
 } from './feature-edits'
 import { SPARKLINE_TYPES } from './limits'
 import { cellScalarSchema, hexColorSchema, index, nonEmptyText, packagePathSchema } from './values'
@@ -95,6 +96,7 @@ export const workbookSaveRequestSchema = z
     visualEdits: operations(workbookVisualEditSchema),
     visualAdditions: operations(workbookVisualAddSchema),
     tableAdditions: operations(workbookTableAddSchema),
+    tableRanges: operations(workbookTableRangeSchema).default(() => []),
     pivotAdditions: operations(workbookPivotAddSchema),
     sheetOps: operations(workbookSheetOpSchema),
     sheetOrder: operations(nonEmptyText),
@@ -160,11 +162,11 @@ export type WorkbookSaveResult =
 function asksForSomething(request: Omit<WorkbookSaveRequest, 'formulaValues'>): boolean {
   const { edits, bulkConstantFills, structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions } = request
   const { sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths } = request
-  const { pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates } = request
+  const { pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges } = request
   const lists = [
     [edits, bulkConstantFills ?? [], structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions],
     [sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths],
-    [pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates],
+    [pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates, tableRanges],
   ].flat()
   const { mode, restoreWriteBack, editsTransferId, definedNamesState, themeState, workbookProtectionState } = request
   return (

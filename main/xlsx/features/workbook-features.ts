@@ -12,7 +12,7 @@ import { applyPageSetupState, applyPrintAreas } from './page-setup'
 import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
 import { applySparklineAdditions } from './sparklines'
-import { applyTableAdditions, refuseTableNames } from './tables'
+import { applyTableAdditions, applyTableRange, refuseTableNames } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
 
@@ -34,6 +34,7 @@ export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applySparklineAdditions,
   applyTableAdditions,
   applyTableFilter,
+  applyTableRange,
   applyThemeState,
   applyVisualAdditions,
   applyVisualEdits,

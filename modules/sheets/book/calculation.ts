@@ -341,13 +341,14 @@ function isSameFrame(base: Workbook, workbook: Workbook): boolean {
     base.names === workbook.names &&
     base.sheets.length === workbook.sheets.length &&
     workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name)) &&
-    newTables(base) === newTables(workbook)
+    changedTables(base) === changedTables(workbook)
   )
 }
 
-/** Formulas may name them. Those of the file stay as long as it is open. */
-function newTables({ sheets }: Workbook): string {
-  return sheets.flatMap(({ features }) => (features.tables ?? []).flatMap(({ name, added }) => (added ? name : []))).join()
+/** Formulas may name those that are new, or reach further than in the file. */
+function changedTables({ sheets }: Workbook): string {
+  const tables = sheets.flatMap(({ features }) => features.tables ?? [])
+  return tables.flatMap(({ name, added, hasGrown, range }) => (added || hasGrown ? `${name}:${range.endRow}` : [])).join()
 }
 
 function showsSameRows(base: Workbook, workbook: Workbook): boolean {

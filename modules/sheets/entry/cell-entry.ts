@@ -73,6 +73,7 @@ export class CellEntry implements Observed<EntryState> {
   /** Where the entry goes: pointing may lead to other sheets. */
   #home: { sheetId: string; selection: Selection }
   #check: EntryCheck = () => undefined
+  #entered: (edits: readonly CellEdit[]) => void = () => undefined
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
     this.#editor = editor
@@ -100,6 +101,11 @@ export class CellEntry implements Observed<EntryState> {
 
   set check(check: EntryCheck) {
     this.#check = check
+  }
+
+  /** Hears of every entry that has ended. */
+  set entered(entered: (edits: readonly CellEdit[]) => void) {
+    this.#entered = entered
   }
 
   focus(): void {
@@ -168,6 +174,7 @@ export class CellEntry implements Observed<EntryState> {
       this.#close()
       this.#editor.edit(workbook => editCells(workbook, sheetId, edits), { sheetId, selection: next })
       this.#editor.reveal(next.active)
+      this.#entered(edits)
     }
     return true
   }

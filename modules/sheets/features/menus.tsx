@@ -48,6 +48,7 @@ export function DataItems({ commands }: ItemsProps) {
       <CommandItem command={commands.rules} />
       <CommandItem command={commands.validation} />
       <CommandItem command={commands.names} />
+      <CommandItem command={commands['go-to-sources']} />
       <CommandItem command={commands['refresh-pivots']} />
       <MenuLine />
       <CommandItem command={commands.group} />

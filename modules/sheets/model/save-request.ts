@@ -57,6 +57,7 @@ function emptyRequest(sessionId: string): WorkbookSaveRequest {
     visualEdits: [],
     visualAdditions: [],
     tableAdditions: [],
+    tableRanges: [],
     pivotAdditions: [],
     sheetOps: [],
     sheetOrder: [],

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'ورقة',
 
   nameBox: 'خلية أو اسم',
+  goToSources: 'الانتقال إلى خلايا الصيغة',
   formulaBar: 'شريط الصيغة',
   enterFormula: 'إدراج دالة',
   acceptEntry: 'إدخال',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Blatt',
 
   nameBox: 'Zelle oder Name',
+  goToSources: 'Zu den Zellen der Formel',
   formulaBar: 'Bearbeitungsleiste',
   enterFormula: 'Funktion einfügen',
   acceptEntry: 'Eingeben',

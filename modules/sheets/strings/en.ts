@@ -31,6 +31,7 @@ export const WORDS = {
   sheet: 'Sheet',
 
   nameBox: 'Cell or name',
+  goToSources: 'Go to the cells of the formula',
   formulaBar: 'Formula bar',
   enterFormula: 'Insert function',
   acceptEntry: 'Enter',

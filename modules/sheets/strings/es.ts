@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Hoja',
 
   nameBox: 'Celda o nombre',
+  goToSources: 'Ir a las celdas de la fórmula',
   formulaBar: 'Barra de fórmulas',
   enterFormula: 'Insertar función',
   acceptEntry: 'Introducir',

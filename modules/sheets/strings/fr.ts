@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Feuille',
 
   nameBox: 'Cellule ou nom',
+  goToSources: 'Aller aux cellules de la formule',
   formulaBar: 'Barre de formule',
   enterFormula: 'Insérer une fonction',
   acceptEntry: 'Valider',

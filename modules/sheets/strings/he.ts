@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'גיליון',
 
   nameBox: 'תא או שם',
+  goToSources: 'מעבר לתאי הנוסחה',
   formulaBar: 'שורת הנוסחאות',
   enterFormula: 'הוספת פונקציה',
   acceptEntry: 'אישור',

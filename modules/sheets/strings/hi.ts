@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'शीट',
 
   nameBox: 'सेल या नाम',
+  goToSources: 'सूत्र के सेल पर जाएँ',
   formulaBar: 'सूत्र पट्टी',
   enterFormula: 'फ़ंक्शन डालें',
   acceptEntry: 'दर्ज करें',

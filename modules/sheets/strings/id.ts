@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Lembar',
 
   nameBox: 'Sel atau nama',
+  goToSources: 'Buka sel pada rumus',
   formulaBar: 'Bilah rumus',
   enterFormula: 'Sisipkan fungsi',
   acceptEntry: 'Masukkan',

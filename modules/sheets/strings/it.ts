@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Foglio',
 
   nameBox: 'Cella o nome',
+  goToSources: 'Vai alle celle della formula',
   formulaBar: 'Barra della formula',
   enterFormula: 'Inserisci funzione',
   acceptEntry: 'Conferma',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'シート',
 
   nameBox: 'セルまたは名前',
+  goToSources: '数式が参照するセルへ移動',
   formulaBar: '数式バー',
   enterFormula: '関数の挿入',
   acceptEntry: '入力',

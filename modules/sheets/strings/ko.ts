@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: '시트',
 
   nameBox: '셀 또는 이름',
+  goToSources: '수식이 참조하는 셀로 이동',
   formulaBar: '수식 입력줄',
   enterFormula: '함수 삽입',
   acceptEntry: '입력',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Helaian',
 
   nameBox: 'Sel atau nama',
+  goToSources: 'Pergi ke sel formula',
   formulaBar: 'Bar formula',
   enterFormula: 'Sisip fungsi',
   acceptEntry: 'Masukkan',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Blad',
 
   nameBox: 'Cel of naam',
+  goToSources: 'Naar de cellen van de formule',
   formulaBar: 'Formulebalk',
   enterFormula: 'Functie invoegen',
   acceptEntry: 'Invoeren',

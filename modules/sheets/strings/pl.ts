@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Arkusz',
 
   nameBox: 'Komórka lub nazwa',
+  goToSources: 'Przejdź do komórek formuły',
   formulaBar: 'Pasek formuły',
   enterFormula: 'Wstaw funkcję',
   acceptEntry: 'Wprowadź',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Folha',
 
   nameBox: 'Célula ou nome',
+  goToSources: 'Ir para as células da fórmula',
   formulaBar: 'Barra de fórmulas',
   enterFormula: 'Inserir função',
   acceptEntry: 'Introduzir',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'Лист',
 
   nameBox: 'Ячейка или имя',
+  goToSources: 'Перейти к ячейкам формулы',
   formulaBar: 'Строка формул',
   enterFormula: 'Вставить функцию',
   acceptEntry: 'Ввести',

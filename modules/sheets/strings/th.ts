@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: 'แผ่นงาน',
 
   nameBox: 'เซลล์หรือชื่อ',
+  goToSources: 'ไปยังเซลล์ของสูตร',
   formulaBar: 'แถบสูตร',
   enterFormula: 'แทรกฟังก์ชัน',
   acceptEntry: 'ใส่ค่า',

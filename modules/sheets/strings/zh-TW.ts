@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: '工作表',
 
   nameBox: '儲存格或名稱',
+  goToSources: '前往公式參照的儲存格',
   formulaBar: '資料編輯列',
   enterFormula: '插入函數',
   acceptEntry: '輸入',

@@ -33,6 +33,7 @@ export const WORDS: SheetsStrings = {
   sheet: '工作表',
 
   nameBox: '单元格或名称',
+  goToSources: '转到公式引用的单元格',
   formulaBar: '编辑栏',
   enterFormula: '插入函数',
   acceptEntry: '输入',

@@ -1,7 +1,7 @@
 // The tabs of the sheets, with all that can be done to a sheet as a whole.
 
 import { Menu as MenuIcon } from 'lucide-react'
-import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { ConfirmDialog, IconButton, Menu, MenuButton, MenuItem, MenuLine, showMessage } from '../../../page/ui'
 import { CommandIcon, useStore } from '../../shared'
@@ -25,6 +25,10 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
   const [deleted, setDeleted] = useState<Sheet>()
   const dragged = useRef<string>(undefined)
   const shown = shownSheets(editor)
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [sheetId])
 
   const show = (id: string): void => {
     // A formula in the making may point at other sheets.
@@ -65,7 +69,7 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
           </MenuItem>
         ))}
       </MenuButton>
-      <div role="tablist" aria-label={t('allSheets')} className="sheet-tab-list">
+      <div ref={list} role="tablist" aria-label={t('allSheets')} className="sheet-tab-list">
         {shown.map(sheet =>
           renamed === sheet.id ? (
             <NameField key={sheet.id} name={sheet.name} onDone={name => rename(sheet.id, name)} onCancel={() => setRenamed(undefined)} />

@@ -42,6 +42,7 @@ import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from './desk'
+import { goToSources } from './go-to'
 import { numberFormats } from './number-formats'
 
 export type SheetsCommands = ReturnType<typeof sheetsCommands>
@@ -159,6 +160,12 @@ export function sheetsCommands(desk: Desk) {
       text: 'nameBox',
       shortcut: ['Control+G', 'F5'],
       run: () => document.querySelector<HTMLInputElement>('.name-box input')?.focus(),
+    },
+    'go-to-sources': {
+      text: 'goToSources',
+      shortcut: 'Control+[',
+      isUsable: () => editor.book.cell(editor.sheet, editor.snapshot.selection.active).formula !== undefined,
+      run: () => entry.commit() && goToSources(desk),
     },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
 

@@ -6,6 +6,7 @@ import type { Refusal } from '../editing/guard'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { formatHere, type FormatHere } from '../editor/format-here'
 import { entryCheck } from '../features/protection/entry-check'
+import { growTable } from '../features/tables/grow-table'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import { CellEntry } from '../entry/cell-entry'
 import { Completion } from '../entry/completion'
@@ -51,6 +52,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
   const rules = (): TypingRules => typingRules(editor)
   const entry = new CellEntry(editor, rules)
   entry.check = entryCheck(editor, t)
+  entry.entered = edits => void (edits.length === 1 && growTable(editor, edits[0]!))
   let place: Desk['place']
   return {
     session,

@@ -7,6 +7,9 @@ import { showMessage } from '../../../page/ui'
 import { openLink } from '../../shared'
 import { linkAt, linkFormulaAt, wholeAddress } from '../features/links/links'
 import type { Place } from '../model/steps'
+import { namedCells } from '../formula/references'
+import type { SheetCells } from '../formula/cell-ranges'
+import { formulaTokens } from '../formula/tokens'
 import { withMergedCells, type Selection } from '../selection/selection'
 import type { Desk } from './desk'
 
@@ -14,6 +17,24 @@ import type { Desk } from './desk'
 export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boolean {
   const cells = cellsOfName(editor.book, typed, editor.snapshot.sheetId)
   return cells !== undefined && select(editor, cells.sheetId, cells.area)
+}
+
+/** Selects what the formula of the active cell reads, on the sheet of the first cells that it names. */
+export function goToSources({ editor, t }: Pick<Desk, 'editor' | 't'>): void {
+  const { book, sheet, snapshot } = editor
+  const { formula } = book.cell(sheet, snapshot.selection.active)
+  const text = formula ? `=${book.formula(sheet, formula)}` : ''
+  const cells = namedCells(text).flatMap(({ sheetName = sheet.name, area }): SheetCells[] => {
+    // Of "Jan:Dec" the first.
+    const name = sheetName.split(':')[0]!.toLowerCase()
+    const home = book.workbook.sheets.find(one => one.name.toLowerCase() === name)
+    return home ? [{ sheetId: home.id, area }] : []
+  })
+  const names = formulaTokens(text).flatMap(({ from, to }) => cellsOfName(book, text.slice(from, to), sheet.id) ?? [])
+  const [first] = cells.length > 0 ? cells : names
+  if (!first) return showMessage(t('notFound'))
+  const areas = cells.flatMap(({ sheetId, area }) => (sheetId === first.sheetId ? [area] : []))
+  select(editor, first.sheetId, first.area, areas.slice(1))
 }
 
 /** False for a cell that leads nowhere. */
@@ -34,10 +55,10 @@ function openTarget(desk: Desk, target: string): void {
   else if (!goToName(desk, target.slice(1))) showMessage(desk.t('notFound'))
 }
 
-function select(editor: Desk['editor'], sheetId: string, area: CellArea): boolean {
+function select(editor: Desk['editor'], sheetId: string, area: CellArea, others: readonly CellArea[] = []): boolean {
   const selection: Selection = {
     active: { row: Math.min(area.startRow, LAST_ROW), column: Math.min(area.startColumn, LAST_COLUMN) },
-    ranges: [withMergedCells(area, editor.book.feature(editor.book.sheet(sheetId), 'merges'))],
+    ranges: [...others, withMergedCells(area, editor.book.feature(editor.book.sheet(sheetId), 'merges'))],
   }
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId, selection)
   editor.select(selection)

@@ -1,2 +1,3 @@
 export { applyTableAdditions, refuseTableNames } from './table-additions'
-export { tablePaths } from './table-paths'
+export { pathOfTable, tablePaths } from './table-paths'
+export { applyTableRange } from './table-range'

@@ -188,6 +188,7 @@ async function changeParts(
   if (changes.visualAdditions?.length) await features.applyVisualAdditions(editor, await placed(sheets, changes.visualAdditions))
   for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
   for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))
+  for (const range of changes.tableRanges ?? []) await features.applyTableRange(editor, range)
   if (changes.tableAdditions?.length)
     await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions), changes.shortDateFormat)
   for (const { tableName, filter } of changes.filterStates ?? []) {

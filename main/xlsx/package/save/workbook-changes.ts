@@ -15,6 +15,7 @@ import type {
   WorkbookSheetProtection,
   WorkbookSparklineAdd,
   WorkbookTableAdd,
+  WorkbookTableRange,
   WorkbookThemeState,
   WorkbookVisualAdd,
   WorkbookVisualEdit,
@@ -58,6 +59,7 @@ export interface WorkbookChanges {
   visualEdits?: readonly WorkbookVisualEdit[]
   visualAdditions?: readonly OfSheet<WorkbookVisualAdd>[]
   tableAdditions?: readonly OfSheet<WorkbookTableAdd>[]
+  tableRanges?: readonly OfSheet<WorkbookTableRange>[]
   sparklineAdditions?: readonly OfSheet<WorkbookSparklineAdd>[]
   pivotAdditions?: readonly PivotAddition[]
   pivotCacheRefreshPaths?: readonly string[]

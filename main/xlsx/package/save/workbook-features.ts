@@ -45,6 +45,7 @@ export interface WorkbookFeatures {
   applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: Entry<'noteStates'>['notes']): Promise<void>
   /** `shortDate` is the system's, here and below. */
   applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[], shortDate?: string): Promise<void>
+  applyTableRange(editor: PackageEditor, range: Entry<'tableRanges'>): Promise<void>
   applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
   /** After the new tables of the same save, as what follows. */
   applyTableFilter(editor: PackageEditor, tableName: string, filter: WorkbookFilterState['filter']): Promise<void>

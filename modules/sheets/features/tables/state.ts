@@ -6,6 +6,8 @@ import { columnFollower, conditionsNow, type FilterConditions } from '../filters
 export interface SheetTable extends WorksheetTable {
   /** Of a table that no save has written yet. */
   added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
+  /** One of the file has taken in more rows. */
+  hasGrown?: true
   /** Of its filter, once the user has changed it. */
   conditions?: FilterConditions
 }
@@ -28,8 +30,11 @@ export const TABLES: Feature<readonly SheetTable[]> = {
         ...(filterColumns && { filterColumns: filteredNow(filterColumns) }),
       }
     }),
-  save(tables, _, sheetId, { tableAdditions }) {
-    for (const { added, range } of tables) if (added) tableAdditions.push({ sheetId, area: range, ...added })
+  save(tables, _, sheetId, { tableAdditions, tableRanges }) {
+    for (const { added, hasGrown, range, name } of tables) {
+      if (added) tableAdditions.push({ sheetId, area: range, ...added })
+      else if (hasGrown && name !== undefined) tableRanges.push({ sheetId, name, area: range })
+    }
   },
 }
 

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../../test/fakes/xlsx'
+import { toRef } from '../../../../main/xlsx/package'
+import { readRows } from '../../book/read-cells'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { editCells } from '../../model/edits/cells'
+import { addTable } from './add-table'
+import { growTable } from './grow-table'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+const text = (address: string, value: string): string => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`
+const ROWS = [
+  `<row r="1">${text('A1', 'Client')}${text('B1', 'Hours')}${text('C1', 'Fee')}<c r="E1"><f>SUM(B$2:B$3)</f></c></row>`,
+  `<row r="2">${text('A2', 'Alfa')}<c r="B2"><v>1</v></c><c r="C2"><f>B2*100</f></c><c r="E2"><f>SUM(B2:B2)</f></c></row>`,
+  `<row r="3">${text('A3', 'Beta')}<c r="B3"><v>2</v></c><c r="C3"><f>B3*100</f></c></row>`,
+]
+const RULES =
+  '<dataValidations count="1"><dataValidation type="whole" sqref="B2:B3"><formula1>0</formula1><formula2>9</formula2></dataValidation></dataValidations>'
+const TABLE = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 2 }
+
+async function enter(editor: SheetsEditor, row: number, column: number, value: string | number): Promise<void> {
+  const edit = { row, column, content: { value } }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [edit]))
+  await growTable(editor, edit)
+}
+
+const areaOfTable = ({ book, sheet }: SheetsEditor): string => toRef(book.feature(sheet, 'tables')[0]!.range)
+const formulasOf = async ({ book, sheet }: SheetsEditor): Promise<string[]> => {
+  const formulas: string[] = []
+  for await (const { cells } of readRows(book, sheet, book.usedArea(sheet))) {
+    for (const { cell } of cells) if (cell.formula) formulas.push(book.formula(sheet, cell.formula))
+  }
+  return formulas
+}
+
+test('a table takes in what is entered below it, with the formulas, sums and rules of its columns', async () => {
+  const path = desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>${RULES}` } }))
+  const made = await openSheetsEditor(desk, path)
+  await addTable(made, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  await enter(made, 3, 0, 'Gama')
+  await saveSheetsEditor(made)
+  made.close()
+
+  // Now it is one of the file.
+  const editor = await openSheetsEditor(desk, path)
+  expect(areaOfTable(editor)).toBe('A1:C4')
+  await enter(editor, 4, 0, 'Total')
+  expect(areaOfTable(editor)).toBe('A1:C4')
+  editor.undo()
+  await enter(editor, 4, 1, 5)
+  await enter(editor, 5, 1, 6)
+  expect(areaOfTable(editor)).toBe('A1:C6')
+  const sum = { row: 6, column: 4 }
+  const formula = { text: 'SUM(Work[Fee])', steps: 0 }
+  editor.edit(workbook => editCells(workbook, editor.sheet.id, [{ ...sum, content: { value: null, formula } }]))
+  await editor.calculation.settle([{ sheetId: editor.sheet.id, area: { startRow: 6, endRow: 6, startColumn: 4, endColumn: 4 } }])
+  expect(editor.book.cell(editor.sheet, sum).value).toBe(1400)
+  await saveSheetsEditor(editor)
+  editor.close()
+
+  const saved = await openSheetsEditor(desk, path)
+  expect(areaOfTable(saved)).toBe('A1:C6')
+  const fees = ['B3*100', 'B4*100', 'B5*100', 'B6*100']
+  expect(await formulasOf(saved)).toEqual(['SUM(B$2:B$6)', 'B2*100', 'SUM(B2:B2)', ...fees, 'SUM(Work[Fee])'])
+  expect(saved.book.feature(saved.sheet, 'validation').flatMap(({ ranges }) => ranges.map(toRef))).toEqual(['B2:B6'])
+  saved.close()
+})
