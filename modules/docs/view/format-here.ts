@@ -15,8 +15,14 @@ import { isInHeader, storyAt } from '../model/stories'
 
 export type FormatHere = ReturnType<typeof readFormat>
 
+/** Read anew only when it may have changed: while pages are laid out there are many states with the same text, and all of it may be selected. */
 export function formatHere(editor: DocsEditor): Observed<FormatHere> {
-  return derived(editor, () => readFormat(editor))
+  let last: { of: readonly unknown[]; format: FormatHere } | undefined
+  return derived(editor, ({ state: { doc, selection, storedMarks }, isRecording, zoom }) => {
+    const of = [doc, selection, storedMarks, isRecording, zoom, editor.freedom]
+    if (!last || of.some((value, index) => value !== last!.of[index])) last = { of, format: readFormat(editor) }
+    return last.format
+  })
 }
 
 function readFormat(editor: DocsEditor) {
