@@ -6,6 +6,7 @@ export {
   listMasterParts,
   listSlideLayouts,
   parseLayoutPlaceholders,
+  placeByLayout,
   placeholderHint,
   type LayoutInfo,
   type LayoutPlaceholder,
@@ -17,6 +18,7 @@ export { SHAPE_TAGS, scanSlide } from './scan-slide'
 export { sliceGroupChildren, type GroupSlice } from './shapes/group-slices'
 export { tableRowGridCols } from './tables/cell-styles'
 export { OWN_STYLE_ID } from './tables/table-styles'
+export type { PlaceholderRef } from './text/placeholders'
 export { DEFAULT_BODY_INSETS } from './text/text-body'
 export { parseClrMap } from './theme/color-map'
 export { resolveSchemeColor } from './theme/colors'

@@ -3,7 +3,7 @@
 import { firstTag, readAttr } from '../../office-graphics/markup'
 import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
 import { findChildren } from '../../office-graphics/xml'
-import { LAYOUTS_FOLDER, MASTERS_FOLDER, type Offset, type PackageArchive } from '../model'
+import { LAYOUTS_FOLDER, MASTERS_FOLDER, type ElementTransform, type Offset, type PackageArchive } from '../model'
 import { at, rootOf } from './nodes'
 import {
   parsePlaceholderMap,
@@ -76,6 +76,12 @@ export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: str
 /** Whether a placeholder that says nothing of its place has one on this layout. */
 export function hasPlace(archive: PackageArchive, layoutPath: string, placeholder: PlaceholderRef): boolean {
   return resolvePlaceholderTransform(layersOf(archive, layoutPath), placeholder) !== undefined
+}
+
+/** The same by the texts of a layout and its master, which need not be in a package. */
+export function placeByLayout(layoutXml: string, masterXml: string, placeholder: PlaceholderRef): ElementTransform | undefined {
+  const [layoutPlaceholders, masterPlaceholders] = [layoutXml, masterXml].map(xml => parsePlaceholderMap(xml))
+  return resolvePlaceholderTransform({ layoutPlaceholders, masterPlaceholders }, placeholder)
 }
 
 export function placeholderHint(type: string): string {

@@ -8,6 +8,7 @@ export {
   copySlide,
   importSourceLayout,
   materializeSlideBundle,
+  sourcePlace,
   withoutLinks,
   type SlideBundle,
 } from './bundles/slide-bundles'
@@ -85,7 +86,7 @@ export {
 } from './slides/slide-settings'
 export { addTable, buildTableGridXml, type TableCellSpec, type TableGridBorder, type TableGridOptions } from './tables/new-tables'
 export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
-export { ensureTableStyle } from './tables/style-list'
+export { bringTableStyles, ensureTableStyle, tableStylesOf } from './tables/style-list'
 export { CELL_ORDER, editTableStyle, type TableStyleEdit } from './tables/table-styles'
 export { withLevelStyles } from './text/level-styles'
 export { BODY_ORDER, patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'

@@ -4,6 +4,7 @@ import {
   TagCursor,
   editFirst,
   firstTagAttr,
+  hasTag,
   intAttr,
   rawAttr,
   rawAttrs,
@@ -17,6 +18,7 @@ import {
   addNumberedPart,
   addRelationship,
   appendRawElements,
+  bringTableStyles,
   collectPart,
   editShapePart,
   editShapeProperty,
@@ -24,7 +26,9 @@ import {
   newGuid,
   nextCNvPrId,
   packageRelationshipGraph,
+  patchElementXfrm,
   patchedElementXml,
+  tableStylesOf,
   withoutLinks,
   type PartBundle,
 } from '../../writer'
@@ -35,6 +39,8 @@ import { withNamespaces } from './namespaces'
 export interface ElementClipboardItem extends Partial<PartBundle> {
   xml: string
   rels: ClipboardRelationship[]
+  /** What the styles of its tables look like. */
+  tableStyles?: string[]
   /** Of the package that the element comes from. */
   deckId?: string
 }
@@ -50,7 +56,10 @@ export interface ClipboardRelationship {
 const DIAGRAM_DATA_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml'
 
 export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: SlideElement): ElementClipboardItem {
-  const xml = withNamespaces(patchedElementXml(element), startTags(slide.bodyPrefix, 'p:sld')[0] ?? '')
+  const own = patchedElementXml(element)
+  // The layout tells where a placeholder stands, and another one may not know it.
+  const placed = hasTag(own, 'p:ph') && !['a:xfrm', 'p:xfrm'].some(name => hasTag(own, name)) ? patchElementXfrm(element, own) : own
+  const xml = withNamespaces(placed, startTags(slide.bodyPrefix, 'p:sld')[0] ?? '')
   const known = archive.readRels(slide.path)
   const bundle: PartBundle = { parts: {}, contentTypes: {} }
   const ids = referencesIn(xml)
@@ -69,7 +78,9 @@ export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: 
     if (relationshipKind(type) !== 'slide') collectPart(archive, path, bundle)
     return { rid, type, target: path }
   })
-  return { xml, rels, deckId: archive.id, ...(Object.keys(bundle.parts).length > 0 && bundle) }
+  const tableStyles = tableStylesOf(archive, xml)
+  const hasParts = Object.keys(bundle.parts).length > 0
+  return { xml, rels, deckId: archive.id, ...(tableStyles.length > 0 && { tableStyles }), ...(hasParts && bundle) }
 }
 
 /** Above everything else. Parts that the presentation has already are not written again. Nothing without a slide or items. */
@@ -94,6 +105,7 @@ export function pasteElements(
       .map(({ old, id }) => [old, id]),
   )
   const xmls = items.map((item, index) => {
+    bringTableStyles(opened.archive, item.xml, item.tableStyles)
     const ids = { relIds: relate(opened.archive, slide.path, item, landed), shapeIds: shapeIds[index]!.map(({ id }) => id), glued }
     return moved(withNewIds(item.xml, ids), dx, dy)
   })

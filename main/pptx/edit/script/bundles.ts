@@ -12,15 +12,20 @@ const PART_PATH = /^(?!.*\.\.)[^/\\<>"&?#%:*|\s][^\\<>"&?#%:*|]*\/[^/\\<>"&?#%:*
 
 export function isSlideBundle(value: unknown): value is SlideBundle {
   if (!isFields(value) || !isElementXml(value.slideXml, 'p:sld') || !hasShapeTree(value.slideXml)) return false
-  const { rels, slideSize, chain, deckId } = value
+  const { rels, slideSize, chain, deckId, tableStyles } = value
   const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
-  return isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId) && hasChain
+  const isWhole = isList(rels, isRelationship) && holdsParts(value) && isPageSize(slideSize) && isText(deckId)
+  return isWhole && hasChain && holdsStyles(tableStyles)
 }
 
 export function isClipboardItem(value: unknown): value is ElementClipboardItem {
   if (!isFields(value) || !isElementXml(value.xml, ...SHAPE_TAGS)) return false
   const isOwn = (rel: unknown): boolean => isFields(rel) && isText(rel.rid) && isRelationship({ ...rel, id: rel.rid })
-  return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value))
+  return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value)) && holdsStyles(value.tableStyles)
+}
+
+function holdsStyles(value: unknown): boolean {
+  return value === undefined || isList(value, style => isElementXml(style, 'a:tblStyle'))
 }
 
 function isRelationship(rel: unknown): boolean {

@@ -18,10 +18,12 @@ import {
   registerSlide,
   relatePart,
   setSections,
+  sourcePlace,
   type SlideBundle,
 } from '../../writer'
 import { editElement } from '../elements/edit-element'
 import { applyEditParagraphs } from '../text/edited-paragraphs'
+import { keepPlaces } from './layouts'
 import { fitPastedSlide } from './slide-size'
 
 /** Behind the original. It shares all parts with it but the notes, until one of them is edited. */
@@ -104,6 +106,7 @@ function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, fi
   const path = nextSlidePath(archive)
   materializeSlideBundle(archive, bundle, path, layoutPath)
   const slide = insertSlide(opened, index, path)
+  if (slide) keepPlaces(opened, slide, layoutPath, (_, ref) => sourcePlace(bundle, ref))
   const { cx, cy } = bundle.slideSize
   if (!slide || (cx === deck.size.cx && cy === deck.size.cy)) return slide
   const newParts = partPaths().filter(part => !known.includes(part))

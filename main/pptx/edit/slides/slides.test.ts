@@ -2,10 +2,21 @@ import { expect, test } from 'vitest'
 import { deckProblems } from '../../../../test/fakes/deck-problems'
 import { editDeck } from '../../../../test/fakes/edited-deck'
 import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
-import { extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
+import { copyElementData, extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
 import type { ChartElement, OpenedDeck } from '../../model'
 import { openPptx, parseSlideFromArchive } from '../../reader'
-import { copySlide, getSections, getSlideComments, getSlideLinks, readHeaderFooter, readSlideEntries, savePptx } from '../../writer'
+import {
+  TABLE_STYLE_PRESETS,
+  copySlide,
+  createBlankPptx,
+  ensureBuiltinLayout,
+  getSections,
+  getSlideComments,
+  getSlideLinks,
+  readHeaderFooter,
+  readSlideEntries,
+  savePptx,
+} from '../../writer'
 
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
 const LAYOUT = 'ppt/slideLayouts/slideLayout1.xml'
@@ -172,6 +183,54 @@ test('a slide on another layout gets the placeholders that it lacks, and may sta
   await editDeck(opened, { op: 'setSlideLayout', ...at(0) })
   expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset.x)).toEqual([1, 2, 9, 3])
   expect(opened.deck.slides[0]!.elements.map(({ id }) => id)).toEqual(ids)
+})
+
+test('text for which a layout has no place stays where it was, on its slide and on pasted ones, until one has', async () => {
+  const opened = await openPptx(await createBlankPptx())
+  const [content, two, blank] = ['titleContent', 'twoContent', 'blank'].map(key =>
+    ensureBuiltinLayout(opened.archive, opened.deck.size, key),
+  )
+  const put = (slide: number, layoutPath: unknown) => ({ op: 'setSlideLayout', ...at(slide), layoutPath })
+  const places = ({ deck }: OpenedDeck, slide: number): number[][] =>
+    deck.slides[slide]!.elements.map(({ transform: { offset: box } }) => [box.x, box.y, box.cx])
+  const [title, body, half] = [
+    [838_200, 365_125, 10_515_600],
+    [838_200, 1_825_625, 10_515_600],
+    [838_200, 1_825_625, 5_157_787],
+  ]
+  await editDeck(opened, put(0, content))
+  const [titleId, bodyId] = opened.deck.slides[0]!.elements.map(({ id }) => id)
+  const write = (el: string | undefined) => ({ op: 'setText', ...at(0, el), paragraphs: [{ runs: [{ text: 'a' }] }] })
+  await editDeck(opened, write(titleId), write(bodyId))
+  const bundle = copySlide(opened, 0)
+  await editDeck(opened, put(0, blank))
+  expect(places(opened, 0)).toEqual([title, body])
+  await editDeck(opened, put(0, two))
+  expect(places(opened, 0).slice(0, 2)).toEqual([title, half])
+
+  const { opened: other } = await editDeck({ slides: [''] }, { op: 'pasteSlide', afterIndex: 0, bundle, mode: 'deck' })
+  expect(places(other, 1)).toEqual([title, body])
+})
+
+test('tables look the same in another presentation', async () => {
+  const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', ...at(0), rows: 2, cols: 1, offset })
+  const look = ({ deck }: OpenedDeck, slide: number): unknown => {
+    const [table] = deck.slides[slide]!.elements
+    return table?.type === 'table' && table.rows.map(([cell]) => cell!.fill)
+  }
+  const { tblPrXml, styleId, styleDefXml } = TABLE_STYLE_PRESETS.zebraBlue
+  const style = { edit: { tblPrXml }, stylePart: { styleId, styleDefXml } }
+  await editDeck(opened, { op: 'setTableStyle', ...at(0, opened.deck.slides[0]!.elements[0]!.id), ...style })
+  const first = look(opened, 0)
+  expect(first).toMatchObject([{ color: '#4472C4' }, {}])
+  const { opened: other } = await editDeck(
+    { slides: [''] },
+    { op: 'pasteSlide', afterIndex: 0, bundle: copySlide(opened, 0), mode: 'deck' },
+  )
+  expect(look(other, 1)).toEqual(first)
+  const items = [copyElementData(opened, opened.deck.slides[0]!, opened.deck.slides[0]!.elements[0]!)]
+  const { opened: third } = await editDeck({ slides: [''] }, { op: 'pasteElements', ...at(0), items, dx: 0, dy: 0 })
+  expect(look(third, 0)).toEqual(first)
 })
 
 test('pages and copied slides come with all that they show', async () => {

@@ -13,10 +13,20 @@ import {
 } from '../../../office-graphics/markup'
 import { newRelationshipsPart, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
-import { LAYOUTS_FOLDER, MASTERS_FOLDER, PRESENTATION_PATH, type OpenedDeck, type PackageArchive, type SlideSize } from '../../model'
+import {
+  LAYOUTS_FOLDER,
+  MASTERS_FOLDER,
+  PRESENTATION_PATH,
+  type ElementTransform,
+  type OpenedDeck,
+  type PackageArchive,
+  type SlideSize,
+} from '../../model'
+import { placeByLayout, type PlaceholderRef } from '../../reader'
 import { relatePart } from '../parts'
 import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
 import { patchSlideXml } from '../save-pptx'
+import { bringTableStyles, tableStylesOf } from '../tables/style-list'
 import { collectPart, retargeted, textIn, writeParts, type PartBundle } from './part-bundles'
 
 /** Plain data. */
@@ -26,6 +36,8 @@ export interface SlideBundle extends PartBundle {
   rels: Relationship[]
   layoutName?: string
   slideSize: SlideSize
+  /** What the styles of its tables look like. */
+  tableStyles?: string[]
   /** Of the package that the slide comes from. */
   deckId: string
   /** The slide's layout with its master, for who wants to keep the look. */
@@ -48,6 +60,8 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
     slideSize: deck.size,
     deckId: archive.id,
   }
+  const tableStyles = tableStylesOf(archive, bundle.slideXml)
+  if (tableStyles.length > 0) bundle.tableStyles = tableStyles
   for (const relationship of archive.readRels(slide.path).values()) {
     const kind = relationshipKind(relationship.type)
     if (LEFT_BEHIND.includes(kind)) continue
@@ -75,6 +89,7 @@ export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBun
     .map(relationship => (relationshipKind(relationship.type) === 'slideLayout' ? { ...relationship, target: layoutPath } : relationship))
   const lost = new Set(bundle.rels.filter(isLost).map(({ id }) => id))
   archive.writeText(slidePath, withoutLinks(bundle.slideXml, lost))
+  bringTableStyles(archive, bundle.slideXml, bundle.tableStyles)
   // Whole paths count from the top of the package.
   archive.writeText(
     relsPathFor(slidePath),
@@ -88,6 +103,12 @@ export function chooseLayout(archive: PackageArchive, { layoutName }: SlideBundl
   const sameName = layoutName && layouts.find(path => layoutNameOf(archive, path) === layoutName)
   const neighbour = neighbourSlidePath && archive.resolveSlideChain(neighbourSlidePath).layoutPath
   return sameName || neighbour || (layouts[0] ?? null)
+}
+
+/** Where a placeholder stood on the layout that the slide comes from. */
+export function sourcePlace({ chain }: SlideBundle, placeholder: PlaceholderRef): ElementTransform | undefined {
+  const [layout = '', master = ''] = [chain?.layoutPath, chain?.masterPath].map(path => textIn(chain?.parts ?? {}, path))
+  return placeByLayout(layout, master, placeholder)
 }
 
 /** The slide's own layout, brought along with its master unless the presentation has them. Nothing when the bundle lacks them. */

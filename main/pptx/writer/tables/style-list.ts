@@ -1,8 +1,9 @@
 // The styles for tables that a presentation defines.
 
-import { appendChildren, element, hasTag } from '../../../office-graphics/markup'
+import { appendChildren, element, elementsOf, findElements, firstTag, hasTag, readAttr, startTags } from '../../../office-graphics/markup'
 import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { PRESENTATION_PATH, type PackageArchive } from '../../model'
+import { OWN_STYLE_ID } from '../../reader'
 import { declareTypes, presentationType, relatePart } from '../parts'
 import type { TableStylePreset } from './table-presets'
 
@@ -16,6 +17,31 @@ export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml
   if (!styleId || !styleDefXml) return
   const list = ensureStyleList(archive)
   if (!list.includes(styleId)) archive.writeText(PATH, appendChildren(list, styleDefXml))
+}
+
+/** The definitions of the styles that these tables name, for another presentation. */
+export function tableStylesOf(archive: PackageArchive, xml: string): string[] {
+  const named = findElements(xml, 'a:tableStyleId').map(({ contentFrom, contentTo }) => xml.slice(contentFrom, contentTo).trim())
+  const list = named.length > 0 ? (archive.readText(PATH) ?? '') : ''
+  return elementsOf(list, 'a:tblStyle').filter(style => named.includes(styleIdOf(style)))
+}
+
+/**
+ * For tables that were copied with `tableStylesOf`. Styles of other programs come along only where the presentation defines some already:
+ * it means those alone from then on, and its own tables would lose their look.
+ */
+export function bringTableStyles(archive: PackageArchive, xml: string, styles: readonly string[] = []): void {
+  if (!hasTag(xml, 'a:tableStyleId')) return
+  const list = ensureStyleList(archive)
+  const known = startTags(list, 'a:tblStyle').map(styleIdOf)
+  const isOwn = (id: string): boolean => id.startsWith(OWN_STYLE_ID)
+  const takesAll = !known.every(isOwn)
+  const added = styles.filter(style => !known.includes(styleIdOf(style)) && (takesAll || isOwn(styleIdOf(style))))
+  if (added.length > 0) archive.writeText(PATH, appendChildren(list, added.join('')))
+}
+
+function styleIdOf(style: string): string {
+  return readAttr(firstTag(style, 'a:tblStyle'), 'styleId') ?? ''
 }
 
 /** Answers its text. */
