@@ -36,7 +36,7 @@ async function sheetContext(workbook: OpenWorkbook): Promise<Pick<FormulaContext
   let count = 0
   for (const place of workbook.sheets) {
     const { name: sheet, path } = place
-    const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet)
+    const found = await readTables(workbook.pack, await workbook.pack.relationships(path), workbook.stylesheet, workbook.date1904)
     for (const { name, range, headerRowCount, totalsRowCount = 0, columns = [] } of found) {
       if (name) tables.push({ name, sheet, range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns })
     }

@@ -32,8 +32,13 @@ const MAX_LISTED = 1024
 /** The codes beyond belong to single printers. */
 const LAST_PAPER_SIZE = 256
 
-export function readFeatures(frame: Element | undefined, relationships: readonly Relationship[], palette: Palette): SheetFeatures {
-  const filterColumns = readFilterColumns(child(frame, 'autoFilter'))
+export function readFeatures(
+  frame: Element | undefined,
+  relationships: readonly Relationship[],
+  palette: Palette,
+  date1904: boolean,
+): SheetFeatures {
+  const filterColumns = readFilterColumns(child(frame, 'autoFilter'), date1904)
   const protection = child(frame, 'sheetProtection')
   return {
     wholeSheet: {

@@ -1,5 +1,6 @@
 // What the filter of a sheet or a table shows, column by column.
 
+import { DAYS_TO_1904, serialOfTime } from '../../../common'
 import type { FilterColumnState } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, type Element } from '../package'
 
@@ -9,17 +10,19 @@ const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 
 const LAST_COLUMN_ID = 16_383
 const LONGEST_VALUE = 255
 const MOST_VALUES = 10_000
-/** Chosen amounts are written as the language of whoever chose them shows them, which nobody can tell afterwards. */
-const AMOUNT = /^\D*\d+(?:[.,\s]\d+)+\D*$/
-
-/** Without columns that are filtered in ways which no edit knows: by colours, periods and ranks. */
-export function readFilterColumns(filter: Element | undefined): FilterColumnState[] {
+/** Without columns that are filtered in ways which no edit knows: by colours, ranks and scattered days. */
+export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {
     const colId = indexOf(column.attributes['colId'], LAST_COLUMN_ID)
     if (colId === undefined) return []
     const chosen = child(column, 'filters')
     const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_VALUE))
-    if (chosen && !child(chosen, 'dateGroupItem') && !values.some(value => AMOUNT.test(value)) && values.length <= MOST_VALUES) {
+    const dates = children(chosen, 'dateGroupItem')
+    if (dates.length > 0) {
+      const period = values.length === 0 && !flagAttribute(chosen, 'blank') ? periodOf(dates, date1904) : undefined
+      return period ? [{ colId, customs: { and: true, filters: period } }] : []
+    }
+    if (chosen && values.length <= MOST_VALUES) {
       return [{ colId, values, blank: flagAttribute(chosen, 'blank') }]
     }
     const conditions = child(column, 'customFilters')
@@ -30,4 +33,22 @@ export function readFilterColumns(filter: Element | undefined): FilterColumnStat
     const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(({ val }) => String(val).trim() !== '')
     return areKnown ? [{ colId, customs: { and: flagAttribute(conditions, 'and'), filters } }] : []
   })
+}
+
+/** Years, months and days without a gap between them, as an edit tells them. */
+function periodOf(dates: readonly Element[], date1904: boolean): Comparison[] | undefined {
+  const spans = dates
+    .flatMap(({ attributes: { year, month = '1', day = '1', dateTimeGrouping = '' } }) => {
+      const [y, m, d] = [Number(year), Number(month), Number(day)]
+      const next = { year: [y + 1, 1, 1], month: [y, m + 1, 1], day: [y, m, d + 1] }[dateTimeGrouping]
+      return next ? [{ from: Date.UTC(y, m - 1, d), to: Date.UTC(next[0]!, next[1]! - 1, next[2]) }] : []
+    })
+    .toSorted((a, b) => a.from - b.from)
+  const isWhole = spans.length === dates.length && spans.every(({ from }, at) => at === 0 || from === spans[at - 1]!.to)
+  if (!isWhole) return undefined
+  const serial = (time: number): number => serialOfTime(time) - (date1904 ? DAYS_TO_1904 : 0)
+  return [
+    { val: serial(spans[0]!.from), operator: 'greaterThanOrEqual' },
+    { val: serial(spans.at(-1)!.to), operator: 'lessThan' },
+  ]
 }

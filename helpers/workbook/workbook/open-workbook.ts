@@ -206,7 +206,7 @@ export class OpenWorkbook {
     if (known) return known
     const place = this.#place(sheetId)
     const { frame } = await this.worksheet(place)
-    const features = readFeatures(frame, await this.pack.relationships(place.path), this.stylesheet.palette)
+    const features = readFeatures(frame, await this.pack.relationships(place.path), this.stylesheet.palette, this.date1904)
     this.#features.set(sheetId, features)
     return features
   }
@@ -239,7 +239,7 @@ export class OpenWorkbook {
         hidden,
         sourceXmlBytes: this.pack.sizeOf(path),
         ...layout,
-        tables: await readTables(this.pack, relationships, this.stylesheet),
+        tables: await readTables(this.pack, relationships, this.stylesheet, this.date1904),
         comments: await readComments(this.pack, relationships),
         ...(await readPivotTables(this.pack, relationships, this.stylesheet)),
         cellImages: images,

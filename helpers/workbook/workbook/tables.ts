@@ -14,10 +14,11 @@ export async function readTables(
   pack: WorkbookPackage,
   relationships: readonly Relationship[],
   stylesheet: Stylesheet,
+  date1904: boolean,
 ): Promise<WorksheetTable[]> {
   const tables: WorksheetTable[] = []
   for (const { kind, target } of relationships) {
-    const table = kind === 'table' ? readTable(await pack.element(target), stylesheet) : undefined
+    const table = kind === 'table' ? readTable(await pack.element(target), stylesheet, date1904) : undefined
     if (table) tables.push(table)
   }
   return tables
@@ -58,7 +59,7 @@ export async function readPivotTables(
   return { pivotRanges: pivotRanges.slice(0, MAX_PIVOT_RANGES), pivotTables: pivotTables.slice(0, MAX_PIVOT_TABLES) }
 }
 
-function readTable(table: Element | undefined, stylesheet: Stylesheet): WorksheetTable | undefined {
+function readTable(table: Element | undefined, stylesheet: Stylesheet, date1904: boolean): WorksheetTable | undefined {
   const range = readArea(table?.attributes['ref'])
   if (!table || !range) return undefined
   const { displayName, name, headerRowCount, totalsRowCount } = table.attributes
@@ -66,7 +67,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
   const styleName = style?.attributes['name']
   const totals = indexOf(totalsRowCount)
   const look = tableLook(styleName, stylesheet) ?? {}
-  const filterColumns = readFilterColumns(child(table, 'autoFilter'))
+  const filterColumns = readFilterColumns(child(table, 'autoFilter'), date1904)
   const { firstColumnFill, lastColumnFill, ...others } = look
   return {
     range,

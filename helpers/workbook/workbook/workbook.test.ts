@@ -113,13 +113,38 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
     ],
     dataValidations: [{ ranges: [area(2, 0, 2, 0)], formulas: ['Other!A1:A3'] }],
     autoFilter: area(0, 0, 8, 1),
-    filterColumns: [{ colId: 0, values: ['Porto'], blank: true }],
+    filterColumns: [
+      { colId: 0, values: ['Porto'], blank: true },
+      { colId: 1, values: ['1.234,50'], blank: false },
+    ],
     sheetProtection: { protected: true, hasPassword: true },
     protectedRanges: [{ name: 'open', sqref: 'A1 B2', hasPassword: false }],
     rowBreaks: [5],
     pageSetup: { scale: 80, orientation: 'landscape' },
   })
   expect(found.pageSetup).not.toHaveProperty('paperSize')
+})
+
+test('chosen days of a filter are told as the period that they make', async () => {
+  const item = (attributes: string): string => `<dateGroupItem ${attributes}/>`
+  const filterOf = async (items: string, workbook = ''): Promise<unknown> => {
+    const filter = `<autoFilter ref="A1:B9"><filterColumn colId="1"><filters>${items}</filters></filterColumn></autoFilter>`
+    const texts = { sheets: { A: `<sheetData/>${filter}` }, workbook }
+    return (await readSheet(texts, '1', { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 })).filterColumns
+  }
+  const period = (from: number, to: number): unknown => {
+    const filters = [
+      { val: from, operator: 'greaterThanOrEqual' },
+      { val: to, operator: 'lessThan' },
+    ]
+    return [{ colId: 1, customs: { and: true, filters } }]
+  }
+  const [november, december] = [11, 12].map(month => item(`year="2026" month="${month}" dateTimeGrouping="month"`)) as [string, string]
+  expect(await filterOf(december + november)).toEqual(period(46327, 46388))
+  expect(await filterOf(item('year="2026" dateTimeGrouping="year"'))).toEqual(period(46023, 46388))
+  // With a gap, or with something else beside them, they are no period.
+  expect(await filterOf(november + item('year="2026" month="12" day="2" dateTimeGrouping="day"'))).toBeUndefined()
+  expect(await filterOf(`${november}<filter val="x"/>`)).toBeUndefined()
 })
 
 test('formats are resolved to what a cell shows', async () => {

@@ -90,6 +90,9 @@ test('only what was changed differs in the file', () => {
     ['sep=;\r\na;1\r\nb;2\r\n', 'a,1\nc,2', { cells: [cell(1, 0)] }, 'sep=;\r\na;1\r\nc;2\r\n'],
     // A German file writes numbers with commas, and dates with points.
     ['1.234,50;x\n', '99.5,12.05', { cells: [cell(0, 0, false), cell(0, 1)] }, '99,5;12.05\n'],
+    // Its thousands are parted in new amounts, too.
+    ['1.234,50;1\n', '1234567.50,1234', { cells: [cell(0, 0, false), cell(0, 1, false)] }, '1.234.567,50;1234\n'],
+    ['a;b\nc;d\n', 'a,b\nc,d', { cells: [cell(0, 2), cell(1, 3)] }, 'a;b\nc;d\n'],
     ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],
     ['a;1\nb;2\nb;2\n', 'a,1\nb,2\n', { cells: [cell(2, 0), cell(2, 1)] }, 'a;1\nb;2\n'],
     // Rows and columns take their fields along.

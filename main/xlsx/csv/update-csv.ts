@@ -4,7 +4,7 @@
 import type { CellArea } from '../contract'
 import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
 import { decodeCsvBuffer, encodeCsv } from './charset'
-import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isNumericCell, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
+import { SAMPLE_ROWS, fieldText, hasDecimalCommas, isGrouped, isNumericCell, parseCsv, partCsv, splitCsv, type CsvRow } from './parse-csv'
 
 /** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
 export interface CsvChanges {
@@ -39,6 +39,10 @@ export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, 
     }
   }
 
+  // What was entered beyond the last column, and taken back, leaves no field there.
+  rows.forEach(({ fields }) => {
+    while (fields.length > width && !fields.at(-1)) fields.pop()
+  })
   const usualEnd = stored[0]?.lineEnd || '\r\n'
   const lastEnd = stored.at(-1)?.lineEnd === '' ? '' : usualEnd
   const texts = Array.from(rows, (_, row) => Array.from(rowAt(row).fields, (field, column) => field ?? write(values[row]?.[column] ?? '')))
@@ -70,8 +74,13 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
 function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).map(({ fields }) => fields.map(fieldText))
   const isEuropean = hasDecimalCommas(sample, delimiter)
+  const isParted = isEuropean && sample.some(fields => fields.some(isGrouped))
+  const numberText = (value: string): string => {
+    const text = value.replace('.', ',')
+    return isParted ? text.replaceAll(/(?<=\d)(?=(?:\d{3})+,)/g, '.') : text
+  }
   return (value, isText = false) => {
-    const text = isEuropean && !isText && isNumericCell(value) ? value.replace('.', ',') : value
+    const text = isEuropean && !isText && isNumericCell(value) ? numberText(value) : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
 }

@@ -319,6 +319,21 @@ test('a filter goes on where it was saved, and its conditions follow their colum
   expect(filterOf(again).storedColumns?.map(({ colId }) => colId)).toEqual([0, 1])
 })
 
+test('amounts that a saved filter shows stay chosen beside a new condition, where they are written as the user writes them', async () => {
+  const rows = [1, 2, 3].map(row => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><v>${row}.5</v></c></row>`)
+  for (const [chosen, columns] of [
+    ['2.5', [0, 1]],
+    ['2,5', [0]],
+  ] as const) {
+    const filter = `<autoFilter ref="A1:B3"><filterColumn colId="1"><filters><filter val="${chosen}"/></filters></filterColumn></autoFilter>`
+    const file = await buildXlsx({ sheets: { Data: `<sheetData>${rows.join('')}</sheetData>${filter}` } })
+    const editor = await openSheetsEditor(desk, desk.file('amounts.xlsx', file))
+    await filterColumn(editor, filtersOf(editor.book, editor.sheet)[0]!, 0, { colId: 0, values: ['2', '3'] })
+    expect(filtersOf(editor.book, editor.sheet)[0]!.conditions?.columns.map(({ colId }) => colId)).toEqual(columns)
+    editor.close()
+  }
+})
+
 test('what is done to filtered rows leaves alone those that nobody sees', async () => {
   const editor = await openSheetsEditor(desk, desk.file('hidden.xlsx', await startBook()))
   const selectRows = (startRow: number, endRow: number): void =>

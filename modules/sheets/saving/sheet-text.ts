@@ -21,12 +21,19 @@ export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings
   return lines.map(line => `${line}\n`).join('')
 }
 
-/** Numbers as in formulas, dates and the like as they are shown. */
+const AMOUNT = /^[#,0]*0\.(0+)$/
+
+/** Numbers as in formulas, but amounts with the zeros at their end; dates and the like as they are shown. */
 export function plainText({ value, style }: Cell, settings: FormatSettings): string {
   const isPlainNumber = typeof value === 'number' && !showsTime(style.numberFormat ?? '')
   return isPlainNumber
-    ? String(value).replace('.', settings.separators?.decimal ?? '.')
+    ? numberText(value, style.numberFormat ?? '').replace('.', settings.separators?.decimal ?? '.')
     : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)
+}
+
+function numberText(value: number, numberFormat: string): string {
+  const amount = value.toFixed(AMOUNT.exec(numberFormat)?.[1]!.length ?? 0)
+  return Number(amount) === value ? amount : String(value)
 }
 
 function quoted(field: string, separator: string): string {

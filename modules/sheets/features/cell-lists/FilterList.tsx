@@ -11,7 +11,7 @@ import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { englishTruth, localTruth } from '../../formula/local-writing'
 import { filterAt, filteredColumns } from '../filters/filters-now'
-import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
+import { filterColumn, isUnderstood, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
 import { SearchedList, valuesWith } from './SearchedList'
 
 type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
@@ -54,7 +54,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     if (!filter) return
     void valuesOfColumn(editor, filter, colId).then(found => {
       setValues(found)
-      const isShown = old && !old.customs ? matcherOf(old) : () => true
+      const isShown = old && !old.customs && (filter.conditions || isUnderstood(old, found)) ? matcherOf(old) : () => true
       setTicked(new Set(found.filter(value => isShown(value, value))))
     })
     // The list is made once: nothing changes beneath it while it is open.

@@ -17,6 +17,8 @@ export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][nu
 /** What the file format takes. */
 const MOST_VALUES = 10_000
 const MOST_LENGTH = 255
+/** As the language of whoever chose it shows it. */
+const AMOUNT = /^\D*\d+(?:[.,\s]\d+)+\D*$/
 const NO_CONDITIONS: FilterConditions = { columns: [], hiddenRows: new Set() }
 
 /** Whether the command would take one away. */
@@ -52,7 +54,7 @@ export async function filterColumn(
   state: FilterColumnState | undefined,
 ): Promise<void> {
   const { book, sheet } = editor
-  const others = otherColumns(filter, colId)
+  const others = await otherColumns(editor, filter, colId)
   const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
   const hiddenRows = await rowsHiddenBy(editor, filter.range, columns)
   editor.edit(workbook => withConditions(workbook, book, sheet, filter, { columns, hiddenRows }))
@@ -84,8 +86,31 @@ async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: read
   return hidden
 }
 
-function otherColumns(filter: RowFilter, colId: number): FilterColumnState[] {
-  return filteredColumns(filter).filter(column => column.colId !== colId)
+async function otherColumns(editor: SheetsEditor, filter: RowFilter, colId: number): Promise<FilterColumnState[]> {
+  const others = filteredColumns(filter).filter(column => column.colId !== colId)
+  if (filter.conditions) return others
+  const areKnown = await Promise.all(
+    others.map(async column => {
+      const hasAmounts = column.values?.some(value => AMOUNT.test(value))
+      return !hasAmounts || isUnderstood(column, await textsIn(editor, filter.range, column.colId))
+    }),
+  )
+  return others.filter((_, at) => areKnown[at])
+}
+
+/** Amounts that the file's filter shows are not among the texts of the column when they were chosen in another language. */
+export function isUnderstood({ values = [] }: FilterColumnState, texts: Iterable<string>): boolean {
+  const known = new Set(texts)
+  return values.every(value => !AMOUNT.test(value) || known.has(value))
+}
+
+async function textsIn(editor: SheetsEditor, { startRow, endRow, startColumn }: CellArea, colId: number): Promise<Set<string>> {
+  const column = startColumn + colId
+  const texts = new Set<string>()
+  for await (const { cells } of readRows(editor.book, editor.sheet, { startRow, endRow, startColumn: column, endColumn: column })) {
+    for (const { cell } of cells) texts.add(shownText(editor, cell))
+  }
+  return texts
 }
 
 /** What the column holds in the rows that the other columns show, as filters know it, each text once. "" stands for empty cells. */
@@ -93,7 +118,7 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
   const { book, sheet, calculation } = editor
   const { range } = filter
   const column = range.startColumn + colId
-  const hidden = await rowsHiddenBy(editor, range, otherColumns(filter, colId))
+  const hidden = await rowsHiddenBy(editor, range, await otherColumns(editor, filter, colId))
   const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
   await calculation.settle([{ sheetId: sheet.id, area }])
   const values = new Map<string, CellScalar>()
