@@ -35,7 +35,8 @@ export async function openDocument(bytes: Uint8Array): Promise<OpenedPackage> {
   const mainPath = await resolveMainDocumentPath(zip)
   if (mainPath === undefined) throw await noMainPartError(zip)
   const text = texts.get(mainPath) ?? (await zip.text(mainPath))!
-  const isCutOff = text.lastIndexOf('</w:document') < 0
+  const end = text.lastIndexOf('</w:document')
+  const isCutOff = end < 0 || !text.includes('>', end)
   const documentXml = isCutOff ? endedEarly(text) : text
   // Some writers make documents without a paragraph. The first one needs a body that opens.
   return { zip, mainPath, documentXml: documentXml.replace(/<w:body[^<>]*\/>/, tag => `${openTag(tag)}</w:body>`), isCutOff }

@@ -71,7 +71,8 @@ test('a document that breaks off ends with its last whole paragraph, says so, an
   const { document, main } = await save('', { 'word/document.xml': begun! }, {}, blocks => [{ kind: 'xml', xml: p('new') }, ...blocks])
   expect(main).toMatch(/two<\/w:t><\/w:r><\/w:p><\/w:tc><\/w:tr><\/w:tbl><\/w:body><\/w:document>$/)
   const isCutOff = async (xml: string): Promise<unknown> => (await parseDocx(await docxBytes('', { 'word/document.xml': xml }))).isCutOff
-  expect([await isCutOff(begun!), document.isCutOff]).toEqual([true, undefined])
+  const whole = (await ZipArchive.open(await docxBytes(p('one'))).text('word/document.xml'))!
+  expect([await isCutOff(begun!), await isCutOff(whole.trimEnd().slice(0, -1)), document.isCutOff]).toEqual([true, true, undefined])
   await expect(isCutOff(begun!.split('one')[0]!)).rejects.toThrow('no <w:body>')
 })
 
