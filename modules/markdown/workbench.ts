@@ -327,6 +327,8 @@ export class Workbench {
     if (!href || link!.target === '_blank') return
     event.preventDefault()
     if (/^[a-z][a-z\d+.-]*:/i.test(href)) return openLink(href, this.#options.texts())
+    // On another computer, from which the program opens nothing.
+    if (/^[\\/]{2}/.test(decoded(href))) return openLink(decoded(href), this.#options.texts())
     if (!href.startsWith('#')) return this.#openFile(href)
     const name = decoded(href.slice(1))
     const nameOf = headingNamer()
