@@ -23,6 +23,7 @@ export type {
   PageResult,
   PageSide,
   ShapeFill,
+  ShapeStroke,
 } from './records'
 export { isNearWhite } from './backgrounds'
 export { drawPages, stripTrailingStyleWords } from './reading'
@@ -30,6 +31,7 @@ export {
   isEastAsianScript,
   isNoSpaceScript,
   rectCenterX,
+  rectCenterY,
   rectHeight,
   rectUnionAll,
   rectWidth,

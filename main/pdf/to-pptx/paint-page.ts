@@ -2,7 +2,20 @@
 
 import type { Offset, OpenedDeck, Slide } from '../../pptx/model'
 import { addElement, addPicture, addRawElement, buildTableGridXml, type AddElementOptions } from '../../pptx/writer'
-import type { IrBorder, IrImageBlock, IrPage, IrTableCell, IrTextBlock, PageRender, Rect, ShapeFill } from '../layout'
+import {
+  rectCenterX,
+  rectCenterY,
+  type IrBorder,
+  type IrImageBlock,
+  type IrPage,
+  type IrTableCell,
+  type IrTextBlock,
+  type PageRender,
+  type Rect,
+  type ShapeFill,
+  type ShapeStroke,
+} from '../layout'
+
 import { noteMarksOf, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { pageMapper, type PageTools } from './page-mapper'
 import { paragraphOf, textFrame } from './paragraphs'
@@ -40,6 +53,7 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
     if ('data' in underlay) addImage(underlay, place)
     else addArea(underlay.color + alphaOf(underlay), place)
   }
+  for (const rule of page.rules ?? []) addArea(rule.color, tools.mapper.rect(inkOf(rule)))
   for (const block of page.blocks) {
     if (block.kind === 'text') addText(block)
     else if (block.kind === 'table') {
@@ -50,6 +64,12 @@ export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size
   for (const { marker, blocks } of page.footnotes ?? []) {
     for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
   }
+}
+
+function inkOf({ box, orientation, widthPt }: ShapeStroke): Rect {
+  const half = widthPt / 2
+  const [x, y] = [rectCenterX(box), rectCenterY(box)]
+  return orientation === 'h' ? { ...box, y0: y - half, y1: y + half } : { ...box, x0: x - half, x1: x + half }
 }
 
 /** Below the cell, and above the names of those who sign. */

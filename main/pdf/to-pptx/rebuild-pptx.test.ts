@@ -43,6 +43,27 @@ test('texts, tables and notes stand at their places, in words that can be edited
   expect(y / EMU_PER_PT).toBeLessThan(93)
 })
 
+test('lines and frames stay where they are, also where frames overlap', async () => {
+  const frame = (x: number, y: number): string => `${x} ${y} 120 60 re S `
+  const { slides } = await rebuilt(
+    await analysed(
+      [`${frame(100, 500)}${frame(160, 530)}${rule(50, 300, 400, 300)}${rule(300, 100, 300, 200)}${text(110, 510, 'Buyer')}`],
+      {
+        keepRepeatedLines: true,
+      },
+    ),
+  )
+  const places = slides[0]!.elements.map(element => {
+    const { x, y, cx, cy } = element.transform.offset
+    return `${shown(element)} ${[x, y, cx, cy].map(emu => Math.round(emu / EMU_PER_PT)).join(' ')}`
+  })
+  expect(places).toEqual([
+    ...['shape 100 240 120 1', 'shape 100 300 120 1', 'shape 100 240 1 60', 'shape 220 240 1 60'],
+    ...['shape 160 210 120 1', 'shape 160 270 120 1', 'shape 160 210 1 60', 'shape 280 210 1 60'],
+    ...['shape 50 500 350 1', 'shape 300 600 1 100', 'Buyer 111 280 29 12'],
+  ])
+})
+
 const page = (widthPt: number, heightPt: number, more: Partial<IrPage> = {}): IrPage => ({
   index: 0,
   widthPt,

@@ -3,7 +3,7 @@
 import type { IrImageBlock, ShapeFill } from '../records'
 import { normalizeShapes } from '../shapes'
 import { extractBackgroundPanels, extractFullBleedTiles, extractPageBackground, extractTextBackdrops, isNearWhite } from '../backgrounds'
-import { extractEmptyFrames, solvePageGrids } from '../ruled-tables'
+import { extractEmptyFrames, findOverlappingFrames, solvePageGrids } from '../ruled-tables'
 import type { PageWork } from './page-work'
 import { floatBehind, framePicture, imageBlock, solidPanelImage } from './pictures'
 
@@ -11,6 +11,14 @@ export function readShapes(work: PageWork): void {
   const { paths, cellData = false } = work.extracted
   work.shapes = normalizeShapes(paths, { roundedRectEdges: cellData })
   work.page.shapes = work.shapes
+}
+
+/** On slides, where frames keep their places. */
+export function keepOverlappingFrames({ extracted, page, shapes }: PageWork): void {
+  if (!extracted.isSlide) return
+  page.rules = findOverlappingFrames(shapes.strokes, extracted.heightPt)
+  const taken = new Set(page.rules)
+  shapes.strokes = shapes.strokes.filter(stroke => !taken.has(stroke))
 }
 
 /** The colour of the page, and large areas of colour on it. */

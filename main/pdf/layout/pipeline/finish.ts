@@ -2,15 +2,23 @@
 
 import { pageConfidence } from './confidence'
 import { applyDecorBorders } from '../borders'
+import { rectCenterX, rectCenterY, rectHolds } from '../measures'
+import type { ShapeStroke } from '../records'
 import { applySpacingChain } from '../spacing'
 import { flattenSections } from './arrangement'
 import { allTables, type PageWork } from './page-work'
 
-/** Rules beside text. */
+/** Rules beside text. On a slide they stay where they are, and so do those beside nothing. */
 export function drawBorders(work: PageWork): void {
+  if (work.extracted.isSlide) return keepRules(work)
   const claimed = [...work.gridBoxes, ...allTables(work).map(table => table.box)]
   const { ignoredVertical, droppedBars } = applyDecorBorders(work.sections, work.shapes.strokes, claimed, work.consumedStrokes)
   if (ignoredVertical + droppedBars > 0) work.page.ignoredVerticalDecor = ignoredVertical + droppedBars
+}
+
+function keepRules({ page, shapes, consumedStrokes, tables }: PageWork): void {
+  const isOfTable = ({ box }: ShapeStroke) => tables.ruled.some(table => rectHolds(table.box, rectCenterX(box), rectCenterY(box), 1))
+  page.rules = [...(page.rules ?? []), ...shapes.strokes.filter(stroke => !consumedStrokes.has(stroke) && !isOfTable(stroke))]
 }
 
 export function measureSpacing({ sections, warnings }: PageWork): void {

@@ -1,6 +1,14 @@
 // The passes of one page, in their order. The order is the contract: each pass takes what it can explain, and later ones never see it.
 
-import { coloursBehindText, findBackdrops, findEmptyFrames, findGrids, picturesBehindText, readShapes } from './backgrounds'
+import {
+  coloursBehindText,
+  findBackdrops,
+  findEmptyFrames,
+  findGrids,
+  keepOverlappingFrames,
+  picturesBehindText,
+  readShapes,
+} from './backgrounds'
 import { findCards } from './cards'
 import { cleanCharacters, decorateText, dropLineNumbers, readDrawnMarks, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
 import { placeColumnPictures } from './column-pictures'
@@ -23,6 +31,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   cleanCharacters,
   dropLineNumbers,
   readShapes,
+  keepOverlappingFrames,
   readDrawnMarks,
   coloursBehindText,
   picturesBehindText,

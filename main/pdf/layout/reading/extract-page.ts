@@ -95,6 +95,7 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false, isS
     ...(text.isGraphicsScan && { ocrImageKept: true }),
     ...(rotatedDropped > 0 && { rotatedDropped }),
     ...(cellData && { cellData }),
+    ...(isSlide && { isSlide }),
     fieldCount: text.fieldCount,
   }
   // A page that is given as a picture needs nothing else, and what a scan holds would fill the memory.

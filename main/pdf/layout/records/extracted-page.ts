@@ -37,6 +37,8 @@ export interface ExtractedPage {
   rotatedDropped?: number
   /** The page was read for the cells of a workbook. */
   cellData?: true
+  /** It becomes a slide, on which everything keeps its place. */
+  isSlide?: true
   /** Places to fill in. */
   fieldCount?: number
 }

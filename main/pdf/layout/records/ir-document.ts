@@ -3,7 +3,7 @@
 
 import type { Rect, Script } from '../measures'
 import type { PageRender } from './extracted-page'
-import type { PageShapes } from './shapes'
+import type { PageShapes, ShapeStroke } from './shapes'
 
 export interface IrDocument {
   irPages: IrPage[]
@@ -70,6 +70,8 @@ export interface IrPage {
   render?: PageRender
   /** What no detector could explain of the page's drawings. */
   shapes?: PageShapes
+  /** Of a slide: lines that belong to no text and no table. */
+  rules?: ShapeStroke[]
   bgColor?: string
   /** Pictures behind the text. */
   bgPanels?: IrImageBlock[]
