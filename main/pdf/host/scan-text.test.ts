@@ -7,4 +7,5 @@ test('what was read on a picture has a place for each letter, and words that go 
   expect(text).toBe('a\u00ad\nb\nBc\n')
   expect(boxes.slice(0, 12)).toEqual([0.25, 0.1375, 0.5, 0.2375, 0.5, 0.1375, 0.75, 0.2375, 0, 0, 0, 0])
   expect(boxes).toHaveLength(4 * text.length)
+  expect(textOfScan({ lines: [line('a', 0.75)], isUpsideDown: true }).boxes.slice(0, 4)).toEqual([0.25, 0.7625, 0.75, 0.8625])
 })

@@ -32,5 +32,6 @@ export function textOfScan(result: OcrResult): ScanText {
     text += '\n'
     boxes.push(0, 0, 0, 0)
   }
-  return { text, boxes }
+  // Each box is turned with the page.
+  return { text, boxes: result.isUpsideDown ? boxes.map((_, at) => 1 - boxes[at ^ 2]!) : boxes }
 }

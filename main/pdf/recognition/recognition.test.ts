@@ -31,6 +31,20 @@ test('what programs for text recognition answer', () => {
   ])
 })
 
+test('the lines of a page that stands on its head are read from its top', () => {
+  const row = (level: number, line: number, left: number, top: number, width: number, height: number, text = ''): string =>
+    [level, 1, 1, 1, line, 1, left, top, width, height, 90, text].join('\t')
+  const rows = [
+    row(4, 1, 50, 160, 40, 20),
+    row(5, 1, 50, 160, 40, 20, 'Rent'),
+    row(4, 2, 60, 120, 30, 20),
+    row(5, 2, 60, 120, 30, 20, 'sum'),
+  ]
+  const { lines, isUpsideDown } = readTesseractTable(['', row(1, 0, 0, 0, 100, 200), ...rows].join('\n'))!
+  expect([isUpsideDown, ...lines.map(({ text, box }) => [text, box.x0, box.x1])]).toEqual([true, ['Rent', 0.1, 0.5], ['sum', 0.1, 0.4]])
+  expect(lines[0]!.box.y0).toBeGreaterThan(lines[1]!.box.y0)
+})
+
 test('lines of one size are equally high, whatever letters they have', () => {
   const word = (line: number, top: number, height: number, text: string): string =>
     ['5', 1, 1, 1, line, 1, 10, top, 50, height, 90, text].join('\t')

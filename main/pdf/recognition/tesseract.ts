@@ -6,6 +6,10 @@ import type { OcrEngine, OcrLine, OcrResult } from '../layout'
 import { runOnPicture } from './run-on-picture'
 
 const PROGRAM = 'tesseract'
+const AS_IT_STANDS = '3'
+const ANY_WAY_UP = '1'
+/** Upside down, letters are taken for others. */
+const DOUBTFUL = 0.7
 
 /** What it calls the languages of our users. */
 const LANGUAGES: Record<Lang, string> = {
@@ -38,14 +42,26 @@ export function createTesseractEngine(lang: Lang): OcrEngine | undefined {
   // Without a language it takes English, and fails where that is missing.
   const wanted = [...new Set([LANGUAGES[lang], LANGUAGES.en])].filter(name => installed.includes(name))
   const languages = wanted.length > 0 ? ['-l', wanted.join('+')] : []
-  return picture => {
-    const output = runOnPicture(PROGRAM, ['-', '-', ...languages, '--psm', '3', 'tsv'], picture)
+  const read = (picture: Uint8Array, mode: string): OcrResult | undefined => {
+    const output = runOnPicture(PROGRAM, ['-', '-', ...languages, '--psm', mode, 'tsv'], picture)
     return output === undefined ? undefined : readTesseractTable(output)
   }
+  return picture => {
+    const result = read(picture, AS_IT_STANDS)
+    // To look which way up every page stands takes a third longer.
+    const again = result && installed.includes('osd') && isDoubtful(result) ? read(picture, ANY_WAY_UP) : undefined
+    return again?.isUpsideDown ? again : result
+  }
+}
+
+function isDoubtful({ lines }: OcrResult): boolean {
+  const sure = lines.reduce((sum, { confidence }) => sum + confidence, 0)
+  return lines.length > 0 && sure < DOUBTFUL * lines.length
 }
 
 interface Row {
   level: number
+  block: string
   /** Of the line to which it belongs. */
   line: string
   left: number
@@ -70,20 +86,33 @@ const BOX_ABOVE_EMS = 0.95
 const BOX_BELOW_EMS = 0.44
 
 const PAGE = 1
+const LINE = 4
 const WORD = 5
 
 /** A row for each page, block, paragraph, line and word, in pixels from the upper-left corner. */
 export function readTesseractTable(table: string): OcrResult | undefined {
-  const rows = table.split('\n').slice(1).map(readRow)
-  const page = rows.find(row => row.level === PAGE)
+  const read = table.split('\n').slice(1).map(readRow)
+  const page = read.find(row => row.level === PAGE)
   if (!page) return undefined
+  const isUpsideDown = risesFromLineToLine(read.filter(row => row.level === LINE))
+  const rows = isUpsideDown ? read.map(row => turned(row, page)) : read
   const lines = new Map<string, Row[]>()
   for (const row of rows) {
     if (row.level === WORD && row.text.trim() !== '') lines.set(row.line, [...(lines.get(row.line) ?? []), row])
   }
   const inks = [...lines.values()].map(words => ({ words, ink: inkOf(words) }))
   const usual = median(inks.flatMap(({ words, ink }) => (ink ? words.map(() => ink.size) : [])))
-  return { lines: inks.map(({ words, ink }) => lineOf(words, page, ink && evened(ink, usual))) }
+  return { lines: inks.map(({ words, ink }) => lineOf(words, page, ink && evened(ink, usual))), ...(isUpsideDown && { isUpsideDown }) }
+}
+
+/** Lines come in reading order. */
+function risesFromLineToLine(lines: readonly Row[]): boolean {
+  const steps = lines.slice(1).flatMap((line, index) => (line.block === lines[index]!.block ? Math.sign(line.top - lines[index]!.top) : []))
+  return steps.reduce<number>((sum, step) => sum + step, 0) < 0
+}
+
+function turned(row: Row, { width, height }: Row): Row {
+  return { ...row, left: width - row.left - row.width, top: height - row.top - row.height }
 }
 
 /** In pixels from the page's top. */
@@ -116,6 +145,7 @@ function readRow(text: string): Row {
   const [level, , block, paragraph, line, , left, top, width, height, confidence, ...words] = text.split('\t')
   return {
     level: Number(level),
+    block: block ?? '',
     line: `${block} ${paragraph} ${line}`,
     left: Number(left),
     top: Number(top),

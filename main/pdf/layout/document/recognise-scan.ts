@@ -29,6 +29,8 @@ export type OcrEngine = (picture: Uint8Array, page: { widthPt: number; heightPt:
 
 export interface OcrResult {
   lines: OcrLine[]
+  /** The picture is: places are those of the page when it is turned. */
+  isUpsideDown?: true
   /** The share of the page that is plain paper. */
   paperShare?: number
 }
