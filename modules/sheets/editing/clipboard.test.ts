@@ -3,9 +3,10 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { LAST_ROW } from '../../../main/xlsx/contract'
 import { insertLines } from '../model/edits/lines'
 import { cellSelection } from '../selection/selection'
-import { copyCells, pasteCopied } from './clipboard'
+import { copyCells, pasteCopied, pasteForeign } from './clipboard'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -35,4 +36,34 @@ test('a copied formula counts from its own cell, whatever rows come or go before
       editor.close()
     }
   }
+})
+
+test('a cell that is pasted into whole columns fills them as far as the sheet is used', async () => {
+  const editor = await openSheetsEditor(
+    desk,
+    desk.file('fees.xlsx', await buildXlsx({ sheets: { A: '<row r="3"><c><v>1</v></c></row>' } })),
+  )
+  editor.select(cellSelection({ row: 2, column: 0 }))
+  const { copied } = (await copyCells(editor, false))!
+  editor.select({ active: { row: 0, column: 1 }, ranges: [{ startRow: 0, endRow: LAST_ROW, startColumn: 1, endColumn: 2 }] })
+  await pasteCopied(editor, copied)
+  expect(editor.snapshot.selection.ranges).toEqual([{ startRow: 0, endRow: 2, startColumn: 1, endColumn: 2 }])
+  expect(editor.book.cell(editor.sheet, { row: 2, column: 2 }).value).toBe(1)
+})
+
+test('nothing is pasted over locked cells beside those that are selected', async () => {
+  const sheet = '<sheetData/><sheetProtection sheet="1"/><protectedRanges><protectedRange sqref="A1:A9" name="open"/></protectedRanges>'
+  const editor = await openSheetsEditor(desk, desk.file('form.xlsx', await buildXlsx({ sheets: { A: sheet } })))
+  editor.select(cellSelection({ row: 0, column: 0 }))
+  const rules = {
+    separators: { decimal: '.', group: ',' },
+    dateOrder: 'dmy',
+    shortDate: 'dd/mm/yyyy',
+    date1904: false,
+    year: 2026,
+  } as const
+  const paste = (text: string) => pasteForeign(editor, { html: '', text }, rules, 'values')
+  const value = (column: number) => editor.book.cell(editor.sheet, { row: 0, column }).value
+  expect([paste('a\tb'), value(0), value(1)]).toEqual(['locked', null, null])
+  expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
 })

@@ -14,11 +14,12 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { areaOf, cellCount, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { sheetLines } from '../grid/sheet-lines'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
 import { copiedContent } from './fill'
+import { refusalOf, type Refusal } from './guard'
 import { moveCells } from './move-cells'
 import { readHtmlTable, type PastedCell } from './pasted-table'
 
@@ -48,13 +49,7 @@ const USUAL_WIDTH = { digitPx: 7 }
 
 export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{ copied: CopiedCells; html: string } | undefined> {
   const { book, sheet, snapshot, format } = editor
-  const selected = lastRange(snapshot.selection)
-  const used = book.usedArea(sheet)
-  const area = {
-    ...selected,
-    ...(isWholeColumns(selected) && { endRow: Math.max(selected.startRow, used.endRow) }),
-    ...(isWholeRows(selected) && { endColumn: Math.max(selected.startColumn, used.endColumn) }),
-  }
+  const area = usedPart(editor, lastRange(snapshot.selection))
   if (cellCount(area) > MOST_CELLS) return undefined
   await editor.calculation.settle([{ sheetId: sheet.id, area }])
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
@@ -102,20 +97,47 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   }
 }
 
-/** What this program has copied, with all that belongs to it. */
-export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): Promise<void> {
+/** Of whole rows and columns what the sheet has come to: nobody waits for a million cells. */
+function usedPart({ book, sheet }: SheetsEditor, area: CellArea): CellArea {
+  const used = book.usedArea(sheet)
+  return {
+    ...area,
+    ...(isWholeColumns(area) && { endRow: Math.max(area.startRow, used.endRow) }),
+    ...(isWholeRows(area) && { endColumn: Math.max(area.startColumn, used.endColumn) }),
+  }
+}
+
+function heightOf({ startRow, endRow }: CellArea): number {
+  return endRow - startRow + 1
+}
+
+function widthOf({ startColumn, endColumn }: CellArea): number {
+  return endColumn - startColumn + 1
+}
+
+/** What this program has copied, with all that belongs to it. Answers why not, where cells must not be changed. */
+export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): Promise<Refusal | undefined> {
   const { sheetId, selection } = editor.snapshot
-  const target = lastRange(selection)
+  const selected = lastRange(selection)
+  const target = usedPart(editor, selected)
   if (copied.isCut) {
     const to = { row: target.startRow, column: target.startColumn }
-    return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
+    const end = { row: to.row + heightOf(copied.area) - 1, column: to.column + widthOf(copied.area) - 1 }
+    const refusal = refusalOf(editor, [areaOf(to, end)])
+    if (!refusal) await moveCells(editor, copied, to, { isCopying: false, isInserting: false })
+    return refusal
   }
   const turn = turnOf(what)
-  const [height, width] = turn(copied.cells.length, copied.area.endColumn - copied.area.startColumn + 1)
+  const [height, width] = turn(copied.cells.length, widthOf(copied.area))
   // A selection that the copied cells fit into several times is filled with them.
-  const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
-  const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
-  const [timesDown, timesAcross] = isRepeated ? [tallest / height, widest / width] : [1, 1]
+  const isFilled = heightOf(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
+  const [timesDown, timesAcross] = isFilled ? [Math.ceil(heightOf(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
+  const pasted = areaOf(
+    { row: target.startRow, column: target.startColumn },
+    { row: target.startRow + timesDown * height - 1, column: target.startColumn + timesAcross * width - 1 },
+  )
+  const refusal = refusalOf(editor, [pasted])
+  if (refusal) return refusal
   const blocks: CellEdit[][] = []
   for (let down = 0; down < timesDown; down++) {
     for (let across = 0; across < timesAcross; across++) {
@@ -123,10 +145,6 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
       blocks.push(pastedAt(editor, copied, start, what))
     }
   }
-  const pasted = areaOf(
-    { row: target.startRow, column: target.startColumn },
-    { row: target.startRow + timesDown * height - 1, column: target.startColumn + timesAcross * width - 1 },
-  )
   const placed = (atRow: number, atColumn: number): Place => {
     const [row, column] = turn(atRow - copied.area.startRow, atColumn - copied.area.startColumn)
     return { row: target.startRow + row, column: target.startColumn + column }
@@ -145,24 +163,25 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     },
     { selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] } },
   )
+  return undefined
 }
 
-/** What another program has copied. A table brings its formats, a text its lines and tabs. */
+/** What another program has copied, in the same way. A table brings its formats, a text its lines and tabs. */
 export function pasteForeign(
   editor: SheetsEditor,
   { html, text }: { html: string; text: string },
   rules: TypingRules,
   what: PasteWhat = 'all',
-): void {
+): Refusal | undefined {
   const { sheetId, selection } = editor.snapshot
   const { startRow, startColumn } = lastRange(selection)
   const start = { row: startRow, column: startColumn }
   const isStyled = what !== 'values' && what !== 'formulas'
   const table = isStyled || html.includes(' data-cell=') ? readHtmlTable(html) : undefined
   // A picture, say, or nothing at all.
-  if (!table && text === '') return
+  if (!table && text === '') return undefined
   const rows: PastedCell[][] = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
-  if (rows.length === 0) return
+  if (rows.length === 0) return undefined
   const turn = turnOf(what)
   const edits = rows.flatMap((cells, row) =>
     cells.map((cell, column): CellEdit => {
@@ -183,9 +202,9 @@ export function pasteForeign(
     rows.reduce((most, { length }) => Math.max(most, length), 0),
   )
   const pasted = { startRow, startColumn, endRow: startRow + height - 1, endColumn: startColumn + width - 1 }
-  editor.edit(workbook => editCells(workbook, sheetId, edits), {
-    selection: { active: start, ranges: [pasted] },
-  })
+  const refusal = refusalOf(editor, [pasted])
+  if (!refusal) editor.edit(workbook => editCells(workbook, sheetId, edits), { selection: { active: start, ranges: [pasted] } })
+  return refusal
 }
 
 function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCell, { row, column }: Place, what: PasteWhat): TypedValue {

@@ -2,7 +2,7 @@
 
 import { showMessage } from '../../../page/ui'
 import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing/clipboard'
-import { refusalOf } from '../editing/guard'
+import { refusalOf, type Refusal } from '../editing/guard'
 import { pastePicture } from '../features/drawings/insert'
 import type { Frame } from '../grid/paint-overlays'
 import { lastRange } from '../selection/selection'
@@ -86,13 +86,14 @@ export function pasteAgain(desk: Desk, what: PasteWhat): void {
 
 function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
   const { editor, clipboard, rules } = desk
+  const tell = (refusal: Refusal | undefined): void => void (refusal && desk.refuse(refusal))
   const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
-  if (refusal) return desk.refuse(refusal)
+  if (refusal) return tell(refusal)
   const { copied } = clipboard.snapshot
   const { workbook, sheetId } = editor.snapshot
   // The same digits may have been copied from a letter since.
-  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
-  else pasteForeign(editor, content, rules(), what)
+  if (copied && content.html.includes('<table') && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what).then(tell)
+  else tell(pasteForeign(editor, content, rules(), what))
   // What was cut can only be moved.
   if (copied?.isCut || editor.snapshot.workbook === workbook) return
   clipboard.change({ pasted: { content, what, sheetId, area: lastRange(editor.snapshot.selection) } })
