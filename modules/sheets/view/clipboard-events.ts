@@ -86,7 +86,9 @@ export function pasteAgain(desk: Desk, what: PasteWhat): void {
 
 function paste(desk: Desk, content: PastedContent, what: PasteWhat): void {
   const { editor, clipboard, rules } = desk
-  const tell = (refusal: Refusal | undefined): void => void (refusal && desk.refuse(refusal))
+  const tell = (refusal: Refusal | undefined): void => {
+    if (refusal) desk.refuse(refusal)
+  }
   const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
   if (refusal) return tell(refusal)
   const { copied } = clipboard.snapshot
