@@ -188,6 +188,28 @@ test('a paragraph that begins a page stands as far down as it wants itself, what
   expect(await topBelow(800, 300)).toBe(top + 20)
 })
 
+test('a section begins below the space of the text before it in all of its columns, and on a new page at the top', async () => {
+  const p = (text: string, pPr = ''): string => `<w:p><w:pPr>${pPr}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const ends = (type: string, columns: number): string => `<w:sectPr><w:type w:val="${type}"/><w:cols w:num="${columns}"/></w:sectPr>`
+  const spaced = (after: number): string => p('above', `<w:spacing w:after="${after}"/>${ends('nextPage', 1)}`)
+  const tops = (body: string): Promise<number[]> =>
+    inDocsPage(async page => {
+      const text = Buffer.from(await docxBytes(body)).toString('base64')
+      return page.evaluate(async file => {
+        const { editor } = await globalThis.showDocument(file)
+        const all = Array.from(editor.view.dom.querySelectorAll('p'), line => Math.round(line.getBoundingClientRect().top))
+        return all.map(top => top - all[0]!)
+      }, text)
+    })
+  const inColumns = (after: number): Promise<number[]> =>
+    tops(`${spaced(after)}${p('left')}${p('right', ends('continuous', 2))}${p('below')}${ends('continuous', 1)}`)
+  const [, left, right, below] = await inColumns(0)
+  expect(right).toBe(left)
+  expect(await inColumns(300)).toEqual([0, left! + 20, left! + 20, below! + 20])
+  const onNewPage = (after: number): Promise<number[]> => tops(spaced(after) + p('next') + ends('nextPage', 1))
+  expect(await onNewPage(300)).toEqual(await onNewPage(0))
+})
+
 test('pages inside a row end alike, however much of it is still to come', async () => {
   const cell = (count: number): string => `<w:tc>${CLAUSE.repeat(count)}</w:tc>`
   const grid = `<w:tblGrid>${'<w:gridCol w:w="4500"/>'.repeat(2)}</w:tblGrid>`

@@ -136,8 +136,8 @@ export class DocsEditor {
     this.clauses = new ClauseNumbers(numbers, this.shown.numbering)
     this.#fileStyling = stylingOf(this.shown)
     this.#formBlocks = new Set(content.blocks.flatMap(block => (block.sdtShell ? [String(block.docxIndex)] : [])))
-    this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
     const sections = new Sections(this.shown)
+    this.blocks = new BlockDom(this.look, numbers, this.shown.inks, sections)
     const { doc, originals } = readDocument({ ...this.shown, ...content }, this.schema)
     this.#originals = originals
     this.openedBody = bodyOf(doc)

@@ -15,6 +15,7 @@ import { paragraphAttrs } from '../model/schema'
 import { listsIn, type ListNumbers } from './numbers/list-numbers'
 import { noteNumbers } from './numbers/note-numbers'
 import { roomForNumber } from './numbers/number-room'
+import type { Sections } from './sections'
 import { rowLines, sideLines } from './tables/row-lines'
 import { continueCells, listItemsLeft, type CellOffsets } from './tables/split-rows'
 import { cellsIn, fullRow, offsetsAbove, staysWhole, tablePart } from './tables/table-rows'
@@ -25,10 +26,13 @@ export class BlockDom {
   readonly #look: DocumentLook
   readonly #numbers: ListNumbers
   readonly #inks: readonly InkRecord[]
+  readonly #sections: Sections | undefined
 
-  constructor(look: DocumentLook, numbers: ListNumbers, inks: readonly InkRecord[] = []) {
+  /** Notes and headers have no sections. */
+  constructor(look: DocumentLook, numbers: ListNumbers, inks: readonly InkRecord[] = [], sections?: Sections) {
     this.#look = look
     this.#inks = inks
+    this.#sections = sections
     this.#numbers = numbers
   }
 
@@ -47,9 +51,9 @@ export class BlockDom {
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
   }
 
-  /** Of the last block, in points. */
-  spaceBelow(doc: Node): number {
-    return (this.#neighbour(doc.lastChild!)?.look.after ?? 0) / 20
+  /** Of the last block, or another one, in points. */
+  spaceBelow(doc: Node, index = doc.childCount - 1): number {
+    return (this.#neighbour(doc.child(index))?.look.after ?? 0) / 20
   }
 
   /** Drawn by hand; it stands where its paragraph begins, and moves along. */
@@ -70,9 +74,14 @@ export class BlockDom {
     while (before >= 0 && floats(doc.child(before))) before--
     const block = this.#neighbour(doc.child(index))
     // What the page before ends with is no neighbour either.
-    const above = before >= 0 && !block?.look.pageBreakBefore ? this.#neighbour(doc.child(before)) : undefined
+    const section = this.#sections?.at(doc, index)
+    const isFirst = index > 0 && section?.start === index
+    const isOnNewPage = block?.look.pageBreakBefore || (isFirst && !section.goesOn)
+    const above = before >= 0 && !isOnNewPage ? this.#neighbour(doc.child(before)) : undefined
     if (index === 0 && block?.look.isAutoBefore) return 0
-    return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
+    const space = (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
+    // All columns of a section begin below the space of the text above them.
+    return isFirst && section.goesOn ? Math.max(0, space - this.spaceBelow(doc, index - 1)) : space
   }
 
   /** A list's number looks like the text after it, bold where all of that is. One that is wider than its room pushes it to the next stop. */

@@ -76,7 +76,7 @@ export class PageLayout {
       const isMoved = frame.part.section.settings.vAlign !== undefined && columns.length === 1 && frame.topPx === 0
       return isMoved ? { ...end, leftPx: Math.max(0, height - end.notes.heightPx - this.#sheet.usedPx()) } : end
     }
-    if (frame.column > 0 || columns.length === 1) return this.#withUsed(this.#fill(doc, frame, start, height, carried))
+    if (frame.column > 0 || columns.length === 1) return this.#withUsed(doc, frame, this.#fill(doc, frame, start, height, carried))
     // Another section goes on below: the columns end alike, as high as they must be.
     let reach = 0
     const isEnough = (heightPx: number): boolean => {
@@ -97,12 +97,13 @@ export class PageLayout {
         else low = middle
       }
     }
-    const end = this.#withUsed(this.#fill(doc, frame, start, high, carried))
+    const end = this.#withUsed(doc, frame, this.#fill(doc, frame, start, high, carried))
     return { ...end, reach: Math.max(reach, end.reach), rowPx: high }
   }
 
-  #withUsed(end: LaidOutPage): LaidOutPage {
-    return { ...end, usedPx: this.#sheet.usedPx() }
+  #withUsed(doc: Node, { part }: PageFrame, end: LaidOutPage): LaidOutPage {
+    const spacePx = end.next.block >= part.end ? this.#sheet.spaceBelow(doc, part.end - 1) : 0
+    return { ...end, usedPx: this.#sheet.usedPx() + spacePx }
   }
 
   #fill(doc: Node, frame: PageFrame, start: PageStart, heightPx: number, carried: NotesRest | undefined): LaidOutPage {

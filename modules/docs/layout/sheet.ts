@@ -2,6 +2,7 @@
 // as high as the page's text, shows where the next page begins.
 
 import type { Node } from 'prosemirror-model'
+import { TWIPS_PER_POINT, TWIPS_PER_PX } from '../look/lengths'
 import type { BlockDom } from './block-dom'
 import { linesOf } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
@@ -115,6 +116,11 @@ export class Sheet {
     return Math.max(0, ...rects.filter(rect => rect.left - left < COLUMN_GAP / 2).map(rect => rect.bottom - top))
   }
 
+  /** What the last block of a section keeps free below itself. */
+  spaceBelow(doc: Node, block: number): number {
+    return (this.#blocks.spaceBelow(doc, block) * TWIPS_PER_POINT) / TWIPS_PER_PX
+  }
+
   /** How many lines of text stand on the page. */
   lineCount(): number {
     const { left } = this.#element.getBoundingClientRect()
@@ -142,7 +148,7 @@ function lengthOf(block: Node): number {
 
 /** Takes away what stands on earlier pages; of a table, and where it `isCut`, that is left out from the start. */
 export function prepareStart(element: HTMLElement, { offset, isForced }: PageStart, isCut = false): void {
-  if (!isForced) element.style.marginTop = '0'
+  if (!isForced || offset > 0) element.style.marginTop = '0'
   if (offset === 0 || element instanceof HTMLTableElement) return
   element.style.textIndent = '0'
   delete element.dataset.marker
