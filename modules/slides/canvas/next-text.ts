@@ -2,6 +2,7 @@
 
 import type { RenderNode } from '../../../main/slides/render/channels'
 import { findNode, hasText, isTitle, nameOf, ownNodes, targetOf } from '../deck/nodes'
+import { structureOps } from '../deck/merged-cells'
 import { addSlide } from '../deck/slide-edits'
 import type { Cell } from '../text/text-editing'
 import type { SlidesDesk } from '../view/desk'
@@ -25,7 +26,9 @@ export function toNextCell(desk: SlidesDesk, step: 1 | -1): void {
   const last = Math.max(row, node.gridY.length - 2)
   const added = editor.editShown(({ id, slide }) => {
     const found = findNode(slide, editor.slides.nameNow(name))
-    return found ? [{ op: 'tableStructure', kind: 'insert-row', index: last, before: false, ...targetOf(id, found) }] : []
+    if (found?.node.type !== 'table') return []
+    const ops = structureOps(found.node, { kind: 'insert-row', index: last, before: false })
+    return ops.map(op => ({ ...op, ...targetOf(id, found) }))
   })
   text.waitFor(added)
   void text.open(name, { row: last + 1, col: 0 })

@@ -164,7 +164,9 @@ export class DeckEditor {
     this.#isEditing = true
     try {
       const result = await this.api.edit(request)
-      this.store.change({ refusal: result.applied ? undefined : result.failures?.[0]?.error.split('\n')[0] })
+      // The reason is worded for those who write scripts.
+      if (!result.applied) console.warn('[slides] an edit was refused:', result.failures?.[0]?.error)
+      this.store.change({ refusal: result.applied ? undefined : '' })
       await this.readShown()
       return result
     } finally {

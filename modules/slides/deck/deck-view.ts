@@ -16,7 +16,7 @@ export interface DeckView {
   drawings: ReadonlyMap<string, ShownSlide>
   /** Elements by the names that outlive edits. */
   selected: readonly string[]
-  /** Why the host has refused the last change. */
+  /** Why the last change was refused. Empty when the host has no words for users. */
   refusal: string | undefined
   /** Slides and elements that are on their way, and will be shown or selected when they are there. */
   coming: number

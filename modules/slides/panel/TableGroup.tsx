@@ -19,6 +19,7 @@ import {
   Segments,
 } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { structureOps, type StructureEdit } from '../deck/merged-cells'
 import { nameOf, targetOf } from '../deck/nodes'
 import { toEmu } from '../deck/places'
 import { changeSelected } from '../deck/selected'
@@ -178,8 +179,8 @@ function GridGroup({ desk, table, cell }: PartProps) {
       />
     </Field>
   )
-  const structure = (kind: string, index: number, before?: boolean) => () =>
-    void editTable(desk, { op: 'tableStructure', kind, index, ...(before !== undefined && { before }) })
+  const structure = (kind: StructureEdit['kind'], index: number, before?: boolean) => () =>
+    void editTable(desk, ...structureOps(table, { kind, index, ...(before !== undefined && { before }) }))
   const merge = (kind: string) => () => void editTable(desk, { op: 'tableMerge', kind, row, col })
   const menu = (key: SlidesKey, items: [SlidesKey, () => void, boolean?][]) => (
     <MenuButton

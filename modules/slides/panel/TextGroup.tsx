@@ -173,13 +173,28 @@ const LOOKS = ['strike', 'superscript', 'subscript'] as const
 export function ParagraphGroup({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const paragraph = useParagraph(desk)
-  const { bullet, lineHeight, lineExact, spaceBefore, spaceBeforePct, spaceAfter, spaceAfterPct, rtl = false } = paragraph ?? {}
+  const {
+    bullet,
+    lineHeight,
+    lineExact,
+    spaceBefore,
+    spaceBeforePct,
+    spaceAfter,
+    spaceAfterPct,
+    rtl = false,
+    align = 'left',
+  } = paragraph ?? {}
   const bulletNow = !bullet || bullet.type === 'none' ? 'none' : bullet.type === 'char' ? (bullet.char ?? '•') : 'number'
   const bullets = [
     { value: 'none', label: t('none') },
     { value: 'number', label: '1. 2. 3.' },
     ...[...new Set([...BULLETS, ...(bulletNow.length <= 2 ? [bulletNow] : [])])].map(sign => ({ value: sign, label: sign })),
   ]
+  /** Lines that began at the edge where one started to read go on doing so. */
+  const turnAround = (): void => {
+    const [start, end] = rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
+    setParagraphs(desk, { rtl: !rtl, ...(align === start && { align: end }) })
+  }
   const spacing = (label: SlidesKey, value: number | undefined, unit: string, most: number, apply: (value: number) => void) => (
     <Field label={t(label)}>
       <NumberField value={value} unit={unit} least={0} most={most} step={unit === '%' ? 10 : 1} decimals={1} onApply={apply} />
@@ -193,13 +208,7 @@ export function ParagraphGroup({ desk, commands }: { desk: SlidesDesk; commands:
         ))}
         <IconButton size="small" icon={<ListIndentDecrease />} label={t('levelUp')} shortcut="Shift+Tab" onClick={() => indent(desk, -1)} />
         <IconButton size="small" icon={<ListIndentIncrease />} label={t('levelDown')} shortcut="Tab" onClick={() => indent(desk, 1)} />
-        <IconButton
-          size="small"
-          icon={<PilcrowLeft />}
-          label={t('rightToLeft')}
-          aria-pressed={rtl}
-          onClick={() => setParagraphs(desk, { rtl: !rtl })}
-        />
+        <IconButton size="small" icon={<PilcrowLeft />} label={t('rightToLeft')} aria-pressed={rtl} onClick={turnAround} />
       </div>
       <PanelRow>
         {spacing('lineSpacing', lineHeight ?? (lineExact ? undefined : 100), '%', 1000, lineSpacingPct =>

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'من هذه الشريحة',
   endOfShow: 'انتهى العرض. انقر للخروج.',
   refused: 'غير ممكن: {reason}',
+  refusedHere: 'هذا غير ممكن هنا.',
 }

@@ -306,4 +306,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Ab dieser Folie',
   endOfShow: 'Ende der Präsentation. Zum Beenden klicken.',
   refused: 'Nicht möglich: {reason}',
+  refusedHere: 'Das ist hier nicht möglich.',
 }

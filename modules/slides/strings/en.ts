@@ -305,6 +305,7 @@ export const WORDS = {
   fromHere: 'From this slide',
   endOfShow: 'End of the show. Click to leave.',
   refused: 'Not possible: {reason}',
+  refusedHere: 'That is not possible here.',
 }
 
 export type SlidesStrings = Translation<typeof WORDS>

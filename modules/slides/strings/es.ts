@@ -306,4 +306,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Desde esta diapositiva',
   endOfShow: 'Fin de la presentación. Haga clic para salir.',
   refused: 'No es posible: {reason}',
+  refusedHere: 'Eso no es posible aquí.',
 }

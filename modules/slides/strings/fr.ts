@@ -306,4 +306,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Depuis cette diapositive',
   endOfShow: 'Fin du diaporama. Cliquez pour quitter.',
   refused: 'Impossible : {reason}',
+  refusedHere: 'Ce n’est pas possible ici.',
 }

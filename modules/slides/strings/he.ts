@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'מהשקופית הזו',
   endOfShow: 'סוף ההצגה. לחצו כדי לצאת.',
   refused: 'אי אפשר: {reason}',
+  refusedHere: 'אי אפשר לעשות זאת כאן.',
 }

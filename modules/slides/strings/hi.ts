@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'इस स्लाइड से',
   endOfShow: 'शो समाप्त। बाहर निकलने के लिए क्लिक करें।',
   refused: 'संभव नहीं: {reason}',
+  refusedHere: 'यहाँ यह संभव नहीं है।',
 }

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Dari slide ini',
   endOfShow: 'Akhir pertunjukan. Klik untuk keluar.',
   refused: 'Tidak dapat dilakukan: {reason}',
+  refusedHere: 'Itu tidak dapat dilakukan di sini.',
 }

@@ -306,4 +306,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Da questa diapositiva',
   endOfShow: 'Fine della presentazione. Fai clic per uscire.',
   refused: 'Non è possibile: {reason}',
+  refusedHere: 'Qui non è possibile.',
 }

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'このスライドから',
   endOfShow: 'スライド ショーの最後です。クリックすると終了します。',
   refused: '実行できません: {reason}',
+  refusedHere: 'ここでは実行できません。',
 }

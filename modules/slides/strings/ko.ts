@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: '이 슬라이드부터',
   endOfShow: '쇼가 끝났습니다. 클릭하면 나갑니다.',
   refused: '할 수 없습니다: {reason}',
+  refusedHere: '여기서는 할 수 없습니다.',
 }

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Dari slaid ini',
   endOfShow: 'Tamat tayangan. Klik untuk keluar.',
   refused: 'Tidak boleh: {reason}',
+  refusedHere: 'Itu tidak boleh dilakukan di sini.',
 }

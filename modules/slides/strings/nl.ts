@@ -306,4 +306,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Vanaf deze dia',
   endOfShow: 'Einde van de voorstelling. Klik om af te sluiten.',
   refused: 'Niet mogelijk: {reason}',
+  refusedHere: 'Dat kan hier niet.',
 }

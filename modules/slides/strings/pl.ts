@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Od tego slajdu',
   endOfShow: 'Koniec pokazu. Kliknij, aby wyjść.',
   refused: 'Niemożliwe: {reason}',
+  refusedHere: 'Tutaj to niemożliwe.',
 }

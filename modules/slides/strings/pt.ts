@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'Desde este diapositivo',
   endOfShow: 'Fim da apresentação. Clique para sair.',
   refused: 'Não é possível: {reason}',
+  refusedHere: 'Isso não é possível aqui.',
 }

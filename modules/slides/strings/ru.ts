@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'С этого слайда',
   endOfShow: 'Конец показа. Щёлкните, чтобы выйти.',
   refused: 'Невозможно: {reason}',
+  refusedHere: 'Здесь это невозможно.',
 }

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: 'จากสไลด์นี้',
   endOfShow: 'จบการนำเสนอ คลิกเพื่อออก',
   refused: 'ทำไม่ได้: {reason}',
+  refusedHere: 'ทำที่นี่ไม่ได้',
 }

@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: '從目前投影片開始',
   endOfShow: '放映結束，按一下即可離開。',
   refused: '無法執行：{reason}',
+  refusedHere: '此處無法執行。',
 }

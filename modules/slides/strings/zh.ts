@@ -305,4 +305,5 @@ export const WORDS: SlidesStrings = {
   fromHere: '从当前幻灯片开始',
   endOfShow: '放映结束，单击退出。',
   refused: '无法执行：{reason}',
+  refusedHere: '此处无法执行。',
 }

@@ -19,7 +19,7 @@ export function SlidesStatus({ desk, commands }: { desk: SlidesDesk; commands: S
       {number > 0 && <span>{t('slideOf', { number, total })}</span>}
       <SaveState work={desk.work} />
       <CommandIcon command={commands['save-by-itself']} />
-      {refusal !== undefined && <span role="status">{t('refused', { reason: refusal })}</span>}
+      {refusal !== undefined && <span role="status">{refusal === '' ? t('refusedHere') : t('refused', { reason: refusal })}</span>}
       <StatusRoom />
       <CommandIcon command={commands.notes} />
       <ZoomControl

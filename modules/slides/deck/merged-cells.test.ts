@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { editDeck } from '../../../test/fakes/edited-deck'
+import { structureOps, type StructureEdit } from './merged-cells'
+
+const FRAME = { x: 0, y: 0, cx: 9_000_000, cy: 900_000 }
+
+test('a table with merged cells takes new rows and columns, and loses them', async () => {
+  const merges = [
+    ['merge-right', 0, 1],
+    ['merge-down', 1, 0],
+  ] as const
+  for (const [kind, index, before, rows] of [
+    // A heading over two columns, and a first cell over two rows.
+    ['insert-row', 0, false, ['a b -', '. . -', 'c d e', '- f g']],
+    ['insert-row', 1, false, ['a b -', 'c d e', '- . .', '- f g']],
+    ['insert-row', 2, false, ['a b -', 'c d e', '- f g', '. . .']],
+    ['insert-col', 1, false, ['a b - -', 'c d . e', '- f . g']],
+    ['insert-col', 0, true, ['. a b -', '. c d e', '- - f g']],
+    ['delete-row', 2, undefined, ['a b -', 'c d e']],
+    ['delete-col', 2, undefined, ['a b', 'c d', '- f']],
+    // The text of the heading would be gone.
+    ['delete-col', 1, undefined, ['a b -', 'c d e', '- f g']],
+  ] as const) {
+    const { opened } = await editDeck({ slides: [''] }, { op: 'addTable', target: { slide: 0 }, rows: 3, cols: 3, offset: FRAME })
+    const table = () => {
+      const [element] = opened.deck.slides[0]!.elements
+      return element?.type === 'table' ? element : expect.fail('the slide has no table')
+    }
+    const target = { slide: 0, el: table().id }
+    const write = (row: number, col: number, text: string) => ({ op: 'setTableCell', target, row, col, paragraphs: [{ runs: [{ text }] }] })
+    const words = [
+      write(0, 0, 'a'),
+      write(0, 1, 'b'),
+      write(1, 0, 'c'),
+      write(1, 1, 'd'),
+      write(1, 2, 'e'),
+      write(2, 1, 'f'),
+      write(2, 2, 'g'),
+    ]
+    await editDeck(opened, ...words, ...merges.map(([merge, row, col]) => ({ op: 'tableMerge', target, kind: merge, row, col })))
+    const cells = table().rows.flatMap((cellsOfRow, row) => cellsOfRow.map((cell, col) => ({ ...cell, row, col })))
+    const edit = { kind, index, ...(before !== undefined && { before }) } as StructureEdit
+    await editDeck(opened, ...structureOps({ cells } as never, edit).map(op => ({ ...op, target })))
+    const wordOf = ({ merged, text }: ReturnType<typeof table>['rows'][number][number]): string =>
+      merged ? '-' : text?.paragraphs[0]?.runs[0]?.text || '.'
+    const shown = table().rows.map(row => row.map(wordOf).join(' '))
+    expect(shown, `${kind} ${index}`).toEqual(rows)
+  }
+})
