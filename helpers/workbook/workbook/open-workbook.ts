@@ -240,7 +240,7 @@ export class OpenWorkbook {
         sourceXmlBytes: this.pack.sizeOf(path),
         ...layout,
         tables: await readTables(this.pack, relationships, this.stylesheet, this.date1904),
-        comments: await readComments(this.pack, relationships),
+        comments: await readComments(this.pack, relationships, this.#relationships),
         ...(await readPivotTables(this.pack, relationships, this.stylesheet)),
         cellImages: images,
       },

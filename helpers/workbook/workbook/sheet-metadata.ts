@@ -68,7 +68,13 @@ export function readSheetMetadata(sheet: Worksheet, palette: Palette, styleCount
   }
 }
 
-export async function readComments(pack: WorkbookPackage, relationships: readonly Relationship[]): Promise<WorksheetMetadata['comments']> {
+/** The names of those who talk stand beside the workbook. */
+export async function readComments(
+  pack: WorkbookPackage,
+  relationships: readonly Relationship[],
+  ofWorkbook: readonly Relationship[],
+): Promise<WorksheetMetadata['comments']> {
+  const conversations = await readConversations(pack, relationships, ofWorkbook)
   const path = relationships.find(({ kind }) => kind === 'comments')?.target
   const part = await pack.optionalElement(path)
   const authors = children(child(part, 'authors'), 'author').map(allText)
@@ -76,8 +82,32 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
     const area = readArea(comment.attributes['ref'])
     if (!area) return []
     const text = decodeCellText(descendants(child(comment, 'text'), 't').map(allText).join(''))
-    return [{ row: area.startRow, column: area.startColumn, author: authors[indexOf(comment.attributes['authorId']) ?? -1] ?? '', text }]
+    const author = authors[indexOf(comment.attributes['authorId']) ?? -1] ?? ''
+    const conversation = conversations.get(comment.attributes['ref']!)
+    return [{ row: area.startRow, column: area.startColumn, author, text, ...(conversation && { conversation: conversation.join('\n') }) }]
   })
+}
+
+/** What was said at each cell. */
+async function readConversations(
+  pack: WorkbookPackage,
+  relationships: readonly Relationship[],
+  ofWorkbook: readonly Relationship[],
+): Promise<Map<string, string[]>> {
+  const partOf = (kind: string, among: readonly Relationship[]): Promise<Element | undefined> =>
+    pack.optionalElement(among.find(one => one.kind === kind)?.target)
+  const said = children(await partOf('threadedComment', relationships), 'threadedComment')
+  const found = new Map<string, string[]>()
+  if (said.length === 0) return found
+  const persons = children(await partOf('person', ofWorkbook), 'person')
+  const names = new Map(persons.map(({ attributes: { id, displayName } }) => [id, displayName]))
+  for (const comment of said) {
+    const { ref = '', personId } = comment.attributes
+    const text = allText(child(comment, 'text') ?? comment)
+    const name = names.get(personId)
+    found.set(ref, [...(found.get(ref) ?? []), name ? `${name}: ${text}` : text])
+  }
+  return found
 }
 
 /** The declared range may be too small: programs that do not know the used one write "A1". */

@@ -125,6 +125,26 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
   expect(found.pageSetup).not.toHaveProperty('paperSize')
 })
 
+test('a note that stands for a conversation tells who has said what', async () => {
+  const said = (ref: string, personId: string, text: string): string =>
+    `<threadedComment ref="${ref}" personId="${personId}"><text>${text}</text></threadedComment>`
+  const note = (ref: string): string => `<comment ref="${ref}" authorId="0"><text><t>for older programs</t></text></comment>`
+  const found = await describe({
+    sheets: { A: '' },
+    related: [['p', 'person', 'persons/person.xml']],
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(
+        ['c', 'comments', '../comments1.xml'],
+        ['t', 'threadedComment', '../threads.xml'],
+      ),
+      'xl/comments1.xml': `<comments><authors><author>tc={1}</author></authors><commentList>${note('A1')}${note('B2')}</commentList></comments>`,
+      'xl/threads.xml': `<ThreadedComments>${said('A1', '{a}', 'Paid?')}${said('A1', '{b}', 'Yes')}</ThreadedComments>`,
+      'xl/persons/person.xml': '<personList><person displayName="Ana" id="{a}"/></personList>',
+    },
+  })
+  expect(found.sheets[0]!.comments.map(({ conversation }) => conversation)).toEqual(['Ana: Paid?\nYes', undefined])
+})
+
 test('chosen days of a filter are told as the period that they make', async () => {
   const item = (attributes: string): string => `<dateGroupItem ${attributes}/>`
   const filterOf = async (items: string, workbook = ''): Promise<unknown> => {

@@ -156,7 +156,16 @@ const worksheetMetadataSchema = z.strictObject({
   showRowColHeaders: z.boolean().optional(),
   rightToLeft: z.boolean().optional(),
   tables: z.array(tableSchema),
-  comments: z.array(z.strictObject({ row: index, column: index, author: z.string(), text: z.string() })),
+  comments: z.array(
+    z.strictObject({
+      row: index,
+      column: index,
+      author: z.string(),
+      text: z.string(),
+      /** Of a note that stands for one: who has said what. Its own text is for programs that know no conversations. */
+      conversation: z.string().optional(),
+    }),
+  ),
   /** Output areas of pivot tables, in which the page refuses edits. */
   pivotRanges: z.array(cellAreaSchema).max(1000),
   pivotTables: z

@@ -54,7 +54,9 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
   const error = errorWords(value)
   return [
     // Many programs begin a note with the name of its author.
-    ...notes.map(({ author, text }) => (text.startsWith(author) ? { text } : { title: author, text })),
+    ...notes.map(({ author, text, conversation }) =>
+      conversation !== undefined || text.startsWith(author) ? { text: conversation ?? text } : { title: author, text },
+    ),
     ...(link === undefined ? [] : [{ ...(link && { title: link.replace(/^#/, '') }), text: t('followLink') }]),
     ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),

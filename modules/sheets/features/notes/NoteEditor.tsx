@@ -16,10 +16,11 @@ export function NoteEditor({ desk, place, onClose }: { desk: Desk; place: Place;
   const t = useStrings(SHEETS_STRINGS)
   const isHere = ({ row, column }: Note): boolean => row === place.row && column === place.column
   const old = desk.editor.book.feature(desk.editor.sheet, 'notes').find(isHere)
-  const [text, setText] = useState(old?.text ?? '')
+  const before = old?.conversation ?? old?.text ?? ''
+  const [text, setText] = useState(before)
   const finish = (): void => {
     onClose()
-    if (text !== (old?.text ?? '')) setNote(desk, place, text)
+    if (text !== before) setNote(desk, place, text)
   }
   return (
     <CellPopover desk={desk} place={place} label={t('note')} onClose={finish}>
@@ -44,6 +45,8 @@ export function setNote(desk: Desk, { row, column }: Place, text: string): void 
   changeFeature(desk, 'notes', notes => {
     const old = notes.find(note => note.row === row && note.column === column)
     const rest = notes.filter(note => note !== old)
-    return text.trim() === '' ? rest : [...rest, { row, column, author: old?.author ?? '', text }]
+    // A conversation ends as a note that every program shows: newer ones would else bring back what it was before.
+    const author = old?.conversation === undefined ? (old?.author ?? '') : ''
+    return text.trim() === '' ? rest : [...rest, { row, column, author, text }]
   })
 }

@@ -1,7 +1,7 @@
-import type { WorkbookNoteState } from '../../../../main/xlsx/contract'
+import type { WorksheetMetadata } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
 
-export type Note = WorkbookNoteState['notes'][number]
+export type Note = WorksheetMetadata['comments'][number]
 
 export const NOTES: Feature<readonly Note[]> = {
   inFile: ({ record }) => record.comments,
@@ -10,5 +10,6 @@ export const NOTES: Feature<readonly Note[]> = {
       const place = follower.place(note)
       return place ? { ...note, ...place } : []
     }),
-  save: (notes, _, sheetId, { noteStates }) => void noteStates.push({ sheetId, notes: [...notes] }),
+  save: (notes, _, sheetId, { noteStates }) =>
+    void noteStates.push({ sheetId, notes: notes.map(({ conversation: _said, ...note }) => note) }),
 }
