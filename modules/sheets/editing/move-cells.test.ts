@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { definedNames } from '../features/names/defined-names'
+import { areaOf } from '../selection/selection'
+import { moveCells } from './move-cells'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test('names and lists of allowed values go on reading cells that were moved to another sheet', async () => {
+  const list =
+    '<dataValidations count="1"><dataValidation type="list" sqref="C1"><formula1>$A$1:$A$2</formula1></dataValidation></dataValidations>'
+  const cells = '<sheetData><row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row></sheetData>'
+  const workbook =
+    '<definedNames><definedName name="Rate">Data!$A$1</definedName><definedName name="Other">Data!$B$1</definedName></definedNames>'
+  const path = desk.file('rates.xlsx', await buildXlsx({ sheets: { Data: cells + list, New: '' }, workbook }))
+  const readBy = ({ book, sheet }: SheetsEditor): string[] => [
+    ...definedNames(book).map(({ formula }) => formula),
+    ...book.feature(sheet, 'validation').flatMap(({ formulas }) => formulas),
+  ]
+  const editor = await openSheetsEditor(desk, path)
+  const [data, other] = editor.snapshot.workbook.sheets.map(({ id }) => id) as [string, string]
+  editor.showSheet(other)
+  const area = areaOf({ row: 0, column: 0 }, { row: 1, column: 0 })
+  await moveCells(editor, { sheetId: data, area }, { row: 4, column: 1 }, { isCopying: false, isInserting: false })
+  editor.showSheet(data)
+  const moved = ['New!$B$5', 'Data!$B$1', 'New!$B$5:$B$6']
+  expect(readBy(editor)).toEqual(moved)
+  await saveSheetsEditor(editor)
+  expect(readBy(await openSheetsEditor(desk, path))).toEqual(moved)
+})
