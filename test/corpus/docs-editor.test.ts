@@ -17,7 +17,11 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes ba
   doc.forEach(node => {
     const block = file.blocks[Number(node.attrs.source)]!
     if (node.type.name === 'paragraph' && 'runs' in block) {
-      expect(runsOf(node.content)).toEqual(withRevision(block.runs, block.blockRevision))
+      const shown = expect(runsOf(node.content))
+      const runs = withRevision(block.runs, block.blockRevision)
+      // What is filled in stands around the text of its paragraph as well.
+      if (block.sdtShell) shown.toMatchObject(runs)
+      else shown.toEqual(runs)
     }
   })
 
