@@ -148,6 +148,14 @@ test('a model that says nothing after its tools is asked what it has done', asyn
   expect(requests[2]!.messages.at(-1)).toEqual({ role: 'user', text: expect.stringContaining('what you have done') })
 })
 
+test('a model that calls tools for ever comes to an end', async () => {
+  const { api, requests } = program(Array.from({ length: 50 }, () => [call('none', {}), DONE]))
+  show(api)
+  await ask('Read it')
+  await screen.findByText('There was no answer.')
+  expect(requests.length).toBeLessThan(20)
+})
+
 test('a text is handed over as a document, in parts where it is long, with its pictures in it', async () => {
   const part = (content: string, more = {}) => call('create_document', { type: 'docx', title: 'Notice', content, ...more })
   const { api, requests } = program([

@@ -183,7 +183,9 @@ export class Conversation {
     for (let round = 1; !this.stopped.aborted; round++) {
       const before = answer.text
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
-      const { text, reasoning, calls, end } = await this.#stream({ system, messages, tools: offered }, answer)
+      const { text, reasoning, calls: wanted, end } = await this.#stream({ system, messages, tools: offered }, answer)
+      // Some models go on calling them.
+      const calls = offered.length > 0 ? wanted : []
       if (this.stopped.aborted) break
       if (end?.type === 'error') {
         answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
