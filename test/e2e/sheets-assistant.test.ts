@@ -54,3 +54,32 @@ test('it writes into any sheet, learns what the cells show then, and is refused 
   await page.getByText('Saved', { exact: true }).waitFor()
   await expect.poll(() => undo.isDisabled()).toBe(true)
 })
+
+test('what the user types meanwhile stays in his cell, and is undone by itself', async () => {
+  const { program, provider } = assisted
+  const page = await program.page('sheets')
+  const { requests } = provider.server
+  const results = (): unknown[] =>
+    (requests.at(-1)!.body as { messages: { role: string; content: string }[] }).messages.flatMap(({ role, content }) =>
+      role === 'tool' ? [JSON.parse(content)] : [],
+    )
+  await page.getByRole('tab', { name: 'Rates' }).click()
+  provider.say({ toolCalls: [{ id: '1', name: 'write_cells', input: { cells: 'Rates!A1', rows: [['Rate']] } }] }, { paceMs: 200 })
+  const asked = requests.length
+  await assisted.ask(page, 'Name the rates')
+  await expect.poll(() => requests.length).toBe(asked + 1)
+  provider.say({ text: ['It has a name.'] })
+  await page.locator('.grid-scroller').click({ position: { x: 330, y: 110 } })
+  await program.type('Total')
+  await page.getByText('Changing cells…').waitFor()
+  await program.type(' costs')
+  await program.press('Enter')
+  await page.getByText('It has a name.').waitFor()
+  expect(results()).toEqual([{ A1: 'Rate' }])
+
+  await program.press('Control+z')
+  provider.sayInTurn({ toolCalls: [{ id: '2', name: 'read_cells', input: { cells: 'Rates!A1:Z99' } }] }, { text: ['Read.'] })
+  await assisted.ask(page, 'What is there?')
+  await page.getByText('Read.').waitFor()
+  expect(Object.values(results().at(-1) as object)).toEqual(['Total costs'])
+})

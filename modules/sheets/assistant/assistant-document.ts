@@ -10,11 +10,13 @@ import { applyStyle } from '../editing/formats'
 import { refusalOf } from '../editing/guard'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
+import type { CellEntry } from '../entry/cell-entry'
 import { readRanges, selectionOf, type SheetCells } from '../formula/cell-ranges'
 import { csvText, plainText } from '../saving/sheet-text'
 import type { Desk } from '../view/desk'
 
 const MOST_CELLS = 5_000
+const LOOK_AGAIN_MS = 300
 
 const CELLS = { type: 'string', description: 'Such as "B2:D9", or "Costs!B2:D9" on another sheet than the one that is shown' }
 const STYLE =
@@ -35,11 +37,11 @@ export function assistantDocument(desk: Desk): AssistantDocument {
       const text = await csvText(book, sheet, { ...format, separators: undefined })
       return names.length === 1 ? text : `Sheets: ${names.join(', ')}. This is ${JSON.stringify(sheet.name)}:\n${text}`
     },
-    insertPicture: picture => editor.editAsPart(answer, async () => insertPicture(desk, await localPictureOf(picture))),
-    tools: assistantTools(desk).map(tool => ({
-      ...tool,
-      run: (input, running) => editor.editAsPart(answer, async () => tool.run(input, running)),
-    })),
+    async insertPicture(picture) {
+      const local = await localPictureOf(picture)
+      await editor.editAsPart(answer, () => insertPicture(desk, local))
+    },
+    tools: assistantTools(desk, work => editor.editAsPart(answer, work)),
     endAnswer() {
       editor.join(answer)
       answer = {}
@@ -48,7 +50,10 @@ export function assistantDocument(desk: Desk): AssistantDocument {
   }
 }
 
-function assistantTools(desk: Desk): AssistantTool[] {
+/** What the user does meanwhile is his own: only the change itself is a part of the answer. */
+type AsPart = (work: () => Promise<void>) => Promise<void>
+
+function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   const { editor, t } = desk
   return [
     {
@@ -69,16 +74,17 @@ function assistantTools(desk: Desk): AssistantTool[] {
         properties: { cells: CELLS, rows: { type: 'array', items: { type: 'array', items: { type: 'string' } } } },
         required: ['cells', 'rows'],
       },
-      async run({ cells, rows }) {
+      async run({ cells, rows }, { stopped }) {
         const written = (Array.isArray(rows) ? rows : []).map(row => (Array.isArray(row) ? row : [row]).map(field => String(field ?? '')))
         const width = Math.max(0, ...written.map(({ length }) => length))
         if (width === 0) throw new Error('There are no rows to write')
         const { sheetId, area } = findCells(desk, cells)
         const { startRow, startColumn } = area
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
-        await selectToChange(desk, { sheetId, area: target })
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
-        pasteForeign(editor, { html: '', text }, { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' })
+        const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
+        const write = (): Promise<void> => asPart(async () => pasteForeign(editor, { html: '', text }, rules))
+        await changeCells(desk, { sheetId, area: target }, stopped, write)
         return readCells(desk, { sheetId, area: target })
       },
     },
@@ -91,12 +97,11 @@ function assistantTools(desk: Desk): AssistantTool[] {
         properties: { cells: CELLS, style: { type: 'object', description: STYLE } },
         required: ['cells', 'style'],
       },
-      async run({ cells, style }) {
+      async run({ cells, style }, { stopped }) {
         const { styleOf } = await import('./style-of')
         const edit = styleOf(style)
         const { sheetId, area } = findCells(desk, cells)
-        await selectToChange(desk, { sheetId, area })
-        await applyStyle(editor, edit, [area])
+        await changeCells(desk, { sheetId, area }, stopped, () => asPart(() => applyStyle(editor, edit, [area])))
         return 'The cells have this look'
       },
     },
@@ -110,7 +115,8 @@ function assistantTools(desk: Desk): AssistantTool[] {
         required: ['path'],
       },
       async run({ path }) {
-        await insertPicture(desk, await editor.api.readPicture(String(path)))
+        const picture = await editor.api.readPicture(String(path))
+        await asPart(() => insertPicture(desk, picture))
         return 'The picture is on the sheet'
       },
     },
@@ -140,15 +146,42 @@ async function readCells({ editor: { book, calculation, file, format } }: Desk, 
   return JSON.stringify(found)
 }
 
-/** So the user sees where something happens, and undoing leads him back there. */
-async function selectToChange({ editor, entry, t }: Desk, { sheetId, area }: { sheetId: string; area: CellArea }): Promise<void> {
-  if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
+/**
+ * The cells are selected, so that the user sees where something happens, and undoing leads him back there. Whoever works in the sheet
+ * meanwhile ends his entry first and keeps his place, or his next letters would go into the changed cells.
+ */
+async function changeCells(
+  { editor, entry, t }: Desk,
+  { sheetId, area }: { sheetId: string; area: CellArea },
+  stopped: AbortSignal,
+  change: () => Promise<void>,
+): Promise<void> {
   const { source } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
+  while (entry.snapshot.isOpen && entry.hasKeys && !stopped.aborted) await nextChange(entry)
+  if (stopped.aborted) throw new Error('The user has stopped the answer')
+  if (!entry.commit()) throw new Error('The user is typing something that the cell does not take')
+  const place = entry.hasKeys ? editor.snapshot : undefined
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId)
-  editor.select(selectionOf([area]))
+  editor.select(selectionOf([area]), { isRevealed: !place })
   const refusal = refusalOf(editor, [area])
+  const changed = refusal ? undefined : change()
+  if (place) editor.showSheet(place.sheetId, place.selection)
+  await changed
   if (refusal) throw new Error(t(REFUSAL_WORDS[refusal]))
+}
+
+/** The keys may go elsewhere without a change of the entry. */
+function nextChange(entry: CellEntry): Promise<void> {
+  return new Promise(resolve => {
+    const end = (): void => {
+      clearTimeout(timer)
+      unsubscribe()
+      resolve()
+    }
+    const timer = setTimeout(end, LOOK_AGAIN_MS)
+    const unsubscribe = entry.subscribe(end)
+  })
 }
 
 async function insertPicture(desk: Desk, picture: Parameters<typeof insertLocalPicture>[1]): Promise<void> {

@@ -112,6 +112,11 @@ export class CellEntry implements Observed<EntryState> {
     this.#views.cell?.focus()
   }
 
+  /** Also while another tab is in front. */
+  get hasKeys(): boolean {
+    return this.#all.some(view => view.dom.contains(document.activeElement))
+  }
+
   /** Opens the cell with what it holds, or with another text. */
   open(text?: string, place: 'cell' | 'bar' = 'cell'): void {
     if (this.snapshot.isOpen) return

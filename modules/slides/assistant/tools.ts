@@ -140,12 +140,9 @@ function assistantTools(desk: SlidesDesk, answer: DeckAnswer, { operations, styl
         required: ['name', 'style'],
       },
       async run({ name, topic, style: description }) {
-        const template = {
-          topic: typeof topic === 'string' ? topic : '',
-          createdAt: new Date().toISOString(),
-          styleSkill: String(description),
-        }
-        await api.saveStyleTemplate({ name: String(name), ...template })
+        const template = { name: textOf(name).trim(), topic: textOf(topic), styleSkill: textOf(description).trim() }
+        if (!template.name || !template.styleSkill) throw new Error('A style needs a name and a description')
+        await api.saveStyleTemplate({ ...template, createdAt: new Date().toISOString() })
         return 'The style is kept'
       },
     },
