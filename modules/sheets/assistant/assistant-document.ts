@@ -7,7 +7,7 @@ import type { AssistantDocument, AssistantTool } from '../../assistant'
 import { readRows } from '../book/read-cells'
 import { pasteForeign } from '../editing/clipboard'
 import { applyStyle } from '../editing/formats'
-import { refusalOf } from '../editing/guard'
+import { refusalOf, type Refusal } from '../editing/guard'
 import { insertLocalPicture, localPictureOf } from '../features/drawings/insert'
 import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import type { CellEntry } from '../entry/cell-entry'
@@ -51,7 +51,7 @@ export function assistantDocument(desk: Desk): AssistantDocument {
 }
 
 /** What the user does meanwhile is his own: only the change itself is a part of the answer. */
-type AsPart = (work: () => Promise<void>) => Promise<void>
+type AsPart = <Result>(work: () => Promise<Result>) => Promise<Result>
 
 function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
   const { editor, t } = desk
@@ -83,7 +83,7 @@ function assistantTools(desk: Desk, asPart: AsPart): AssistantTool[] {
         const target = { startRow, startColumn, endRow: startRow + written.length - 1, endColumn: startColumn + width - 1 }
         const text = written.map(row => row.map(quoted).join('\t')).join('\n')
         const rules = { ...desk.rules(), separators: { decimal: '.', group: ',' }, dateOrder: 'ymd' } as const
-        const write = (): Promise<void> => asPart(async () => pasteForeign(editor, { html: '', text }, rules))
+        const write = (): Promise<Refusal | undefined> => asPart(async () => pasteForeign(editor, { html: '', text }, rules))
         await changeCells(desk, { sheetId, area: target }, stopped, write)
         return readCells(desk, { sheetId, area: target })
       },
@@ -154,7 +154,7 @@ async function changeCells(
   { editor, entry, t }: Desk,
   { sheetId, area }: { sheetId: string; area: CellArea },
   stopped: AbortSignal,
-  change: () => Promise<void>,
+  change: () => Promise<Refusal | undefined | void>,
 ): Promise<void> {
   const { source } = editor.book.sheet(sheetId)
   if (source !== undefined) await editor.file.load(source)
@@ -164,10 +164,10 @@ async function changeCells(
   const place = entry.hasKeys ? editor.snapshot : undefined
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId)
   editor.select(selectionOf([area]), { isRevealed: !place })
-  const refusal = refusalOf(editor, [area])
-  const changed = refusal ? undefined : change()
+  const refused = refusalOf(editor, [area])
+  const changed = refused ? undefined : change()
   if (place) editor.showSheet(place.sheetId, place.selection)
-  await changed
+  const refusal = refused ?? (await changed)
   if (refusal) throw new Error(t(REFUSAL_WORDS[refusal]))
 }
 
