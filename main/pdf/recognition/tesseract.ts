@@ -6,8 +6,9 @@ import type { OcrEngine, OcrLine, OcrResult } from '../layout'
 import { runOnPicture } from './run-on-picture'
 
 const PROGRAM = 'tesseract'
-const AS_IT_STANDS = '3'
-const ANY_WAY_UP = '1'
+const AS_IT_STANDS = ['3']
+/** It needs more text to be sure of the way up than some pages have, so the letters decide. */
+const ANY_WAY_UP = ['1', '-c', 'min_orientation_margin=0']
 /** Upside down, letters are taken for others. */
 const DOUBTFUL = 0.7
 
@@ -42,21 +43,21 @@ export function createTesseractEngine(lang: Lang): OcrEngine | undefined {
   // Without a language it takes English, and fails where that is missing.
   const wanted = [...new Set([LANGUAGES[lang], LANGUAGES.en])].filter(name => installed.includes(name))
   const languages = wanted.length > 0 ? ['-l', wanted.join('+')] : []
-  const read = (picture: Uint8Array, mode: string): OcrResult | undefined => {
-    const output = runOnPicture(PROGRAM, ['-', '-', ...languages, '--psm', mode, 'tsv'], picture)
+  const read = (picture: Uint8Array, mode: readonly string[]): OcrResult | undefined => {
+    const output = runOnPicture(PROGRAM, ['-', '-', ...languages, '--psm', ...mode, 'tsv'], picture)
     return output === undefined ? undefined : readTesseractTable(output)
   }
   return picture => {
     const result = read(picture, AS_IT_STANDS)
     // To look which way up every page stands takes a third longer.
-    const again = result && installed.includes('osd') && isDoubtful(result) ? read(picture, ANY_WAY_UP) : undefined
-    return again?.isUpsideDown ? again : result
+    const isDoubtful = result && result.lines.length > 0 && confidenceOf(result) < DOUBTFUL
+    const again = isDoubtful && installed.includes('osd') ? read(picture, ANY_WAY_UP) : undefined
+    return again?.isUpsideDown && confidenceOf(again) > confidenceOf(result!) ? again : result
   }
 }
 
-function isDoubtful({ lines }: OcrResult): boolean {
-  const sure = lines.reduce((sum, { confidence }) => sum + confidence, 0)
-  return lines.length > 0 && sure < DOUBTFUL * lines.length
+function confidenceOf({ lines }: OcrResult): number {
+  return lines.reduce((sum, { confidence }) => sum + confidence, 0) / Math.max(1, lines.length)
 }
 
 interface Row {
