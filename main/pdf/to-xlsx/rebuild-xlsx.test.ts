@@ -200,6 +200,16 @@ test('long texts wrap within the width of their page, and sheets are printed as 
   expect(xml).toMatch(/<pageSetUpPr fitToPage="1"\/>.*<mergeCell ref="A1:C1"\/>.*<pageSetup [^>]*fitToHeight="0"/)
 })
 
+test('a column is wide enough for its numbers, and a row high enough for its text', async () => {
+  const grid = [700, 689, 678].map(y => rule(50, y, 200, y)).concat([50, 80, 200].map(x => rule(x, 678, x, 700)))
+  const words = [text(52, 691, '220.00', 9), text(84, 691, 'for each hour', 9), text(52, 680, '360.00', 9), text(158, 680, 'in court', 9)]
+  const { archive } = await sheetsOf([[...grid, ...words].join('')])
+  const xml = (await archive.text('xl/worksheets/sheet1.xml'))!
+  const [width, height] = [/<col [^>]*width="([\d.]+)"/, / ht="([\d.]+)"/].map(pattern => Number(pattern.exec(xml)![1]))
+  // In characters and points.
+  expect([width, height]).toEqual([6.19, 11.25])
+})
+
 test('a document without tables says so', async () => {
   expect(await sheetsOf([text(50, 700, 'Only words')])).toMatchObject({
     sheets: { 'Page 1': [['Only words']] },

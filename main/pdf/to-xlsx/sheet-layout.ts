@@ -2,7 +2,7 @@
 
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../xlsx/contract'
 import { toRef } from '../../xlsx/package'
-import type { IrPage, IrTable, IrTableCell, IrTextBlock } from '../layout'
+import { detectCellHAlign, type IrPage, type IrTable, type IrTableCell, type IrTextBlock } from '../layout'
 import { cellAt, columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
 import { blockText, cellText, fontOf } from './cell-texts'
 import { columnReader, type CellValue } from './cell-values'
@@ -14,6 +14,8 @@ const MAX_ROW_HEIGHT_PT = 409
 /** Rows are high enough for it by themselves; not every program makes them higher for a heading. */
 const USUAL_SIZE_PT = 11
 const LINE_HEIGHT = 1.25
+const DIGIT_EMS = 0.56
+const CELL_PADDING_PT = 6
 /** Programs set text a little wider, so that a long one takes a line more. */
 const SPARE_LINE_FROM = 4
 
@@ -112,7 +114,8 @@ class SheetWriter {
     this.#isAfterTable = true
     const columns = edges.map(x => this.#plan.slots.get(x)!)
     for (const [index, height] of rowHeightsPt(table).entries()) {
-      this.sheet.rowHeightsPt.set(this.#row + index, Math.min(height, MAX_ROW_HEIGHT_PT))
+      const needed = Math.max(height, ...table.rows[index]!.map(heightNeeded))
+      this.sheet.rowHeightsPt.set(this.#row + index, Math.min(needed, MAX_ROW_HEIGHT_PT))
     }
     const readers = columns.map((_, column) => columnReader(textsOfColumn(table, column, marks)) ?? this.#plan.readValue)
     for (const [index, row] of table.rows.entries()) {
@@ -137,7 +140,8 @@ class SheetWriter {
       if (area.endColumn > area.startColumn || area.endRow > area.startRow) this.sheet.merges.push(toRef(area))
       const text = cellText(cell, marks)
       const value = readers[start]!(text)
-      const align = cell.blocks[0]?.align
+      const lines = cell.blocks.flatMap(block => block.lines)
+      const align = (table.confidence === undefined && detectCellHAlign(cell.box, lines)) || cell.blocks[0]?.align
       const style: WorkbookStyleEdit = {
         ...fontOf(cell.blocks, cell.fill),
         ...frame,
@@ -147,8 +151,16 @@ class SheetWriter {
         ...('text' in value && (align === 'center' || align === 'right') && { horizontalAlignment: align }),
       }
       put({ column: area.startColumn, style, ...(text !== '' && { value }) })
+      if ('number' in value && area.endColumn === area.startColumn)
+        this.#makeRoom(area.startColumn, text.length * (style.fontSize ?? USUAL_SIZE_PT))
     }
     for (let column = area.startColumn + 1; column <= area.endColumn; column++) put({ column, style: frame })
+  }
+
+  /** A number that does not fit is not shown. Texts run over the next cell. */
+  #makeRoom(column: number, ems: number): void {
+    const widths = this.sheet.colWidthsPt
+    if (widths[column] !== undefined) widths[column] = Math.max(widths[column], ems * DIGIT_EMS + CELL_PADDING_PT)
   }
 
   #put(row: number, cell: SheetCell): void {
@@ -157,6 +169,13 @@ class SheetWriter {
     // A column without any width shares the next one's place, and readers refuse a sheet with two cells in one.
     else if (cells.at(-1)!.column < cell.column) cells.push(cell)
   }
+}
+
+/** Lines on paper stand closer than those of a sheet. One that runs over several rows has room. */
+function heightNeeded({ blocks, vMerge }: IrTableCell): number {
+  const lines = blocks.flatMap(block => block.lines)
+  const sizes = lines.flatMap(line => line.spans.map(span => span.fontSize))
+  return vMerge || lines.length === 0 ? 0 : lines.length * Math.max(...sizes) * LINE_HEIGHT
 }
 
 interface GridPlace {

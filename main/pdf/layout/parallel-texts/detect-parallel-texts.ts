@@ -33,12 +33,7 @@ const CONFIDENCE = 0.9
 /** What one row of the table has in each of its columns. */
 type Cells = TextUnit[][]
 
-/** With `cellData` lines side by side stay apart, since each has a cell of its own. */
-export function detectParallelTexts(
-  units: TextUnit[],
-  claimedBoxes: readonly Rect[],
-  { cellData = false } = {},
-): { tables: IrTable[]; remainingUnits: TextUnit[] } {
+export function detectParallelTexts(units: TextUnit[], claimedBoxes: readonly Rect[]): { tables: IrTable[]; remainingUnits: TextUnit[] } {
   const taken = new Set<TextUnit>()
   const tables: IrTable[] = []
   const allRows = clusterUnitRows(units)
@@ -51,7 +46,7 @@ export function detectParallelTexts(
     const pitch = usualPitch(columns)
     const parted = tableRowsOf(rows, gutters, pitch)
     const whole = columns.map((_, column) => parted.flatMap(row => row[column]!))
-    const found = areRows(parted, pitch) ? parted : !cellData && isSingleRow(whole, gutters) ? [whole] : []
+    const found = areRows(parted, pitch) ? parted : isSingleRow(whole, gutters) ? [whole] : []
     const own = found.flat(2)
     const box = own.length > 0 ? lineBoxOf(own) : undefined
     if (!box || claimedBoxes.some(claimed => intersectArea(claimed, box) > 0) || isCutOut(found, allRows, pitch)) continue

@@ -89,7 +89,6 @@ export function takeParallelTexts(work: PageWork): void {
     const { tables, remainingUnits } = detectParallelTexts(
       group.filter(unit => left.has(unit)),
       boxesOfTables(work),
-      { cellData: work.extracted.cellData },
     )
     if (tables.length === 0) continue
     for (const unit of group) left.delete(unit)
