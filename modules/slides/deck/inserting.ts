@@ -9,7 +9,7 @@ import type { SlidesKey } from '../strings'
 import type { ChartKind } from '../view/charts'
 import type { SlidesDesk } from '../view/desk'
 import type { DeckEditor } from './deck-editor'
-import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, targetOf } from './nodes'
+import { boxOnSlide, hasText, isEmpty, isMainTitle, isTitle, isUnfilled, nameOf, ownNodes, placeOf, targetOf } from './nodes'
 import { newColours } from './new-colours'
 import { emuRect, type Rect } from './places'
 import { editSelected } from './selected'
@@ -41,20 +41,25 @@ function tableSize(rows: number, scale = 1): Wanted {
 /** Small enough for its rows to find room. */
 export async function insertFilledTable(desk: SlidesDesk, rows: readonly PastedParagraph[][][], step: string): Promise<void> {
   const { editor } = desk
+  const { shown } = editor
   const cols = Math.max(...rows.map(row => row.length))
   const fontSize = rows.length > 12 ? 10 : rows.length > 7 ? 14 : TEXT_BOX_PT
-  await insertInMiddle(
+  const result = await insertInMiddle(
     desk,
     tableSize(rows.length, fontSize / TEXT_BOX_PT),
     offset => ({ op: 'addTable', rows: rows.length, cols, offset }),
     step,
   )
-  await editor.editShown(({ id }) => {
-    const [table] = editor.selection
-    if (table?.node.type !== 'table') return []
-    const cells = rows.flatMap((row, at) => row.map((paragraphs, col) => ({ row: at, col, paragraphs: inSize(paragraphs, fontSize) })))
-    return cells.filter(({ paragraphs }) => paragraphs.length > 0).map(cell => ({ op: 'setTableCell', ...targetOf(id, table), ...cell }))
-  }, step)
+  // The user may have gone on to something else by now.
+  const [el] = (result?.records ?? []).flatMap(({ created = [] }) => created)
+  if (!shown || el === undefined) return
+  const target = { ...placeOf(shown.id), el }
+  const cells = rows.flatMap((row, at) => row.map((paragraphs, col) => ({ row: at, col, paragraphs: inSize(paragraphs, fontSize) })))
+  const filled = cells.filter(({ paragraphs }) => paragraphs.length > 0)
+  await editor.edit(
+    filled.map(cell => ({ op: 'setTableCell', target, ...cell })),
+    step,
+  )
 }
 
 /** Into the first free place, where a slide has one. A text of several paragraphs is no title. */

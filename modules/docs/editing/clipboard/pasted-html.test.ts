@@ -52,6 +52,8 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
     ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['<b style="font-weight:normal"><p>all <span style="font-weight:700">due</span></p></b>', [['all ', { due: { bold: true } }]]],
     ['plain\n text', [['plain text']]],
+    // No document holds letters of such sizes.
+    ['<p style="font-size:0">a<span style="font-size:99999px">b</span></p>', [['ab']]],
     // Wider than the tables of documents can be.
     [`<table><tr><td></td>${'<td>x</td>'.repeat(63)}</tr></table>`, [['\tx'.repeat(63)]]],
     ['<h2>Scope</h2><div>a<p>b</p>c</div>', [['Heading2', 'Scope'], ['a'], ['b'], ['c']]],

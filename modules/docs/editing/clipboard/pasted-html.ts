@@ -48,6 +48,10 @@ const ALIGNS: Record<string, ParagraphFormat['align']> = {
 /** As wide as the text of a page. */
 const TABLE_TWIPS = 9_000
 const MAX_PICTURE_PX = 620
+/** A picture that is higher than a page is seen nowhere as a whole. */
+const MAX_PICTURE_HEIGHT_PX = 900
+/** What the file format takes. */
+const MOST_HALF_POINTS = 3276
 /** Word processors open no document with a wider table. */
 const MOST_COLUMNS = 63
 
@@ -103,7 +107,7 @@ class Reader {
     place.own = element.dataset.style ? this.#target.styleNamed(element.dataset.style) : undefined
     const number = element.querySelector(':scope > [data-number]')
     const { clause } = element.dataset
-    if (clause !== undefined) place.list = { sort: 'legal', ilvl: Math.min(8, Number(clause) || 0) }
+    if (clause !== undefined) place.list = { sort: 'legal', ilvl: /^[0-8]$/.test(clause) ? Number(clause) : 0 }
     if (place.own?.list || clause !== undefined) number?.remove()
     else if (name !== 'LI') place.own &&= { styleId: place.own.styleId }
     this.#block(() => {
@@ -172,9 +176,11 @@ class Reader {
     // The engine can save these; pictures of other pages stay there.
     if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url) || place.isInTable) return
     const [width, height] = sizePx(image)
-    const scale = Math.min(1, MAX_PICTURE_PX / width)
+    const scale = Math.min(1, MAX_PICTURE_PX / width, MAX_PICTURE_HEIGHT_PX / height)
     this.#block(() => {
-      to.append(this.#make('figure', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) }))
+      to.append(
+        this.#make('figure', { url, widthPx: Math.max(1, Math.round(width * scale)), heightPx: Math.max(1, Math.round(height * scale)) }),
+      )
     })
   }
 
@@ -254,7 +260,8 @@ function formatOf(element: HTMLElement, outer: CharacterFormat): CharacterFormat
   if (family && !/^(?:inherit|initial|var\(|-apple|system-ui|sans-serif|serif|monospace)/i.test(family))
     format.font = format.fontAscii = family
   const size = /^([\d.]+)(pt|px)$/.exec(fontSize)
-  if (size) format.sizeHalfPoints = Math.round(Number(size[1]) * (size[2] === 'px' ? 1.5 : 2))
+  const halfPoints = size ? Math.round(Number(size[1]) * (size[2] === 'px' ? 1.5 : 2)) : 0
+  if (halfPoints > 0 && halfPoints <= MOST_HALF_POINTS) format.sizeHalfPoints = halfPoints
   const hex = hexOf(color)
   if (hex && hex !== '000000') format.color = hex
   return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== false))
