@@ -67,3 +67,26 @@ test('nothing is pasted over locked cells beside those that are selected', async
   expect([paste('a\tb'), value(0), value(1)]).toEqual(['locked', null, null])
   expect([paste('a\nb'), value(0)]).toEqual([undefined, 'a'])
 })
+
+test('parts of the same rows, or of the same columns, are copied as one table', async () => {
+  const row = (at: number): string =>
+    `<row r="${at}">${['A', 'B', 'C'].map((letter, column) => `<c r="${letter}${at}"><v>${at * 10 + column}</v></c>`).join('')}</row>`
+  const editor = await openSheetsEditor(desk, desk.file('parts.xlsx', await buildXlsx({ sheets: { A: row(1) + row(2) + row(3) } })))
+  const part = (startRow: number, startColumn: number, endRow: number, endColumn: number) => ({ startRow, startColumn, endRow, endColumn })
+  for (const [ranges, text] of [
+    [[part(0, 0, 1, 0), part(0, 2, 1, 2)], '10\t12\n20\t22'],
+    [[part(2, 0, 2, 1), part(0, 0, 0, 1)], '10\t11\n30\t31'],
+    // These make no table.
+    [[part(0, 0, 0, 0), part(1, 1, 2, 1)], '21\n31'],
+  ] as const) {
+    editor.select({ active: { row: ranges[1].startRow, column: ranges[1].startColumn }, ranges })
+    const { copied } = (await copyCells(editor, false))!
+    expect(copied.text).toBe(text)
+    editor.select(cellSelection({ row: 6, column: 0 }))
+    await pasteCopied(editor, copied)
+    editor.select({ ...editor.snapshot.selection })
+    expect((await copyCells(editor, false))!.copied.text).toBe(text)
+    editor.undo()
+  }
+  editor.close()
+})

@@ -1,7 +1,7 @@
 // Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { overlaps } from '../../../main/xlsx/package'
+import { areaAround, overlaps } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
@@ -14,7 +14,7 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { followerOf, formulaNow, type Place } from '../model/steps'
 import type { Workbook } from '../model/workbook'
-import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { areaOf, cellCount, isWholeColumns, isWholeRows, lastRange, type Selection } from '../selection/selection'
 import { sheetLines } from '../grid/sheet-lines'
 import { carriedCell, readCarriedCell, shiftedFormula, type CarriedCell } from './carried-cell'
 import { writeHtmlTable, type ShownCell } from './copied-table'
@@ -26,6 +26,8 @@ import { readHtmlTable, type PastedCell } from './pasted-table'
 export interface CopiedCells {
   sheetId: string
   area: CellArea
+  /** Of the area, what was selected. */
+  parts: readonly CellArea[]
   isCut: boolean
   isFramed: boolean
   /** By which a paste recognises what it gets from the system's clipboard. */
@@ -33,8 +35,9 @@ export interface CopiedCells {
   /** By row and column. */
   cells: readonly (readonly (Cell | undefined)[])[]
   merges: readonly CellArea[]
-  /** The places of the rows, where a filter has left some out. */
+  /** The places of rows and columns, where some of the area are left out: by a filter, or between selected parts. */
   rows?: readonly number[]
+  columns?: readonly number[]
   /** How many the workbook had then: rows may have been inserted since. */
   steps: number
 }
@@ -49,25 +52,31 @@ const USUAL_WIDTH = { digitPx: 7 }
 
 export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{ copied: CopiedCells; html: string } | undefined> {
   const { book, sheet, snapshot, format } = editor
-  const area = usedPart(editor, lastRange(snapshot.selection))
+  const parts = isCut ? [lastRange(snapshot.selection)] : copiedParts(snapshot.selection)
+  const area = usedPart(editor, areaAround(parts))
   if (cellCount(area) > MOST_CELLS) return undefined
   await editor.calculation.settle([{ sheetId: sheet.id, area }])
   const isHidden = isCut ? undefined : filteredOut(book, sheet)
-  const places = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at).filter(row => !isHidden?.(row))
-  const width = area.endColumn - area.startColumn + 1
-  const cells = places.map(() => Array.from<Cell | undefined>({ length: width }))
+  const places = placesIn(area.startRow, area.endRow).filter(
+    row => !isHidden?.(row) && parts.some(({ startRow, endRow }) => row >= startRow && row <= endRow),
+  )
+  const across = placesIn(area.startColumn, area.endColumn).filter(column =>
+    parts.some(({ startColumn, endColumn }) => column >= startColumn && column <= endColumn),
+  )
+  const cells = places.map(() => Array.from<Cell | undefined>({ length: across.length }))
   const steps = book.workbook.steps.length
-  let at = -1
+  const orderOf = (list: readonly number[]): Map<number, number> => new Map(list.map((place, at) => [place, at]))
+  const [rowAt, columnAt] = [orderOf(places), orderOf(across)]
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
-    if (isHidden?.(row)) continue
-    at = places.indexOf(row, at + 1)
-    for (const { column, cell } of ofRow) {
+    const copiedRow = cells[rowAt.get(row) ?? -1]
+    for (const { column, cell } of copiedRow ? ofRow : []) {
       // As it reads in this place: it may have another one when it is pasted.
       const formula = cell.formula && { text: book.formula(sheet, cell.formula), steps }
-      cells[at]![column - area.startColumn] = formula ? { ...cell, formula } : cell
+      const at = columnAt.get(column)
+      if (at !== undefined) copiedRow![at] = formula ? { ...cell, formula } : cell
     }
   }
-  const isWhole = places.length > area.endRow - area.startRow
+  const isWhole = places.length === heightOf(area) && across.length === widthOf(area)
   const shown = cells.map(row =>
     row.map((cell): ShownCell => {
       if (!cell) return { cell, text: '', carried: undefined }
@@ -80,21 +89,34 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   const merges = isWhole ? book.feature(sheet, 'merges').filter(one => overlaps(one, area)) : []
   const text = lines.join('\n')
   const { columns } = sheetLines(book, sheet, USUAL_WIDTH)
-  const widthsPx = Array.from({ length: width }, (_, at) => columns.sizeOf(area.startColumn + at))
+  const widthsPx = across.map(column => columns.sizeOf(column))
   return {
     copied: {
       sheetId: sheet.id,
       area,
+      parts,
       isCut,
       isFramed: true,
       text,
       cells,
       merges,
-      ...(!isWhole && { rows: places }),
+      ...(!isWhole && { rows: places, columns: across }),
       steps,
     },
     html: writeHtmlTable(shown, widthsPx, area, merges),
   }
+}
+
+/** All that is selected, where it makes one table: parts of the same rows, or of the same columns. Else the last part. */
+function copiedParts({ ranges }: Selection): readonly CellArea[] {
+  const [first] = ranges as [CellArea]
+  const haveSameRows = ranges.every(({ startRow, endRow }) => startRow === first.startRow && endRow === first.endRow)
+  const haveSameColumns = ranges.every(({ startColumn, endColumn }) => startColumn === first.startColumn && endColumn === first.endColumn)
+  return haveSameRows || haveSameColumns ? ranges : ranges.slice(-1)
+}
+
+function placesIn(start: number, end: number): number[] {
+  return Array.from({ length: end - start + 1 }, (_, at) => start + at)
 }
 
 /** Of whole rows and columns what the sheet has come to: nobody waits for a million cells. */
@@ -128,7 +150,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
     return refusal
   }
   const turn = turnOf(what)
-  const [height, width] = turn(copied.cells.length, widthOf(copied.area))
+  const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))
   // A selection that the copied cells fit into several times is filled with them.
   const isFilled = heightOf(selected) % height === 0 && widthOf(selected) % width === 0 && cellCount(target) <= MOST_CELLS
   const [timesDown, timesAcross] = isFilled ? [Math.ceil(heightOf(target) / height), Math.ceil(widthOf(target) / width)] : [1, 1]
@@ -214,14 +236,14 @@ function carriedContent({ value, formula, numberFormat = 'General' }: CarriedCel
 }
 
 function pastedAt({ book: { workbook } }: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
-  const { sheetId, area, cells, rows, steps } = copied
+  const { sheetId, area, cells, rows, columns, steps } = copied
   const follower = followerOf(workbook.steps.slice(steps), sheetId)
   const edits: CellEdit[] = []
   const turn = turnOf(what)
   for (const [row, ofRow] of cells.entries()) {
     for (const [column, cell] of ofRow.entries()) {
       const [down, across] = turn(row, column)
-      const from = { row: rows?.[row] ?? area.startRow + row, column: area.startColumn + column }
+      const from = { row: rows?.[row] ?? area.startRow + row, column: columns?.[column] ?? area.startColumn + column }
       const to = { row: start.row + down, column: start.column + across }
       const content = what === 'formats' ? undefined : contentOf(workbook, sheetId, cell, follower.place(from) ?? from, to, what)
       const isStyled = cell && what !== 'values' && what !== 'formulas'

@@ -63,10 +63,11 @@ export async function copy({ editor, clipboard, place, refuse, t }: Desk, isCut:
   else showMessage(t('tooMuchToCopy'))
 }
 
-/** The frame that shows what was copied, until something changes. */
+/** The frames that show what was copied, until something changes. */
 export function copiedFrame({ editor, clipboard }: Desk): Frame[] {
   const { copied } = clipboard.snapshot
-  return copied?.isFramed && copied.sheetId === editor.snapshot.sheetId ? [{ area: copied.area, isDashed: true }] : []
+  if (!copied?.isFramed || copied.sheetId !== editor.snapshot.sheetId) return []
+  return copied.parts.map(area => ({ area, isDashed: true }))
 }
 
 /** From a menu: the browser then answers with the event. */
