@@ -3,7 +3,7 @@
 import type { ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { EditOp, ShownSlide } from '../../../main/slides/host/channels'
 import { boxOnSlide, nameOf, ownNodes, targetOf, type FoundNode } from '../deck/nodes'
-import { toEmu, turned, type Point, type Rect } from '../deck/places'
+import { straightFrom, toEmu, turned, type Point, type Rect } from '../deck/places'
 import { placingOps } from '../deck/scripts'
 import type { SlidesDesk } from '../view/desk'
 import { docksAt, nearestDock } from './docking'
@@ -82,7 +82,7 @@ function lineEnd({ desk: { canvas }, shown: { id, slide }, found }: Grip, end: '
   const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
   return (by, event) => {
     let to = { x: moved!.x + by.x, y: moved!.y + by.y }
-    if (event.shiftKey) to = Math.abs(to.x - fixed!.x) > Math.abs(to.y - fixed!.y) ? { x: to.x, y: fixed!.y } : { x: fixed!.x, y: to.y }
+    if (event.shiftKey) to = straightFrom(fixed!, to)
     const docks = event.altKey || found.group ? [] : docksAt(slide, to)
     const dock = nearestDock(docks, to)
     canvas.change({ docks: docks.map(({ point }) => point) })

@@ -3,7 +3,7 @@
 import type { RenderSlide, ShapeNode, TableNode } from '../../../main/slides/render/channels'
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { boxOnSlide, findNode, hasText, isEmpty, isInColumns, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
-import { outerRect, rectBetween, toEmu, type Point, type Rect } from '../deck/places'
+import { outerRect, rectBetween, straightFrom, toEmu, type Point, type Rect } from '../deck/places'
 import { around } from '../deck/arranging'
 import { insertDrawn } from '../deck/drawn'
 import { placingOps } from '../deck/scripts'
@@ -13,6 +13,7 @@ import { measureStart } from '../text/measure'
 import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
 import type { DraggedBox, FreehandTool, SlidesDesk } from '../view/desk'
+import { docksAt } from './docking'
 import { startDrag } from './drag'
 import { openColumns } from './keys'
 import { applyCrop, canCrop, pressCrop, startCrop } from './cropping'
@@ -161,19 +162,25 @@ function pressEmptyPlace(desk: SlidesDesk, slide: RenderSlide, at: Pointer, pres
 }
 
 function drawNew(desk: SlidesDesk, at: Pointer, press: PointerEvent): void {
-  const { canvas } = desk
+  const { canvas, editor } = desk
   const tool = canvas.snapshot.tool!
   if (tool.kind === 'freehand') return drawFreely(desk, tool, at, press)
+  const isLine = tool.kind === 'line'
   const from = at.point(press)
-  const end = (): void => canvas.change({ area: undefined, tool: undefined })
+  const end = (): void => canvas.change({ area: undefined, guides: [], docks: [], tool: undefined })
   const to = (event: PointerEvent): Point => {
     const point = at.point(event)
     if (!event.shiftKey) return point
+    if (isLine) return straightFrom(from, point)
     const side = Math.max(Math.abs(point.x - from.x), Math.abs(point.y - from.y))
     return { x: from.x + side * Math.sign(point.x - from.x), y: from.y + side * Math.sign(point.y - from.y) }
   }
   startDrag(press, {
-    onMove: event => canvas.change({ area: rectBetween(from, to(event)) }),
+    onMove(event) {
+      const point = to(event)
+      if (!isLine) return canvas.change({ area: rectBetween(from, point) })
+      canvas.change({ guides: [{ from, to: point }], docks: docksAt(editor.shown!.slide, point).map(dock => dock.point) })
+    },
     onDrop(event) {
       end()
       void insertDrawn(desk, tool, from, to(event))

@@ -43,6 +43,11 @@ export function turned({ x, y }: Point, degrees: number): Point {
   return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
 }
 
+/** The end of a line that runs across or down, whichever the pointer is nearer to. */
+export function straightFrom(start: Point, { x, y }: Point): Point {
+  return Math.abs(x - start.x) > Math.abs(y - start.y) ? { x, y: start.y } : { x: start.x, y }
+}
+
 export function rectBetween(a: Point, b: Point): Rect {
   return { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) }
 }
