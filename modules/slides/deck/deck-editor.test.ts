@@ -3,6 +3,7 @@ import type { SlidesApi } from '../../../bridge'
 import type { DeckState, EditOp } from '../../../main/slides/host/channels'
 import type { SlidesDesk } from '../view/desk'
 import { DeckEditor } from './deck-editor'
+import { insertFilledTable } from './inserting'
 import { replaceSelectedPicture } from './media'
 import { addSection } from './slide-edits'
 
@@ -140,4 +141,25 @@ test('what is undone on another slide is shown there', async () => {
     await editor.undo()
     expect(editor.snapshot.slideId).toBe(shown)
   }
+})
+
+test('a pasted table gets its words, whatever is selected by then', async () => {
+  const sent: EditOp[] = []
+  const api: Partial<SlidesApi> = {
+    onFontsChanged: () => () => undefined,
+    onDeckChanged: () => () => undefined,
+    readSlides: async ([id]) => [{ id: id!, version: 1, slide: { nodes: [], widthPx: 1280, heightPx: 720 } as never }],
+    edit: async ({ ops }) => {
+      sent.push(...ops)
+      return { applied: true, records: [{ created: ['9'] }] }
+    },
+  }
+  const editor = new DeckEditor(api as SlidesApi, { slides: [{ id: 's_1', version: 1 }] } as DeckState)
+  await expect.poll(() => editor.shown).toBeDefined()
+  const desk = { editor, text: { close: () => undefined } } as unknown as SlidesDesk
+  await insertFilledTable(desk, [[[{ runs: [{ text: 'fee' }] }], []]], 'paste')
+  expect(sent).toMatchObject([
+    { op: 'addTable', cols: 2 },
+    { op: 'setTableCell', target: { slide: 's_1', el: '9' }, row: 0, col: 0 },
+  ])
 })
