@@ -6,7 +6,16 @@ import { DOCUMENT_DEFAULTS_LIMITS } from '../../../../common/service-input'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, Dropdown, TextField } from '../../../ui'
 import type { FieldControl } from '../../patterns'
-import { INHERITED, MARGIN_SIDES, MIN_BODY_CM, inheritedText, type DocumentForm, type FormIssue, type NumberField } from './document-form'
+import {
+  INHERITED,
+  MARGIN_SIDES,
+  MIN_BODY_CM,
+  inheritedText,
+  numberText,
+  type DocumentForm,
+  type FormIssue,
+  type NumberField,
+} from './document-form'
 import { useDocumentDefaults, type DocumentDefaultsForm } from './use-document-defaults'
 import './documents-pane.css'
 
@@ -175,5 +184,5 @@ function NumberInput({ defaults: { form, type, settle }, field, ...control }: Nu
 
 function useIssueText(): (issue: FormIssue | undefined) => string | undefined {
   const { t } = useI18n()
-  return issue => issue && t(ISSUE_KEYS[issue], { min: MIN_BODY_CM, max: DOCUMENT_DEFAULTS_LIMITS.fontName })
+  return issue => issue && t(ISSUE_KEYS[issue], { min: numberText(MIN_BODY_CM), max: DOCUMENT_DEFAULTS_LIMITS.fontName })
 }

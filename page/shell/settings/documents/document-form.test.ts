@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { getUiLang, setUiLang } from '../../../../common'
 import type { DocumentDefaults } from '../../../../common/service-input'
 import { formFromStored, inheritedText, settleForm, storedFromForm, type DocumentForm, type FormIssues } from './document-form'
 
@@ -21,6 +22,13 @@ test('what is typed comes within its bounds and is stored in the units of docume
     expect(form).toEqual({ ...EMPTY, ...typed, ...shown })
     expect(storedFromForm(form)).toEqual(stored)
   }
+})
+
+test('numbers have the decimal sign of the user’s language', () => {
+  const before = getUiLang()
+  setUiLang('pt')
+  expect([inheritedText('top', 'auto'), settled({ size: '12.5' }).form.size]).toEqual(['2,54', '12,5'])
+  setUiLang(before)
 })
 
 test('fields that do not go together are named', () => {

@@ -1,7 +1,7 @@
 // The form behind the look of new documents: what the user types in points, lines and centimetres, and the half-points and twips that are
 // stored. An empty field leaves it to the program.
 
-import { BUILD_BRAND } from '../../../../common'
+import { BUILD_BRAND, numberSeparators } from '../../../../common'
 import {
   DOCUMENT_DEFAULTS_LIMITS as LIMITS,
   fontNameIssue,
@@ -176,8 +176,9 @@ function numberOf(text: string): number {
   return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain) && Number.isFinite(Number(plain)) ? Number(plain) : Number.NaN
 }
 
-function numberText(number: number): string {
-  return String(round2(number))
+/** As the user's language writes it. */
+export function numberText(number: number): string {
+  return String(round2(number)).replace('.', numberSeparators().decimal)
 }
 
 /** Halves go up; a zero has no sign. */
