@@ -70,7 +70,7 @@ test('nothing is pasted over locked cells beside those that are selected', async
 
 test('parts of the same rows, or of the same columns, are copied as one table', async () => {
   const row = (at: number): string =>
-    `<row r="${at}">${['A', 'B', 'C'].map((letter, column) => `<c r="${letter}${at}"><v>${at * 10 + column}</v></c>`).join('')}</row>`
+    `<row r="${at}">${['A', 'B', 'C'].map((letter, column) => `<c r="${letter}${at}">${letter === 'C' ? `<f>A${at}+2</f>` : ''}<v>${at * 10 + column}</v></c>`).join('')}</row>`
   const editor = await openSheetsEditor(desk, desk.file('parts.xlsx', await buildXlsx({ sheets: { A: row(1) + row(2) + row(3) } })))
   const part = (startRow: number, startColumn: number, endRow: number, endColumn: number) => ({ startRow, startColumn, endRow, endColumn })
   for (const [ranges, text] of [

@@ -70,10 +70,12 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
     const copiedRow = cells[rowAt.get(row) ?? -1]
     for (const { column, cell } of copiedRow ? ofRow : []) {
-      // As it reads in this place: it may have another one when it is pasted.
-      const formula = cell.formula && { text: book.formula(sheet, cell.formula), steps }
       const at = columnAt.get(column)
-      if (at !== undefined) copiedRow![at] = formula ? { ...cell, formula } : cell
+      if (at === undefined) continue
+      const { formula, ...result } = cell
+      // As it reads in this place: it may have another one when it is pasted. Parts that close up leave their formulas' cells behind.
+      const isKept = formula && parts.length === 1
+      copiedRow![at] = isKept ? { ...result, formula: { text: book.formula(sheet, formula), steps } } : result
     }
   }
   const isWhole = places.length === heightOf(area) && across.length === widthOf(area)
