@@ -130,6 +130,7 @@ export class OpenWorkbook {
     }
     const protection = child(this.part, 'workbookProtection')
     const { styles, dxfStyles, normalFontName } = this.stylesheet
+    const otherWorkbooks = await this.#otherWorkbooks()
     const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0
     return {
       sessionId,
@@ -147,6 +148,7 @@ export class OpenWorkbook {
       ...(protection && {
         workbookProtection: { lockStructure: flagAttribute(protection, 'lockStructure'), hasPassword: hasPassword(protection) },
       }),
+      ...(otherWorkbooks.length > 0 && { otherWorkbooks }),
       ...(this.date1904 && { date1904: true }),
       ...((this.asksForCalculation || lacksResults) && { asksForCalculation: true }),
       ...(shortDateFormat && { shortDateFormat }),
@@ -221,6 +223,17 @@ export class OpenWorkbook {
     const place = this.sheets.find(({ id }) => id === sheetId)
     if (!place) throw new WorkbookError('damaged', `The workbook has no sheet "${sheetId}".`)
     return place
+  }
+
+  #otherWorkbooks(): Promise<string[]> {
+    const references = children(child(this.part, 'externalReferences'), 'externalReference')
+    return Promise.all(
+      references.map(async ({ attributes }) => {
+        const part = this.#relationships.find(({ id }) => id === attributes[':id'])
+        const links = part ? await this.pack.relationships(part.target) : []
+        return links.find(({ external }) => external)?.target ?? ''
+      }),
+    )
   }
 
   async #describeSheet(place: SheetPlace, imageSources: CellImageSources): Promise<{ sheet: WorksheetMetadata; visuals: VisualObject[] }> {

@@ -145,6 +145,19 @@ test('a note that stands for a conversation tells who has said what', async () =
   expect(found.sheets[0]!.comments.map(({ conversation }) => conversation)).toEqual(['Ana: Paid?\nYes', undefined])
 })
 
+test('the workbooks that formulas call by numbers are told by their places', async () => {
+  const found = await describe({
+    sheets: { A: '' },
+    workbook: '<externalReferences><externalReference r:id="b"/><externalReference r:id="gone"/></externalReferences>',
+    related: [['b', 'externalLink', 'externalLinks/externalLink1.xml']],
+    parts: {
+      'xl/externalLinks/externalLink1.xml': '<externalLink/>',
+      'xl/externalLinks/_rels/externalLink1.xml.rels': relationshipsXml(['rId1', 'externalLinkPath', 'file:///C:/Experts/prices.xlsx']),
+    },
+  })
+  expect(found.otherWorkbooks).toEqual(['file:///C:/Experts/prices.xlsx', ''])
+})
+
 test('chosen days of a filter are told as the period that they make', async () => {
   const item = (attributes: string): string => `<dateGroupItem ${attributes}/>`
   const filterOf = async (items: string, workbook = ''): Promise<unknown> => {

@@ -232,6 +232,8 @@ export const workbookFileSchema = z.strictObject({
   /** The face that column widths are measured in. */
   normalFontName: z.string().optional(),
   workbookProtection: z.strictObject({ lockStructure: z.boolean(), hasPassword: z.boolean() }).optional(),
+  /** Where the workbooks lie that formulas call [1], [2] and so on. */
+  otherWorkbooks: z.array(z.string()).optional(),
   /** Serial day 0 is 1 January 1904. */
   date1904: z.boolean().optional(),
   /** The results of its formulas may be old, or missing. */

@@ -26,6 +26,7 @@ import { shapeLook } from '../features/drawings/new-shape'
 import type { Drawing } from '../features/drawings/state'
 import { linkAt } from '../features/links/links'
 import { filterColumn, toggleFilter, valuesOfColumn } from '../features/filters/filtering'
+import { CellSearch } from '../features/finding/search'
 import { countHidden, filtersOf, type RowFilter } from '../features/filters/filters-now'
 import { definedNames, nameSelection } from '../features/names/defined-names'
 import { pageNow } from '../features/page-setup/page-now'
@@ -178,6 +179,14 @@ test('a table is named as a whole in formulas, without the brackets of files', a
   )
   await editor.calculation.settle([{ sheetId: editor.sheet.id, area: { startRow: 0, endRow: 0, startColumn: 5, endColumn: 5 } }])
   expect(editor.book.cell(editor.sheet, { row: 0, column: 5 }).value).toBe(4)
+  // The search finds the formula as it is shown, and writes it as the file has it.
+  const rules = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2026 }
+  const search = new CellSearch(editor, () => rules)
+  search.find({ text: 'ROWS(Fees)', matchCase: true, wholeWords: false, inAllSheets: false })
+  await search.replaceAll('COLUMNS(Fees)')
+  search.close()
+  const { formula } = editor.book.cell(editor.sheet, { row: 0, column: 5 })
+  expect(editor.book.formula(editor.sheet, formula!)).toBe('COLUMNS(Fees[])')
 })
 
 test('formulas can name the columns of a table that was just made', async () => {

@@ -50,7 +50,7 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
   const formula = linkFormulaAt(book, sheet, place)
   // An address that is calculated shows when it opens.
   const link = linkAt(book, sheet, place) ?? (formula && String(constantOf(formula) ?? ''))
-  const { value } = book.cell(sheet, place)
+  const { value, formula: entered } = book.cell(sheet, place)
   const error = errorWords(value)
   return [
     // Many programs begin a note with the name of its author.
@@ -58,9 +58,19 @@ function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?
       conversation !== undefined || text.startsWith(author) ? { text: conversation ?? text } : { title: author, text },
     ),
     ...(link === undefined ? [] : [{ ...(link && { title: link.replace(/^#/, '') }), text: t('followLink') }]),
+    ...(entered ? otherWorkbooks(book, book.formula(sheet, entered)).map(text => ({ text })) : []),
     ...(editor.calculation.keptIn(sheet)?.(place) ? [{ text: t('keptResult') }] : []),
     ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
   ]
+}
+
+/** The files that a formula calls by numbers alone. */
+function otherWorkbooks({ file }: Desk['editor']['book'], formula: string): string[] {
+  const numbers = new Set(Array.from(formula.matchAll(/\[(\d+)\]/g), ([, number]) => Number(number)))
+  return Array.from(numbers).flatMap(number => {
+    const place = file.record.otherWorkbooks?.[number - 1]
+    return place ? `[${number}] ${place}` : []
+  })
 }
 
 /** Which other cell the error comes from. */

@@ -9,6 +9,7 @@ import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
 import { readTyped, type TypingRules } from '../../entry/typed-value'
+import { withBrackets } from '../../formula/whole-tables'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import type { Place } from '../../model/steps'
 import { filteredOut } from '../filters/filters-now'
@@ -168,7 +169,11 @@ export class CellSearch implements Observed<SearchState> {
         const text = old.replaceAll(pattern, () => replacement)
         if (text === old) return []
         const { value, formula } = readTyped(text, rules)
-        return { row, column, content: formula === undefined ? { value } : { value: null, formula: { text: formula, steps } } }
+        return {
+          row,
+          column,
+          content: formula === undefined ? { value } : { value: null, formula: { text: withBrackets(formula, book), steps } },
+        }
       })
     }
     const edits = found.map(([sheetId, cells]) => [sheetId, editsIn(sheetId, cells)] as const).filter(([, { length }]) => length > 0)
