@@ -4,6 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocRun, ParagraphBlock } from '../../../main/docx'
 import { commonEnds } from './common-ends'
+import { isDeleted } from './live-text'
 import { inAllBlocks, oncePerNode } from './once-per-node'
 
 export interface Bookmark {
@@ -64,13 +65,18 @@ const allPlaces = inAllBlocks(block => {
   return found
 })
 
-/** By their names. Of the paragraphs that one was split into, the first with words has the bookmark. */
+/** By their names. Of the paragraphs that one was split into, or moved to under change tracking, the first with words has the bookmark. */
 export const bookmarkPlaces = oncePerNode((doc): ReadonlyMap<string, BookmarkPlace> => {
   const places = new Map<string, BookmarkPlace>()
   for (const place of allPlaces(doc)) {
     const known = places.get(place.bookmark.name)
-    const isBetter = known?.paragraph.content.size === 0 && place.paragraph.content.size > 0
+    const isBetter = known && !hasWords(known.paragraph) && hasWords(place.paragraph)
     if (!known || isBetter) places.set(place.bookmark.name, place)
   }
   return places
 })
+
+/** That are not deleted. */
+export function hasWords(paragraph: Node): boolean {
+  return paragraph.children.some(node => !isDeleted(node))
+}

@@ -1,9 +1,9 @@
-// Bookmarks go with their words: when a line is begun above them, and when their paragraph is joined with the one before.
+// Bookmarks go with their words: when a line is begun above them, when their paragraph is joined with the one before, and when it is moved.
 
 import { Plugin } from 'prosemirror-state'
 import type { Mapping } from 'prosemirror-transform'
 import { textWay } from '../editing/text-way'
-import { bookmarkPlaces, type BookmarkPlace } from '../model/bookmarks'
+import { bookmarkPlaces, hasWords, type BookmarkPlace } from '../model/bookmarks'
 import { withoutBookmark } from './bookmarks'
 
 export function keepBookmarks(): Plugin {
@@ -18,6 +18,8 @@ export function keepBookmarks(): Plugin {
         if (words === undefined || known?.at === words - 1) continue
         const $words = doc.resolve(words)
         if (!$words.parent.isTextblock || known?.at === $words.before()) continue
+        // A clause that is moved while changes are tracked is still there, too.
+        if (known && hasWords(known.paragraph) && !hasWords($words.parent)) continue
         if (known) tr.setNodeAttribute(known.at, 'bookmarks', withoutBookmark(known.paragraph.attrs.bookmarks, name))
         const others = withoutBookmark(tr.doc.nodeAt($words.before())!.attrs.bookmarks, name)
         tr.setNodeAttribute($words.before(), 'bookmarks', [...others, place.bookmark])

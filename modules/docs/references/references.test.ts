@@ -4,12 +4,14 @@ import { joinTextblockBackward } from 'prosemirror-commands'
 import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../test/fakes/docx'
+import { after } from '../../../test/fakes/docs-document'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { newParagraph } from '../editing/input/keys'
 import { insertNote } from '../editing/notes'
 import { bookmarkPlaces } from '../model/bookmarks'
 import { addBookmark, bookmarkName } from './bookmarks'
 import { crossReferences } from './reference-text'
+import { settleChanges } from '../editing/tracking/settle-changes'
 import { recorded } from '../editing/tracking/tracked-changes'
 import { findTargets, insertReference, referenceTargets, type Target } from './targets'
 
@@ -115,6 +117,25 @@ test('a reference goes on naming its clause when a line is begun above that, or 
     expect(reopened.xml.match(/<w:bookmarkStart/g)).toHaveLength(1)
     reopened.run(({ doc, tr }, dispatch) => (dispatch?.(tr.insert(0, doc.child(0))), true))
     expect(references(reopened.state)).toEqual([String(Number(expected) + 1)])
+  }
+})
+
+test('a reference follows its clause when that is moved while changes are tracked, whichever way these are decided', async () => {
+  const file = await openFile(await contract())
+  file.run(behind('See clause '), insertReference(target(file, '1')))
+  file.run((state, dispatch) => {
+    const [clause, next] = state.doc.children
+    const moved = state.tr.delete(0, clause!.nodeSize).insert(next!.nodeSize, clause!)
+    dispatch?.(recorded(moved, state, { author: 'Ana' }))
+    return true
+  })
+  expect(references(file.state)).toEqual(['3'])
+  for (const [isAccepted, expected] of [
+    [true, '2'],
+    [false, '1'],
+  ] as const) {
+    const decided = after(file.state, settleChanges(isAccepted, true))
+    expect(references(decided)).toEqual([expected])
   }
 })
 
