@@ -1,6 +1,6 @@
 // Grids become tables, and the characters inside them the text of their cells.
 
-import { holdsCenterOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectWidth, type Rect } from '../measures'
+import { holdsCenterOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
 import type { ExtractedChar, IrTable, IrTableCell, IrTextBlock, PageShapes, ShapeFill } from '../records'
 import { analyzeChars, groupIntoBlocks } from '../text'
 import { augmentGridColumnBoundaries, augmentGridRowBoundaries, isInked, trimGhostEdgeColumns } from './implied-lines'
@@ -15,6 +15,8 @@ const PAGE_FRAME_COVER = 0.96
 const BOX_MAX_PAGE_SHARE = 0.55
 const BOX_MIN_H_PT = 38
 const BOX_MIN_CHARS = 4
+/** What word processors leave free beside the text of a cell. */
+const PADDING_PT = 5.4
 
 /** Tables come from the top. The shapes stay as they are. */
 export function detectTables(
@@ -128,11 +130,15 @@ function buildCells(grid: LatticeGrid, cell: GridCell, row: number, text: Extrac
 function filledCell(box: Rect, text: readonly ExtractedChar[], fills: readonly ShapeFill[], tableArea: number): IrTableCell {
   const vAlign = detectCellVAlign(box, text)
   const fill = cellFill(box, fills, tableArea)
-  return { box, gridSpan: 1, blocks: textBlocksOf(text), ...(vAlign && { vAlign }), ...(fill && { fill }) }
+  return { box, gridSpan: 1, blocks: textBlocksOf(text, box), ...(vAlign && { vAlign }), ...(fill && { fill }) }
 }
 
-function textBlocksOf(text: readonly ExtractedChar[]): IrTextBlock[] {
-  return text.length > 0 ? groupIntoBlocks(analyzeChars(text)) : []
+/** Whether a line ended early is told by the room in its cell. */
+function textBlocksOf(text: readonly ExtractedChar[], cell: Rect): IrTextBlock[] {
+  if (text.length === 0) return []
+  const lines = analyzeChars(text)
+  const { x0, x1 } = rectUnionAll(lines.map(line => line.box))
+  return groupIntoBlocks(lines, { bodyLeft: x0, bodyRight: Math.max(x1, cell.x1 - PADDING_PT) })
 }
 
 function boxOfCell({ hLines, vLines }: LatticeGrid, { row, column, rowSpan, colSpan }: GridCell): Rect {
