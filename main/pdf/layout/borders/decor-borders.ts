@@ -5,6 +5,7 @@ import type { IrBorder, IrColumn, IrSection, IrTextBlock, ShapeStroke } from '..
 
 const DECOR_MAX_THICK_PT = 3
 const DECOR_MIN_LEN_PT = 30
+const RELIEF_PT = 1.5
 /** From the rule to the text it belongs to. */
 const DECOR_ATTACH_MAX_PT = 24
 const DECOR_ATTACH_FAR_PT = 100
@@ -39,9 +40,11 @@ export function applyDecorBorders(
   const standalone: ShapeStroke[] = []
   let ignoredVertical = 0
   const hosts = sections.flatMap(section => section.columns.flatMap(hostsIn))
+  const seen: ShapeStroke[] = []
   for (const stroke of strokes) {
     const isOfTable = excludeBoxes.some(box => rectHolds(box, rectCenterX(stroke.box), rectCenterY(stroke.box), TABLE_EXCLUDE_TOL))
-    if (consumedStrokes.has(stroke) || isOfTable) continue
+    if (consumedStrokes.has(stroke) || isOfTable || seen.some(other => areRelief(stroke, other))) continue
+    seen.push(stroke)
     const isDecor = stroke.widthPt <= DECOR_MAX_THICK_PT && lengthOf(stroke) >= DECOR_MIN_LEN_PT
     if (stroke.orientation === 'v') {
       if (!attachLeftBar(stroke, hosts) && isDecor) ignoredVertical++
@@ -51,6 +54,11 @@ export function applyDecorBorders(
   let placed = 0
   for (const stroke of longestFirst) if (placed < MAX_STANDALONE_BARS && placeRuleBlock(stroke, sections)) placed++
   return { ignoredVertical, droppedBars: standalone.length - placed }
+}
+
+/** Browsers draw a rule as two lines, a dark one and a light one. */
+function areRelief({ box: a, orientation }: ShapeStroke, { box: b, orientation: other }: ShapeStroke): boolean {
+  return orientation === other && [a.x0 - b.x0, a.x1 - b.x1, a.y0 - b.y0, a.y1 - b.y1].every(apart => Math.abs(apart) <= RELIEF_PT)
 }
 
 function hostsIn(column: IrColumn): Host[] {

@@ -285,8 +285,11 @@ test('rules and areas beside text become its looks', async () => {
     text(50, 650, 'below') +
     rule(50, 648.8, 76, 648.8) +
     text(50, 600, PROSE) +
-    rule(50, 590, 560, 590)
+    // In relief, as browsers draw it.
+    rule(50, 590, 560, 590) +
+    rule(50, 589.3, 560, 589.3)
   const { irPages } = await analysed([page])
+  expect(irPages[0]!.blocks).toHaveLength(3)
   const looks = irPages[0]!.blocks.flatMap(block =>
     block.kind === 'text' ? block.lines.map(line => [line.spans[0]!.highlight, line.spans[0]!.underline, block.border?.side]) : [],
   )
