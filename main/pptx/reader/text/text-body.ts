@@ -19,6 +19,8 @@ import { anchorOf, ownInsets } from './placeholders'
 import { parseRun } from './runs'
 import { alignOf, bulletOf, mergeTextStyleChain, parseLstStyleLevels, spacingOf } from './text-style'
 
+const DEEPEST_LEVEL = 8
+
 /** EMU. */
 export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 }
 
@@ -52,7 +54,9 @@ export function parseTextBody(
 
 export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly TextStyle[]): TextParagraph {
   const pPr = at(paragraph, 'a:pPr')
-  const level = intAttr(pPr, 'lvl')
+  // Of a damaged file it may be any number, after which no slide could be drawn.
+  const told = intAttr(pPr, 'lvl')
+  const level = told && Math.min(DEEPEST_LEVEL, Math.max(0, told))
   const defaults = mergeTextStyleChain(chain, level ?? 0)
   const line = findChild(pPr, 'a:lnSpc')
   const before = findChild(pPr, 'a:spcBef')

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { shapeXml } from '../../../../test/fakes/pptx'
+import { renderedSlide } from '../../../../test/fakes/rendered-slide'
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import type { TextParagraph, TextRun } from '../../../pptx/model'
 import type { TextLine } from './channels'
@@ -243,4 +245,12 @@ test('a long text in a box without width has an end, and loses no word', () => {
     expect(lines.length).toBeLessThan(2100)
     expect(lines.map(textOf).join('').replaceAll(' ', '')).toBe(text.replaceAll(' ', ''))
   }
+})
+
+test('a slide is drawn whatever its file says of levels', async () => {
+  const at = (level: string): string => `<a:p><a:pPr lvl="${level}"><a:buAutoNum type="arabicPeriod"/></a:pPr><a:r><a:t>x</a:t></a:r></a:p>`
+  const { nodes } = await renderedSlide(shapeXml({ text: at('-1') + at('0') + at('4294967295') }))
+  const [node] = nodes
+  const lines = node?.type === 'shape' || node?.type === 'text' ? node.text?.lines : []
+  expect(lines?.map(({ runs }) => runs[0]?.text)).toEqual(['1.', '2.', '1.'])
 })
