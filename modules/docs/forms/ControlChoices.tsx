@@ -25,8 +25,11 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
   useEffect(() => {
     const open = ({ target }: MouseEvent): void => {
       const here = view.editable ? pressedControl(view, target) : undefined
+      const { from, to, empty } = view.state.selection
+      // Who selects some of its letters means these.
+      const isMeant = here && (empty || (from === here.from && to === here.to))
       const { left: x, bottom: y } = (target as Element).getBoundingClientRect()
-      setPressed(here && { here, at: { x, y } })
+      setPressed(isMeant ? { here, at: { x, y } } : undefined)
     }
     view.dom.addEventListener('click', open)
     return () => view.dom.removeEventListener('click', open)

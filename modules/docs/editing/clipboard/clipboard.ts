@@ -83,7 +83,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
         }
         const whole = withLineBelow(withFirstLook(slice, view.state, isOwn), view.state, isOwn ? copied!.table : undefined)
         const place = endsInText(slice) ? withoutLastEnd(view.state) : undefined
-        if (isOwn || whole !== slice || place) {
+        if (isOwn || whole !== given || place) {
           view.dispatch((place ?? view.state.tr).replaceSelection(whole).scrollIntoView().setMeta('paste', true))
           return true
         }
