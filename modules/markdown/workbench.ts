@@ -126,7 +126,10 @@ export class Workbench {
     preview.addEventListener('copy', event => copyWithoutLook(event, preview))
     preview.addEventListener('drop', event => this.#droppedOnPreview(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
-    const lookAgain = (): void => void this.#takeChanges()
+    const lookAgain = (): void => {
+      void this.#takeChanges()
+      void this.#goToLinkedPlace()
+    }
     window.addEventListener('focus', lookAgain)
     this.#endings = [
       api.onCommand(command => this.#isOpen && void this.#commands[command]()),
@@ -155,6 +158,7 @@ export class Workbench {
       this.#options.source.inert = false
       this.#isOpen = true
       focusWhenActive(() => this.view.focus())
+      void this.#goToLinkedPlace()
     } catch (error) {
       this.#fail('openFailed', errorText(error))
     }
@@ -329,8 +333,11 @@ export class Workbench {
     if (/^[a-z][a-z\d+.-]*:/i.test(href)) return openLink(href, this.#options.texts())
     // On another computer, from which the program opens nothing.
     if (/^[\\/]{2}/.test(decoded(href))) return openLink(decoded(href), this.#options.texts())
-    if (!href.startsWith('#')) return this.#openFile(href)
-    const name = decoded(href.slice(1))
+    if (href.startsWith('#')) this.#goTo(decoded(href.slice(1)))
+    else void this.#openFile(href)
+  }
+
+  #goTo(name: string): void {
     const nameOf = headingNamer()
     const isNamed = (heading: Element): boolean => nameOf(heading.textContent) === name
     const target =
@@ -345,10 +352,23 @@ export class Workbench {
     if (target) bringIntoView(target)
   }
 
-  /** Without the place in the file; a name may hold the same sign. */
-  #openFile(href: string): void {
-    const opening = this.#options.api.openLinkedFile(decoded(href.replace(/#[^.]*$/, '')))
-    opening.catch((error: unknown) => this.#fail('openFailed', errorText(error)))
+  /** The name of a file may hold the sign before the place too. */
+  async #openFile(href: string): Promise<void> {
+    const [place = ''] = /#[^.]*$/.exec(href) ?? []
+    try {
+      await this.#options.api.openLinkedFile(decoded(href.slice(0, href.length - place.length)), decoded(place.slice(1)))
+      // The link may lead to this very file.
+      await this.#goToLinkedPlace()
+    } catch (error) {
+      this.#fail('openFailed', errorText(error))
+    }
+  }
+
+  async #goToLinkedPlace(): Promise<void> {
+    const place = this.#isOpen && (await this.#options.api.takeLinkedPlace())
+    if (!place) return
+    await this.#renderer.settled()
+    this.#goTo(place)
   }
 
   #fail(text: 'openFailed' | 'exportFailed' | 'pictureFailed', error: string): void {

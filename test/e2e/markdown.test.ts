@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
 import { inText } from '../fakes/document-text'
 import { startProgram, type StartedProgram } from '../fakes/program'
+import { pageInSight } from '../fakes/steered-browser'
 import { testFolder } from '../fakes/test-folder'
 
 const folder = testFolder()
@@ -110,8 +111,11 @@ test('boxes and links of the preview work, and the keys still reach the text', a
 
 test('links of the preview open the files that they name', async () => {
   mkdirSync(join(folder, 'links'))
-  writeFileSync(join(folder, 'second one.md'), '# Second')
-  writeFileSync(join(folder, 'links/first.md'), '[see](../second%20one.md#part) [gone](gone.docx) [shared](//server/lease.docx)')
+  writeFileSync(
+    join(folder, 'second one.md'),
+    `# Second\n\n${'Some words.\n\n'.repeat(200)}## The part\n\n${'Some words.\n\n'.repeat(200)}`,
+  )
+  writeFileSync(join(folder, 'links/first.md'), '[see](../second%20one.md#the-part) [gone](gone.docx) [shared](//server/lease.docx)')
   const page = await open('links/first.md')
   const preview = page.locator('.markdown-preview')
   await preview.getByRole('link', { name: 'gone' }).click()
@@ -124,6 +128,20 @@ test('links of the preview open the files that they name', async () => {
   const shell = await program.page('shell')
   const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).find(({ active }) => active)?.title
   await expect.poll(title).toBe('second one.md')
+  const second = (await pageInSight(program.window)).locator('.markdown-preview')
+  const isInSight = (): Promise<boolean> =>
+    second.getByRole('heading', { name: 'The part' }).evaluate(heading => {
+      const [box, screen] = [heading, heading.closest('.markdown-preview')!].map(element => element.getBoundingClientRect())
+      return box!.top >= screen!.top && box!.bottom <= screen!.bottom
+    })
+  await expect.poll(isInSight).toBe(true)
+
+  // Also when it is open already.
+  await second.evaluate(element => element.scrollTo(0, 0))
+  await expect.poll(isInSight).toBe(false)
+  await shell.getByRole('button', { name: 'first.md' }).first().click()
+  await preview.getByRole('link', { name: 'see' }).click()
+  await expect.poll(isInSight).toBe(true)
 })
 
 test('a note becomes a new Word document, whose first save makes a file of the user’s own', async () => {

@@ -13,6 +13,8 @@ export interface MarkdownContext {
   readonly discarded: DiscardedImages
   readonly unsaved: UnsavedTexts
   readonly views: PageRecords<MarkdownView>
+  /** Where links lead in the files that they name, by the path, until the page has gone there. */
+  readonly linkedPlaces: Map<string, string>
 }
 
 /** What is kept for each page of the editor. */

@@ -22,6 +22,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
     discarded: new DiscardedImages(join(userData, 'markdown-discarded')),
     unsaved: unsavedTextsOf(shell),
     views: new PageRecords(),
+    linkedPlaces: new Map(),
   }
   answerMarkdownRequests(context)
   shell.runtime.schemes.serve(IMAGE_SCHEME, (address, page) => answerImageAddress(context, address, page))

@@ -5,7 +5,7 @@ import { answerPages, checked } from '../../../runtime/channel-table'
 import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { exportDocx, exportPdf, printMarkdown } from './exports'
-import { openLinkedFile } from './linked-file'
+import { openLinkedFile, takeLinkedPlace } from './linked-file'
 import { openMarkdown, readChanges } from './open-document'
 import { pickImage, readImage, saveImage } from './pictures'
 import { saveMarkdown } from './save-document'
@@ -30,7 +30,8 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
     exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),
     print: checked([printable], (view, document) => printMarkdown(context, view, document)),
     showExported: ({ exported }) => (exported === undefined ? undefined : context.shell.runtime.desktop.reveal(exported)),
-    openLinkedFile: checked([text], (view, name) => openLinkedFile(context, view, name)),
+    openLinkedFile: checked([text, optional(text)], (view, name, place) => openLinkedFile(context, view, name, place)),
+    takeLinkedPlace: view => takeLinkedPlace(context, view),
 
     reportDirtyState: checked([flag], (view, isDirty) => {
       view.isDirty = isDirty
