@@ -57,7 +57,7 @@ export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): S
     rels: [],
     parts: {},
     contentTypes: {},
-    slideSize: deck.size,
+    slideSize: { ...deck.size },
     deckId: archive.id,
   }
   const tableStyles = tableStylesOf(archive, bundle.slideXml)
