@@ -4,7 +4,7 @@ import { isNearWhite } from '../backgrounds'
 import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, rectWidth, type Interval, type Rect } from '../measures'
 import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
 import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
-import { clusterUnitRows, wordCountOf } from '../units'
+import { areAmounts, clusterUnitRows, wordCountOf } from '../units'
 import { buildStackCell } from '../zones'
 import { entriesOf, type Candidate, type Entry } from './candidates'
 
@@ -72,6 +72,7 @@ function withWholeCells({ rows, entries, fontSize }: Candidate): Pick<Candidate,
       pitch <= MAX_LINE_PITCH_EMS * fontSize &&
       next >= ROW_PITCH_RATIO * pitch &&
       countOf(own) < countOf(above) &&
+      !areAmounts(own.flatMap(entry => entry?.units ?? [])) &&
       own.every((entry, column) => !entry || above[column])
     if (!isRest) {
       joined.rows.push(row)

@@ -5,7 +5,7 @@ import { intersectArea, median, rectCenterX, rectUnionAll, rectWidth, type Inter
 import type { IrTable, IrTableCell, TextUnit, UnitRow } from '../records'
 import { spaceTexts } from '../spacing'
 import { analyzeChars, groupIntoBlocks } from '../text'
-import { clusterUnitRows, lineBoxOf, wordCountOf } from '../units'
+import { areAmounts, clusterUnitRows, lineBoxOf, wordCountOf } from '../units'
 import { findStretches, type Stretch } from './stretches'
 
 /** Of the usual distance from line to line, where a text begins. */
@@ -81,7 +81,8 @@ function tableRowsOf(rows: readonly UnitRow[], gutters: Stretch['gutters'], pitc
   for (const [index, row] of rows.entries()) {
     const em = Math.max(...row.units.map(unit => unit.fontSize))
     const isApart = bottom - row.box.y1 >= START_PITCH_RATIO * pitch - INK_EMS * em
-    if (groups.length > 0 && !isApart && !fillsGap(row, rows[index - 1]!, gutters)) groups.at(-1)!.push(...row.units)
+    if (groups.length > 0 && !isApart && !areAmounts(row.units) && !fillsGap(row, rows[index - 1]!, gutters))
+      groups.at(-1)!.push(...row.units)
     else groups.push([...row.units])
     bottom = Math.min(bottom, row.box.y0)
   }

@@ -46,6 +46,17 @@ test('tables without rules are known by the alignment of their text, lists and c
   expect(await shownPage(`${wrapped.join('')}${text(50, 662, 'for the kitchen')}`)).toEqual([
     'table: Chair | oak | 10.00; Table ¶ for the kitchen | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
   ])
+  // Amounts of a sheet stand at the right of their columns, close below each other.
+  const heads = [99, 160, 221, 282, 343, 404, 465]
+  const row = (y: number, word: string, xs: readonly number[]): string => xs.map(x => text(x, y, word, 11)).join('')
+  const sheet = [
+    row(782, 'Column', heads),
+    row(752, 'Column', heads),
+    row(733, '0', [153, 214, 275, 458, 519]),
+    row(718, '1', [153, 214, 275, 458, 519]),
+  ]
+  const amounts = await shownPage(`${sheet.join('')}${text(99, 703, 'Total', 11)}${row(703, '1', [275, 336, 397, 458, 519])}`)
+  expect(amounts.join('').replaceAll(/[| ]/g, '')).toContain(';00000;11111;Total11111')
   // A coloured head is that of its cells, however it was drawn.
   const head = ['Thing', 'Wood', 'Price'].map((word, column) => `1 g ${text([50, 180, 300][column]!, 716, word)}`).join('')
   const panels = `0 0 0.5 rg 45 712 120 14 re f 165 712 170 14 re f `
@@ -79,6 +90,8 @@ test('the cells of a worksheet stay apart however close they stand, also below a
     'table: Sales of the shop in all years |  |  |  | Draft; ' +
       'Year | Category | Cost | Sold | ; 2025 | Electronics | 9,870 | 0 | ; 2026 | Books | 13,420 | 1 | ; 2027 | Stationery | 15,020 | 2 | ',
   ])
+  const months = [700, 689, 667].map((y, at) => row(y, [50, ['May', '', 'June'][at]!], [180, `${at}0`], [300, `${at}5`]))
+  expect(await shownPage(months.join(''), { cellData: true })).toEqual(['table: May | 00 | 05;  | 10 | 15; June | 20 | 25'])
   // Numbers that happen to grow are no pages of a table of contents.
   const counts = [1, 2, 3].map(count => row(700 - count * 14, [60, `${count}`], [160, '0'], [260, `${count}`]))
   expect(await shownPage(counts.join(''))).toEqual(['table: 1 | 0 | 1; 2 | 0 | 2; 3 | 0 | 3'])

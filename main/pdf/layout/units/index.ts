@@ -1,1 +1,1 @@
-export { clusterUnitRows, lineBoxOf, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'
+export { areAmounts, clusterUnitRows, lineBoxOf, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'

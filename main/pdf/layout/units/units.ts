@@ -8,6 +8,7 @@ const COLUMN_GAP_SPACE_MULT = 2
 const COLUMN_GAP_MIN_EMS = 0.9
 const CELL_GAP_EMS = 0.12
 const ROW_BASELINE_TOL_RATIO = 0.45
+const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u
 const MAX_PITCH_EMS = 1.4
 /** Of a line's height. */
 const BELOW_BASELINE = 0.2
@@ -97,6 +98,11 @@ export function lineBoxOf(units: readonly TextUnit[]): Rect {
     y0: Math.min(box.y0, baselines.at(-1)! - BELOW_BASELINE * pitch),
     y1: Math.max(box.y1, baselines[0]! + (1 - BELOW_BASELINE) * pitch),
   }
+}
+
+/** Several numbers side by side: a row, however near they stand to the one above. */
+export function areAmounts(units: readonly TextUnit[]): boolean {
+  return units.length > 1 && units.every(({ chars }) => AMOUNT.test(chars.map(char => char.text).join('')))
 }
 
 export function wordCountOf({ chars }: TextUnit): number {
