@@ -184,6 +184,8 @@ export class Calculation {
         }
         const base = await this.#baseFor(workbook)
         if (!base) break
+        // Making a draft takes a while, and whoever has asked since then wants results of what he has changed.
+        if (book.workbook !== workbook) continue
         const asked = this.#asked.splice(0, MAX_ASKED)
         this.#wanted = []
         // Who only asks something makes nothing new of what is shown.

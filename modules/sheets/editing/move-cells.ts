@@ -2,22 +2,19 @@
 
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
-import type { Book } from '../book/book'
 import type { SheetArea } from '../book/calculation'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { definedNames } from '../features/names/defined-names'
 import { marksOf, namedCells, referenceText } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
-import { featureOf } from '../model/features'
-import type { Follower, Place } from '../model/steps'
+import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, isWholeRows } from '../selection/selection'
 import { copiedContent } from './fill'
-import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
+import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
 
 export interface MoveHow {
   isCopying: boolean
@@ -69,13 +66,12 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
   const following = isCopying
     ? []
     : await rewrittenFormulas(editor, (formula, home, place) => (isMoved(home, place) ? formula : followed(formula, home, move, false)))
-  // What is allowed on a sheet is known once that has been read.
-  if (!isCopying) await Promise.all(book.file.sheets.map(({ id }) => book.file.load(id)))
+  if (!isCopying) await loadSources(book)
   editor.edit(
     workbook => {
       const moved = editCells(editCells(workbook, sheetId, cleared), target.id, [...overwritten, ...written])
       const placed = withMovedMerges(editor, withFormulas(moved, following), move, isCopying)
-      return isCopying ? placed : withMovedSources(book, placed, move)
+      return isCopying ? placed : withRewrittenSources(book, placed, (formula, home) => followed(formula, home, move, false))
     },
     { selection },
   )
@@ -97,28 +93,6 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
   ]
   const left = source === target ? workbook : withFeature(workbook, source.id, 'merges', kept(book.feature(source, 'merges')))
   return withFeature(left, target.id, 'merges', placed)
-}
-
-/** Names, charts and lists of allowed values go on reading the moved cells. */
-function withMovedSources(book: Book, workbook: Workbook, move: Move): Workbook {
-  const old = definedNames(book)
-  const names = old.map(name => ({ ...name, formula: followed(name.formula, move.source, move, false) }))
-  const areNamed = names.some(({ formula }, at) => formula !== old[at]!.formula)
-  let next = areNamed ? { ...workbook, names } : workbook
-  for (const sheet of book.workbook.sheets) {
-    for (const name of ['drawings', 'validation'] as const) {
-      let isRead = false
-      const formula = (text: string): string => {
-        const moved = followed(text, sheet, move, false)
-        isRead ||= moved !== text
-        return moved
-      }
-      const follower: Follower = { place: place => place, area: area => area, areas: areas => [...areas], formula, ruleFormula: formula }
-      const value = featureOf(name).follow(book.feature(sheet, name), follower)
-      if (isRead) next = withFeature(next, sheet.id, name, value as never)
-    }
-  }
-  return next
 }
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */

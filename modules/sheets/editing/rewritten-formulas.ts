@@ -1,11 +1,15 @@
 // Formulas of the whole workbook, written anew where cells that they name are moved or go.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { definedNames } from '../features/names/defined-names'
 import { namedCells } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
-import type { Place } from '../model/steps'
-import type { Sheet, Workbook } from '../model/workbook'
+import { withFeature } from '../model/edits/features'
+import { featureOf } from '../model/features'
+import type { Follower, Place } from '../model/steps'
+import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
 
 export type FormulaEdits = readonly { sheetId: string; edits: readonly CellEdit[] }[]
 
@@ -41,6 +45,36 @@ export function rewrittenFormulas(
 
 export function withFormulas(workbook: Workbook, changed: FormulaEdits): Workbook {
   return changed.reduce((now, { sheetId, edits }) => (edits.length > 0 ? editCells(now, sheetId, edits) : now), workbook)
+}
+
+/** What is allowed on a sheet is known once that has been read. */
+export async function loadSources({ file }: Book): Promise<void> {
+  await Promise.all(file.sheets.map(({ id }) => file.load(id)))
+}
+
+/** The same for what else reads cells: names, charts and lists of allowed values. `workbook` is that of the book with a change of its cells. */
+export function withRewrittenSources(book: Book, workbook: Workbook, rewrite: (formula: string, home: Sheet) => string): Workbook {
+  const old = definedNames(book)
+  // Names tell the sheets of their cells.
+  const names = old.map(name => ({ ...name, formula: rewrite(name.formula, book.workbook.sheets[0]!) }))
+  let next = names.some(({ formula }, at) => formula !== old[at]!.formula) ? { ...workbook, names } : workbook
+  for (const sheet of book.workbook.sheets) {
+    const { features } = sheetOf(workbook, sheet.id)
+    for (const name of ['drawings', 'validation'] as const) {
+      // Rules of newer programs stay as the file has them.
+      if (name === 'validation' && book.feature(sheet, name).some(({ isExtended }) => isExtended)) continue
+      let isChanged = false
+      const formula = (text: string): string => {
+        const written = rewrite(text, sheet)
+        isChanged ||= written !== text
+        return written
+      }
+      const follower: Follower = { place: place => place, area: area => area, areas: areas => [...areas], formula, ruleFormula: formula }
+      const value = featureOf(name).follow(features[name] ?? book.feature(sheet, name), follower)
+      if (isChanged) next = withFeature(next, sheet.id, name, value as never)
+    }
+  }
+  return next
 }
 
 /** Before cells go: what names nothing else says so. No save would write a formula that names removed cells. */

@@ -6,6 +6,7 @@ import { toRef } from '../../../../main/xlsx/package'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells } from '../../model/edits/cells'
+import { definedNames } from '../names/defined-names'
 import { addTable } from './add-table'
 import { growTable } from './grow-table'
 
@@ -23,6 +24,7 @@ const ROWS = [
 ]
 const RULES =
   '<dataValidations count="1"><dataValidation type="whole" sqref="B2:B3"><formula1>0</formula1><formula2>9</formula2></dataValidation></dataValidations>'
+const NAMES = '<definedNames><definedName name="clients">Fees!$A$2:$A$3</definedName></definedNames>'
 const TABLE = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 2 }
 
 async function enter(editor: SheetsEditor, row: number, column: number, value: string | number): Promise<void> {
@@ -41,7 +43,10 @@ const formulasOf = async ({ book, sheet }: SheetsEditor): Promise<string[]> => {
 }
 
 test('a table takes in what is entered below it, with the formulas, sums and rules of its columns', async () => {
-  const path = desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>${RULES}` } }))
+  const path = desk.file(
+    'fees.xlsx',
+    await buildXlsx({ sheets: { Fees: `<sheetData>${ROWS.join('')}</sheetData>${RULES}` }, workbook: NAMES }),
+  )
   const made = await openSheetsEditor(desk, path)
   await addTable(made, { area: TABLE, name: 'Work', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
   await enter(made, 3, 0, 'Gama')
@@ -70,5 +75,6 @@ test('a table takes in what is entered below it, with the formulas, sums and rul
   const fees = ['B3*100', 'B4*100', 'B5*100', 'B6*100']
   expect(await formulasOf(saved)).toEqual(['SUM(B$2:B$6)', 'B2*100', 'SUM(B2:B2)', ...fees, 'SUM(Work[Fee])'])
   expect(saved.book.feature(saved.sheet, 'validation').flatMap(({ ranges }) => ranges.map(toRef))).toEqual(['B2:B6'])
+  expect(definedNames(saved.book).map(({ formula }) => formula)).toEqual(['Fees!$A$2:$A$6'])
   saved.close()
 })

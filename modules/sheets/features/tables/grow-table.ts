@@ -1,4 +1,5 @@
-// A table takes in what is entered directly below it, with all that its rows have: looks, formulas and allowed values.
+// A table takes in what is entered directly below it, with all that its rows have: looks, formulas and allowed values. Whoever reads whole
+// columns of it, such as a sum, a chart or a list of choices, reads the new row too.
 
 import type { CellArea } from '../../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../../main/xlsx/package'
@@ -6,7 +7,7 @@ import type { Book, Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import { styleEditOf } from '../../book/styles'
 import { copiedContent } from '../../editing/fill'
-import { rewrittenFormulas, withFormulas } from '../../editing/rewritten-formulas'
+import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from '../../editing/rewritten-formulas'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { namedCells } from '../../formula/references'
 import { editCells, type CellEdit } from '../../model/edits/cells'
@@ -32,13 +33,18 @@ export async function growTable(editor: SheetsEditor, { row, column, content }: 
     const rows = await lastRows(book, sheet, table.range)
     // What comes into the other cells later belongs to the same row.
     if (isFirst && rows[2]!.size > 1) return
+    const grown = (formula: string, home: Sheet): string => grownFormula(formula, home, sheet, table.range)
     const following = await rewrittenFormulas(editor, (formula, home, place) =>
-      home === sheet && contains(table.range, place) ? formula : grownFormula(formula, home, sheet, table.range),
+      home === sheet && contains(table.range, place) ? formula : grown(formula, home),
     )
+    await loadSources(book)
     // Who has gone on typing keeps that.
     if (book.workbook !== workbook) continue
     const edits = newCells(workbook, sheet, table.range, rows)
-    return editor.edit(now => withFormulas(withGrownTable(book, editCells(now, sheetId, edits), sheet, table), following))
+    return editor.edit(now => {
+      const filled = withFormulas(editCells(now, sheetId, edits), following)
+      return withRewrittenSources(book, withGrownTable(book, filled, sheet, table), grown)
+    })
   }
 }
 

@@ -1,0 +1,24 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { editCells } from '../model/edits/cells'
+import { insertLines } from '../model/edits/lines'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test('results are those of the latest change, also when the engine was still getting the one before', async () => {
+  const row = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>'
+  const editor = await openSheetsEditor(desk, desk.file('late.xlsx', await buildXlsx({ sheets: { A: row } })))
+  const sheetId = editor.sheet.id
+  editor.edit(workbook => insertLines(workbook, sheetId, 'rows', 0, 1))
+  await new Promise(resolve => setTimeout(resolve, 10))
+  editor.edit(workbook => editCells(workbook, sheetId, [{ row: 1, column: 0, content: { value: 21 } }]))
+  await editor.calculation.settle([{ sheetId, area: { startRow: 1, endRow: 1, startColumn: 1, endColumn: 1 } }])
+  expect(editor.book.results.at(editor.sheet, 0, 1)).toBe(42)
+  editor.close()
+})
