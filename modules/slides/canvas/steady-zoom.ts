@@ -1,4 +1,5 @@
-// While the zoom changes, what somebody looks at stays in sight: what lies under the pointer, else what is selected, else the middle.
+// While the zoom changes, what somebody looks at stays in sight: what lies under the pointer, else the cursor, what is selected, or the
+// middle.
 
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
 import { around } from '../deck/arranging'
@@ -29,13 +30,15 @@ export function useSteadyZoom(
     const now = sheet.current!.getBoundingClientRect()
     const old = seen.current
     if (old && old.scale !== scale) {
+      const by = now.width / old.sheet.width
       const view = scroller.current!.getBoundingClientRect()
       const middle = { x: view.x + view.width / 2, y: view.y + view.height / 2 }
       const isInView = ({ x, y }: Point): boolean => x > view.left && x < view.right && y > view.top && y < view.bottom
-      const selected = pointer.current ? undefined : middleOfSelected(editor, old.sheet)
+      const caret = sheet.current!.querySelector('.slide-caret')?.getBoundingClientRect()
+      const written = caret && { x: old.sheet.x + (caret.x - now.x) / by, y: old.sheet.y + (caret.y - now.y) / by }
+      const selected = pointer.current ? undefined : (written ?? middleOfSelected(editor, old.sheet))
       const from = pointer.current ?? (selected && isInView(selected) ? selected : middle)
       const to = pointer.current ?? middle
-      const by = now.width / old.sheet.width
       scroller.current!.scrollBy(now.x + (from.x - old.sheet.x) * by - to.x, now.y + (from.y - old.sheet.y) * by - to.y)
     }
     pointer.current = undefined
