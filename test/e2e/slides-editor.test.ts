@@ -50,6 +50,17 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await expect
     .poll(() => heard.evaluate(({ value, selectionStart }: HTMLTextAreaElement) => value.slice(selectionStart)))
     .toBe('offer to settle')
+  // However large the slide is shown, the cursor is seen.
+  const canvas = (await page.locator('.slide-canvas').boundingBox())!
+  const isSeen = async (): Promise<boolean> => {
+    const caret = (await page.locator('.slide-caret').boundingBox())!
+    return caret.x > canvas.x && caret.x < canvas.x + canvas.width && caret.y > canvas.y && caret.y < canvas.y + canvas.height
+  }
+  await program.press(...Array<string>(12).fill('Control+='))
+  await expect.poll(isSeen).toBe(true)
+  await program.press('End')
+  await expect.poll(isSeen).toBe(true)
+  await program.press('Control+0')
   // Entering and leaving moves no letter.
   expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
   await program.press('Escape')

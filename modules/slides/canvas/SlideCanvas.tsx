@@ -24,7 +24,7 @@ import { pressCanvas, selectForMenu } from './press'
 import { Recordings } from './Recordings'
 import { SelectionOverlay } from './SelectionOverlay'
 import { CanvasWords } from './SlideWords'
-import { useSteadyZoom } from './steady-zoom'
+import { showCaret, useSteadyZoom } from './in-sight'
 import { TextOverlay } from './TextOverlay'
 import './slide-canvas.css'
 
@@ -49,6 +49,8 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   // Input methods open their lists where the field is.
   const moveField = useCallback((x: number, y: number) => {
     field.current!.style.translate = `${x}px ${y}px`
+    const caret = sheet.current!.querySelector('.slide-caret')
+    if (caret) showCaret(scroller.current!, caret)
   }, [])
   const onPainted = useCallback(() => setPaints(count => count + 1), [])
 

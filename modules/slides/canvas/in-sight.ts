@@ -1,5 +1,5 @@
-// While the zoom changes, what somebody looks at stays in sight: what lies under the pointer, else the cursor, what is selected, or the
-// middle.
+// What somebody looks at stays in sight while he writes, and while the zoom changes: what lies under the pointer, else the cursor, what is
+// selected, or the middle.
 
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
 import { around } from '../deck/arranging'
@@ -54,4 +54,18 @@ function middleOfSelected({ shown, selection }: DeckEditor, sheet: DOMRect): Poi
   const { x, y, w, h } = around(selection.map(found => outerRect(found.node.box, boxOnSlide(found))))
   const scale = sheet.width / shown.slide.widthPx
   return { x: sheet.x + (x + w / 2) * scale, y: sheet.y + (y + h / 2) * scale }
+}
+
+const CARET_ROOM_PX = 16
+
+/** Scrolls no further than the cursor needs it. */
+export function showCaret(scroller: HTMLElement, caret: Element): void {
+  const [view, { left, right, top, bottom }] = [scroller.getBoundingClientRect(), caret.getBoundingClientRect()]
+  const beyond = (from: number, to: number, length: number): number =>
+    Math.min(0, from - CARET_ROOM_PX) || Math.max(0, to + CARET_ROOM_PX - length)
+  const [x, y] = [
+    beyond(left - view.left, right - view.left, scroller.clientWidth),
+    beyond(top - view.top, bottom - view.top, scroller.clientHeight),
+  ]
+  if (x !== 0 || y !== 0) scroller.scrollBy(x, y)
 }
