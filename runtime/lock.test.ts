@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs'
+import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -102,4 +104,18 @@ test('a start that dies while it speaks does no harm', async () => {
   await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
   expect(await newLock().take('whole')).toBe(false)
   expect(received).toEqual(['whole'])
+})
+
+test('a start is answered while its own side is open, and heard when it has gone without waiting', async () => {
+  const lock = newLock()
+  await lock.claim()
+  const hasty = createConnection(join(folder, 'lock'))
+  await new Promise(resolve => hasty.write('{"data":"hasty"}\n', resolve))
+  hasty.destroy()
+  await once(hasty, 'close')
+  await lock.take('')
+  const patient = createConnection(join(folder, 'lock'))
+  patient.write('{"data":"patient"}\n')
+  expect(String((await once(patient, 'data'))[0])).toBe('taken')
+  expect(received).toEqual(['hasty', 'patient'])
 })

@@ -35,6 +35,8 @@ const ATTEMPT_PAUSE_MS = 150
 const LONGEST_EXCHANGE_MS = 2_000
 
 const MOST_BYTES = 4_000_000
+/** JSON has no line break of its own. The other side cannot close its half instead: a pipe of Windows closes as a whole, without an answer. */
+const END = '\n'
 const TAKEN = 'taken'
 
 export function createLock(folder: string): Lock {
@@ -52,15 +54,13 @@ export function createLock(folder: string): Lock {
   }
 
   const serve = (socket: Socket): void => {
-    if (isRefusing) return void socket.destroy()
     let text = ''
     socket.setEncoding('utf8').on('data', (part: string) => {
       text += part
-      if (text.length > MOST_BYTES) socket.destroy()
-    })
-    socket.on('end', () => {
+      if (isRefusing || text.length > MOST_BYTES) return void socket.destroy()
+      if (!text.endsWith(END)) return
       const message = parse(text)
-      if (!message) return socket.destroy()
+      if (!message) return void socket.destroy()
       socket.end(TAKEN)
       received.emit(message.data)
     })
@@ -137,7 +137,7 @@ async function listen(path: string, serve: (socket: Socket) => void): Promise<Se
   const server = await listenAt(own, serve)
   let isThere = false
   try {
-    isThere = exchange(path, before, own)
+    isThere = server !== undefined && exchange(path, before, own)
   } finally {
     if (!isThere) server?.close()
   }
@@ -147,7 +147,7 @@ async function listen(path: string, serve: (socket: Socket) => void): Promise<Se
 /** Nothing when the path is in use. */
 function listenAt(path: string, serve: (socket: Socket) => void): Promise<Server | undefined> {
   return new Promise((resolve, reject) => {
-    const server = createServer({ allowHalfOpen: true }, serve)
+    const server = createServer(serve)
     server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error)))
     server.listen(path, () => resolve(server))
   })
@@ -171,7 +171,7 @@ function handOver(path: string, text: string): Promise<boolean> {
     let isConnected = false
     const socket = createConnection(path, () => {
       isConnected = true
-      socket.end(text)
+      socket.write(text + END)
     })
     // Sent is sent: a program that only thinks for long will read it.
     socket.setTimeout(ANSWER_TIMEOUT_MS, () => {
@@ -184,7 +184,7 @@ function handOver(path: string, text: string): Promise<boolean> {
   })
 }
 
-/** Nothing when the other program has died while it was speaking. */
+/** Nothing for what no start has sent. */
 function parse(text: string): { data: unknown } | undefined {
   try {
     return JSON.parse(text) as { data: unknown }
