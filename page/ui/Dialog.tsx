@@ -3,7 +3,7 @@
 import { Dialog as Parts } from '@base-ui/react/dialog'
 import { useEffect, useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
 import { Button } from './Button'
-import { firstStop } from './walking'
+import { focusAtOnce } from './walking'
 import './dialog.css'
 
 export interface DialogProps {
@@ -76,16 +76,6 @@ export function ModalBox({ label, className, onClose, initialFocus, children }: 
       </Parts.Portal>
     </Parts.Root>
   )
-}
-
-/**
- * The next key may come before the next picture, for which the library waits with the focus. It is told whether that is left for it to
- * do.
- */
-export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
-  const target = first?.current ?? (box.current && firstStop(box.current))
-  target?.focus()
-  return !target
 }
 
 let openDialogs = 0

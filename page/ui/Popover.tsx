@@ -2,11 +2,10 @@
 
 import { Popover as Parts } from '@base-ui/react/popover'
 import { useRef, type ReactNode } from 'react'
-import { focusAtOnce } from './Dialog'
 import { openPopups } from './Menu'
 import { Opener, type OpenerButton } from './Opener'
 import { useDismissablePopover } from './popover-dismissal'
-import { keepTabInside } from './walking'
+import { focusAtOnce, keepTabInside } from './walking'
 import './popup.css'
 
 export interface PopoverProps {

@@ -1,6 +1,6 @@
 // Where keys lead: the stops of the Tab key, and arrow keys in a group of things that is one stop.
 
-import type { KeyboardEvent } from 'react'
+import type { KeyboardEvent, RefObject } from 'react'
 
 const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
 
@@ -12,6 +12,16 @@ function stopsOf(region: Element): HTMLElement[] {
   return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
   )
+}
+
+/**
+ * The next key may come before the next picture, for which the library waits with the focus. It is told whether that is left for it to
+ * do.
+ */
+export function focusAtOnce(box: RefObject<HTMLElement | null>, first?: RefObject<HTMLElement | null>): boolean {
+  const target = first?.current ?? (box.current && firstStop(box.current))
+  target?.focus()
+  return !target
 }
 
 /** What opens over the page stands at its end: the Tab key would lead out of the page from there. */
