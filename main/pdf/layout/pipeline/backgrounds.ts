@@ -3,7 +3,7 @@
 import type { IrImageBlock, ShapeFill } from '../records'
 import { normalizeShapes } from '../shapes'
 import { extractBackgroundPanels, extractFullBleedTiles, extractPageBackground, extractTextBackdrops, isNearWhite } from '../backgrounds'
-import { extractEmptyFrames, findOverlappingFrames, solvePageGrids } from '../ruled-tables'
+import { extractEmptyFrames, findOverlappingFrames, isFrame, solvePageGrids } from '../ruled-tables'
 import type { PageWork } from './page-work'
 import { floatBehind, framePicture, imageBlock, solidPanelImage } from './pictures'
 
@@ -43,15 +43,18 @@ export function picturesBehindText({ page, extracted }: PageWork): void {
 }
 
 export function findGrids(work: PageWork): void {
-  work.gridBoxes = solvePageGrids(work.shapes).map(grid => grid.box)
+  const { heightPt, widthPt } = work.extracted
+  const grids = solvePageGrids(work.shapes)
+  work.gridBoxes = grids.map(grid => grid.box)
+  work.tableBoxes = grids.filter(grid => !isFrame(grid, heightPt, widthPt)).map(grid => grid.box)
 }
 
 /** Coloured boxes under a few words. */
 export function findBackdrops(work: PageWork): void {
-  const { page, shapes, chars, gridBoxes, extracted } = work
+  const { page, shapes, chars, tableBoxes, extracted } = work
   const isOnColor = page.bgRender !== undefined || page.bgColor !== undefined || page.bgPanels !== undefined
   const { widthPt, heightPt } = extracted
-  for (const fill of extractTextBackdrops(shapes.fills, chars, gridBoxes, widthPt, heightPt, shapes.curvedFills, isOnColor)) {
+  for (const fill of extractTextBackdrops(shapes.fills, chars, tableBoxes, widthPt, heightPt, shapes.curvedFills, isOnColor)) {
     const picture = pictureOf(fill)
     addBehind(work, picture)
     const rounded = shapes.curvedFills?.includes(fill) ?? false

@@ -41,6 +41,8 @@ export interface PageWork {
   proseColumns: TextUnit[][]
   /** Of ruled tables, whether they become tables or not. */
   gridBoxes: Rect[]
+  /** Those of them that are tables whatever stands in them, or may become some. */
+  tableBoxes: Rect[]
   cardCandidates: CardCandidate[]
   tables: { ruled: IrTable[]; forms: IrTable[]; zones: IrTable[]; aligned: IrTable[] }
   /** Entries of a table of contents. */
@@ -66,6 +68,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     units: [],
     proseColumns: [],
     gridBoxes: [],
+    tableBoxes: [],
     cardCandidates: [],
     tables: { ruled: [], forms: [], zones: [], aligned: [] },
     contentsRows: [],

@@ -319,6 +319,13 @@ test('white text on a dark panel becomes a card, the colour of a page does not',
   const [page] = irPages
   expect(page!.cards!.map(({ color }) => color)).toEqual(['000080'])
   expect(page!.blocks.map(block => block.kind === 'text' && block.cardId)).toEqual([0, 0, undefined])
+  // A frame around it makes it no table.
+  const notice = `${area(50, 600, 500, 30, '1 1 0')}${lines(60, 618, ['Draft of the landlord', 'subject to contract'])}50 600 500 30 re S `
+  const framed = (await analysed([notice + text(50, 500, PROSE)])).irPages[0]!
+  expect([framed.bgPanels?.map(({ box }) => box), framed.blocks.map(shown)]).toEqual([
+    [{ x0: 50, y0: 600, x1: 550, y1: 630 }],
+    ['Draft of the landlord', 'subject to contract', PROSE],
+  ])
   const coloured = await analysed([area(0, 0, 600, 800, '0.9 0.9 1') + text(50, 500, PROSE)])
   expect(coloured.irPages[0]!.cards).toBeUndefined()
 })

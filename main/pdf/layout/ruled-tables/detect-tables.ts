@@ -46,15 +46,19 @@ function isTextBox(
   pageWidthPt: number,
 ): boolean {
   const { box } = grid
-  // Lines between several cells leave no doubt.
-  const leastHeight = Math.max(rowCount(grid), columnCount(grid)) > 1 ? 0 : BOX_MIN_H_PT
   return (
-    pageWidthPt <= pageHeightPt &&
-    rectHeight(box) <= BOX_MAX_PAGE_SHARE * pageHeightPt &&
-    rectHeight(box) >= leastHeight &&
+    !isFrame(grid, pageHeightPt, pageWidthPt) &&
     !others.some(other => other.box !== box && holdsCenterOf(box, other.box)) &&
     chars.filter(char => isInked(char) && holdsCenterOf(box, char.box)).length >= BOX_MIN_CHARS
   )
+}
+
+/** Around a notice or a page: whatever stands in it, it is no table. */
+export function isFrame(grid: LatticeGrid, pageHeightPt: number, pageWidthPt: number): boolean {
+  // Lines between several cells leave no doubt.
+  const leastHeight = Math.max(rowCount(grid), columnCount(grid)) > 1 ? 0 : BOX_MIN_H_PT
+  const height = rectHeight(grid.box)
+  return grid.lowRank === true && (pageWidthPt > pageHeightPt || height > BOX_MAX_PAGE_SHARE * pageHeightPt || height < leastHeight)
 }
 
 /** Each character goes to the smallest grid around it. */

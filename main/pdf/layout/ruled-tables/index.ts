@@ -1,6 +1,6 @@
 export { areCrowded } from './crowded-cells'
 export { detectCellHAlign } from './cell-looks'
-export { detectTables } from './detect-tables'
+export { detectTables, isFrame } from './detect-tables'
 export { extractEmptyFrames, type EmptyFrame } from './empty-frames'
 export { findOverlappingFrames } from './overlapping-frames'
 export { solvePageGrids } from './solve-grids'
