@@ -49,7 +49,7 @@ function serviceShell(shell: Shell, projects: ProjectStore, documents: () => Leg
       shell.recent.recentPaths().includes(path) ||
       documents().cloudMetaFor(path) !== null ||
       (page.id === shell.window?.page.id && (shell.recent.starredPaths().includes(path) || projects.holdsFile(path))),
-    renameFile: async (path, name) => (await renameFile(shell, path, name)).ok,
+    renameFile: (path, name) => renameFile(shell, path, name),
     openUrl: url => openOutside(shell.runtime.desktop, url),
     accountChanged: () => void shell.hideFiles(path => documents().isOfOtherAccount(path)),
   }

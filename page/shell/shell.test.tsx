@@ -3,7 +3,6 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlaybookSummary } from '../../main/service/records/playbooks'
 import type { RecentPage, RecentQuery } from '../../main/shell/channels'
-
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'

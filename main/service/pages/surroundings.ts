@@ -19,8 +19,8 @@ export interface ServiceShell {
   tabFilePath(page: Page): string | null
   /** The user has named this file before, in a way that counts for this page. */
   isKnownPath(path: string, page: Page): boolean
-  /** With its tab and its place in all lists. False when it keeps its name. */
-  renameFile(path: string, name: string): Promise<boolean>
+  /** With its tab and its place in all lists. It keeps its name when another file has the new one. */
+  renameFile(path: string, name: string): Promise<unknown>
   openUrl(url: string): void
   /** Another user is signed in, or nobody. */
   accountChanged(): void

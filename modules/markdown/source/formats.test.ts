@@ -39,8 +39,9 @@ test('commands write their marks, and take them back when they are given again',
     [insertLink('text'), '«https://x.example»', '[«text»](https://x.example)'],
     [insertLink('text'), 'see thi|s', 'see [this](«https://»)'],
     [insertLink('text'), '|', '[«text»](https://)'],
-    [insertBlock('```\n\0{}\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
+    [insertBlock('```\n\0\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
     [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
+    [insertBlock('{}'), 'a|', 'a\n\n{}\n|'],
     [insertBlock('---'), '«a\n\nb»', 'a\n\nb\n\n---\n|'],
   ] as const)
     expect(run(command, before), before).toBe(after)

@@ -65,17 +65,17 @@ export function insertLink(placeholder: string): StateCommand {
 }
 
 /**
- * Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected, and `{}` is the old selection, behind
- * which a block without it comes.
+ * Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected. When nothing does, the old selection
+ * moves there; any other block comes behind it.
  */
 export function insertBlock(text: string): StateCommand {
   return ({ state, dispatch }) => {
     const { to } = state.selection.main
-    const from = text.includes('{}') ? state.selection.main.from : to
+    const from = text.includes('\0\0') ? state.selection.main.from : to
     const line = state.doc.lineAt(from)
     const before = state.sliceDoc(line.from, from).trim() === '' ? (emptyBefore(state, line) ? '' : '\n') : '\n\n'
     const after = state.sliceDoc(to, state.doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n'
-    const written = before + text.replace('{}', () => state.sliceDoc(from, to)) + after
+    const written = before + text.replace('\0\0', () => `\0${state.sliceDoc(from, to)}\0`) + after
     const [head = '', inner = '', tail = ''] = written.split('\0')
     const anchor = from + head.length
     dispatch(

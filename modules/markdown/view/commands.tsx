@@ -82,8 +82,8 @@ export function markdownCommands(workbench: Workbench) {
     link: write('link', <Link />, target => insertLink(texts()('linkText'))(target), { shortcut: 'Control+K' }),
     picture: { ...write('picture', <Image />, () => false, { asksMore: true }), run: () => void workbench.pickPicture() },
     table: write('table', <Table />, target => insertBlock(table())(target)),
-    codeBlock: write('codeBlock', <SquareCode />, insertBlock('```\n\0{}\0\n```')),
-    formula: write('formula', <Sigma />, insertBlock('$$\n\0{}\0\n$$')),
+    codeBlock: write('codeBlock', <SquareCode />, insertBlock('```\n\0\0\n```')),
+    formula: write('formula', <Sigma />, insertBlock('$$\n\0\0\n$$')),
     rule: write('rule', <Minus />, insertBlock('---')),
 
     source: show('textView', <PenLine />, 'source'),
