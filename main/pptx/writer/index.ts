@@ -61,7 +61,7 @@ export { patchPictureSrcRect } from './shapes/pictures'
 export { editShapePart, editShapeProperty, isConnectorXml } from './shapes/shape-parts'
 export { thousandths, thousandthsOfAll } from './shapes/thousandths'
 export { patchElementStroke, type StrokePatch } from './shapes/strokes'
-export { patchElementXfrm } from './shapes/transforms'
+export { hasOwnPlace, patchElementXfrm } from './shapes/transforms'
 export {
   coversPage,
   hasWords,

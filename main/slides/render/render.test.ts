@@ -61,6 +61,7 @@ test('dates that follow the calendar show the day on which the slide is shown, i
     ['datetime1', '', '03/05/2027'],
     ['datetimeFigureOut', 'lang="en-US"', '5/3/2027'],
     ['datetime4', 'lang="de-DE"', '3. Mai 2027'],
+    ['datetime10', 'lang="en-US"', '00:00'],
     ['other', '', 'old'],
   ]) {
     const date = `<a:p><a:fld id="{0}" type="${field}"><a:rPr ${properties}/><a:t>old</a:t></a:fld></a:p>`

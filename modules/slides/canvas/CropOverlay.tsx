@@ -17,6 +17,7 @@ export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; 
   const { whole, frame } = crop
   const { rotationDeg, centerX, centerY, flipH, flipV } = node.box
   const px = slide.scale / shownZoom
+  const marks = marksOf(frame, MARK_PX * px)
   // What the browser shows of pictures that it cannot read itself.
   const painted = document.querySelector(`.slide-sheet [data-node="${CSS.escape(node.id)}"] image`)?.getAttribute('href')
   const outline = ({ x, y, w, h }: typeof frame): string => `M${x} ${y}h${w}v${h}h${-w}z`
@@ -30,8 +31,8 @@ export function CropOverlay({ desk, shown: { id, slide } }: { desk: SlidesDesk; 
         <path className="slide-crop-shade" d={outline(whole) + outline(frame)} fillRule="evenodd" />
         <rect data-crop="inside" x={frame.x} y={frame.y} width={frame.w} height={frame.h} />
         {/* Other handles than those that resize, since they do something else. */}
-        <path className="slide-crop-marks-edge" d={marksOf(frame, MARK_PX * px)} />
-        <path className="slide-crop-marks" d={marksOf(frame, MARK_PX * px)} />
+        <path className="slide-crop-marks-edge" d={marks} />
+        <path className="slide-crop-marks" d={marks} />
         {HANDLES.map(handle => (
           <circle
             key={`${handle.x} ${handle.y}`}
@@ -58,7 +59,6 @@ function marksOf({ x, y, w, h }: Rect, length: number): string {
   ] as const
   const middles = [y, y + h].map(side => `M${x + (w - long) / 2} ${side}h${long}`)
   const ends = [x, x + w].map(side => `M${side} ${y + (h - long) / 2}v${long}`)
-  return [...corners.map(([left, top, across, down]) => `M${left} ${top + down * long}V${top}h${across * long}`), ...middles, ...ends].join(
-    '',
-  )
+  const bends = corners.map(([left, top, across, down]) => `M${left} ${top + down * long}V${top}h${across * long}`)
+  return [...bends, ...middles, ...ends].join('')
 }

@@ -84,8 +84,8 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
     const input = event.nativeEvent as InputEvent
     if (input.isComposing) return
-    const written = takeWritten(event.currentTarget)
-    if (written !== '') writeInSelected(desk, typing(written))
+    const letters = takeWritten(event.currentTarget)
+    if (letters !== '') writeInSelected(desk, typing(letters))
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     if (!event.nativeEvent.isComposing && pressKey(desk, event)) event.preventDefault()

@@ -97,7 +97,7 @@ function moveSelected(desk: SlidesDesk, shown: ShownSlide, at: Pointer, press: P
     onMove(event) {
       if (!whole) return
       by = at.between(press, event)
-      if (event.shiftKey) by = Math.abs(by.x) > Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y }
+      if (event.shiftKey) by = straightFrom({ x: 0, y: 0 }, by)
       const held = event.altKey ? undefined : snap({ ...whole, x: whole.x + by.x, y: whole.y + by.y }, others, at.screenPx(SNAP_PX))
       if (held) by = { x: by.x + (event.shiftKey && by.x === 0 ? 0 : held.by.x), y: by.y + (event.shiftKey && by.y === 0 ? 0 : held.by.y) }
       shift(by)

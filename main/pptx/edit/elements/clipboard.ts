@@ -22,6 +22,7 @@ import {
   collectPart,
   editShapePart,
   editShapeProperty,
+  hasOwnPlace,
   importClipboardParts,
   newGuid,
   nextCNvPrId,
@@ -58,7 +59,7 @@ const DIAGRAM_DATA_TYPE = 'application/vnd.openxmlformats-officedocument.drawing
 export function copyElementData({ archive }: OpenedDeck, slide: Slide, element: SlideElement): ElementClipboardItem {
   const own = patchedElementXml(element)
   // The layout tells where a placeholder stands, and another one may not know it.
-  const placed = hasTag(own, 'p:ph') && !['a:xfrm', 'p:xfrm'].some(name => hasTag(own, name)) ? patchElementXfrm(element, own) : own
+  const placed = hasTag(own, 'p:ph') && !hasOwnPlace(own) ? patchElementXfrm(element, own) : own
   const xml = withNamespaces(placed, startTags(slide.bodyPrefix, 'p:sld')[0] ?? '')
   const known = archive.readRels(slide.path)
   const bundle: PartBundle = { parts: {}, contentTypes: {} }

@@ -86,11 +86,12 @@ function bentRoute(start: LineEnd, end: LineEnd): Route {
   // Bends outside the box are told as shares of it, so it needs some extent.
   const cx = isBack || arrives === 0 ? Math.max(offset.cx, EMU_PER_PT) : offset.cx
   const cy = arrives === 1 ? Math.max(offset.cy, EMU_PER_PT) : offset.cy
-  const [before, behind, below] = [-STUB_EMU / cx, 1 + STUB_EMU / cx, 1 + STUB_EMU / cy].map(share => Math.round(share * WHOLE))
-  const route = (parts: number, adjust?: Record<string, number | undefined>): Route => ({
+  const stubOf = (side: number): number => Math.round((STUB_EMU / side) * WHOLE)
+  const [before, behind, below] = [-stubOf(cx), WHOLE + stubOf(cx), WHOLE + stubOf(cy)]
+  const route = (parts: number, adjust?: AdjustValues): Route => ({
     transform: { offset: { ...offset, cx, cy }, ...turns },
     parts,
-    ...(adjust && { adjust: adjust as AdjustValues }),
+    ...(adjust && { adjust }),
   })
   const half = WHOLE / 2
   if (arrives === 3 && !isBack) return route(2)

@@ -1,6 +1,6 @@
 // The layout of a slide that is there.
 
-import { firstTag, hasTag, rawAttr } from '../../../office-graphics/markup'
+import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import { relationshipKind, relativeTarget } from '../../../office-graphics/package'
 import { LAYOUTS_FOLDER, type ElementTransform, type OpenedDeck, type PackageArchive, type Slide, type SlideElement } from '../../model'
 import { hasPlace, parseLayoutPlaceholders, type PlaceholderRef } from '../../reader'
@@ -9,6 +9,7 @@ import {
   appendRawElements,
   dropRelationships,
   editShapeProperty,
+  hasOwnPlace,
   hasWords,
   materializeSlide,
   nextCNvPrId,
@@ -66,7 +67,7 @@ export function keepPlaces(
   for (const el of slide.elements) {
     const ref = placeholderOf(el)
     const isFilled = (el.type !== 'text' && el.type !== 'shape') || hasWords(el.text)
-    if (!ref || !isFilled || hasOwnPlace(el) || hasPlace(opened.archive, layoutPath, ref)) continue
+    if (!ref || !isFilled || hasOwnPlace(el.anchor.originalXml) || hasPlace(opened.archive, layoutPath, ref)) continue
     const transform = placeOf(el, ref)
     if (transform) editElement(opened, { slide, el }, xml => patchElementXfrm({ transform }, xml))
   }
@@ -86,10 +87,6 @@ function clearPlaces(opened: OpenedDeck, slide: Slide, isMeant: (ref: Placeholde
 function placeholderOf({ anchor }: SlideElement): PlaceholderRef | undefined {
   const tag = firstTag(anchor.originalXml, 'p:ph')
   return tag === undefined ? undefined : { type: rawAttr(tag, 'type'), idx: rawAttr(tag, 'idx') }
-}
-
-function hasOwnPlace({ anchor }: SlideElement): boolean {
-  return ['a:xfrm', 'p:xfrm'].some(name => hasTag(anchor.originalXml, name))
 }
 
 /** What text stands in goes by its number, but there is one title. */

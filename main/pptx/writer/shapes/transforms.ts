@@ -1,6 +1,6 @@
 // Where an element stands, written into its XML.
 
-import { editChild, element, setAttrs } from '../../../office-graphics/markup'
+import { editChild, element, hasTag, setAttrs } from '../../../office-graphics/markup'
 import type { ElementTransform, SlideElement } from '../../model'
 import { editShapePart, editShapeProperty } from './shape-parts'
 
@@ -10,6 +10,11 @@ const XFRM_ORDER = ['a:off', 'a:ext', 'a:chOff', 'a:chExt']
 export function patchElementXfrm({ transform }: Pick<SlideElement, 'transform'>, xml: string): string {
   const placed = editShapePart(xml, 'p:xfrm', old => old && xfrmXml(transform, old))
   return editShapeProperty(placed, 'a:xfrm', old => xfrmXml(transform, old))
+}
+
+/** Placeholders may leave their place to the layout. */
+export function hasOwnPlace(xml: string): boolean {
+  return hasTag(xml, 'a:xfrm') || hasTag(xml, 'p:xfrm')
 }
 
 /** What `old` says of the space inside a group stays. */

@@ -1,7 +1,7 @@
 // What panels show of a deck, beside its drawn slides.
 
 import { resolveGroupChildId } from '../../../pptx/edit'
-import type { OpenedDeck, ShapeElement, Slide, SlideElement } from '../../../pptx/model'
+import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../../../pptx/model'
 import { listMasterParts, listSlideLayouts, parseSlideFromArchive, type LayoutInfo } from '../../../pptx/reader'
 import {
   builtinLayoutInfos,
@@ -22,7 +22,7 @@ import {
   type ChartElementData,
   type LinkTarget,
 } from '../../../pptx/writer'
-import { withFields } from '../../render'
+import { dateText } from '../../render'
 import type { DeckDetails, EditableParagraph, SlideAnimation, SlideDetails, TextTarget } from '../channels'
 import { chartPalettes } from './chart-palettes'
 import { themeOf } from './deck-theme'
@@ -38,19 +38,18 @@ export function readText(
   const slide = isPart ? parseSlideFromArchive(archive, slideId) : findSlide(deck.slides, slideId)
   const group = groupName === undefined ? undefined : slide?.elements.find(element => matchesElementRef(element, groupName))
   const element = group ? childOf(slide!, group, name) : slide?.elements.find(candidate => matchesElementRef(candidate, name))
-  if (element?.type === 'text' || element?.type === 'shape') return withShownDates(element)
+  if (element?.type === 'text' || element?.type === 'shape') return withShownDates(element.text?.paragraphs ?? [])
   if (element?.type !== 'table' || !cell) return null
   const found = element.rows[cell.row]?.[cell.col]
   return found ? (found.text?.paragraphs ?? []) : null
 }
 
-function withShownDates(element: ShapeElement): EditableParagraph[] {
-  const shown = withFields(element, { today: todayForUser() })
-  const paragraphs = (shown.type === element.type && 'text' in shown && shown.text?.paragraphs) || []
-  return paragraphs.map((paragraph, para) => {
-    const runs = paragraph.runs.map((run, at) => {
-      const stored = element.text!.paragraphs[para]!.runs[at]!.text
-      return stored === run.text ? run : { ...run, stored }
+function withShownDates(paragraphs: readonly TextParagraph[]): EditableParagraph[] {
+  const today = todayForUser()
+  return paragraphs.map(paragraph => {
+    const runs = paragraph.runs.map(run => {
+      const text = dateText(run, today) ?? run.text
+      return text === run.text ? run : { ...run, text, stored: run.text }
     })
     return { ...paragraph, runs }
   })

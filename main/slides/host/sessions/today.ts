@@ -1,8 +1,8 @@
 // The day that slides show where their dates follow the calendar.
 
 import { getUiLang, textLocale } from '../../../../common'
-import type { FieldValues } from '../../render'
+import type { Today } from '../../render'
 
-export function todayForUser(): NonNullable<FieldValues['today']> {
+export function todayForUser(): Today {
   return { date: new Date(), language: textLocale(getUiLang()) }
 }

@@ -6,8 +6,14 @@ import type { SlideElement, TextRun } from '../../../pptx/model'
 export interface FieldValues {
   /** From 1; without it, slide numbers stay as they were read. */
   slideNo?: number
-  /** The same for dates. The language is for those that name none. */
-  today?: { date: Date; language: string }
+  /** The same for dates. */
+  today?: Today
+}
+
+export interface Today {
+  date: Date
+  /** For dates that name none. */
+  language: string
 }
 
 type Group = Extract<SlideElement, { type: 'group' }>
@@ -28,8 +34,8 @@ const DATES = new Map<string, Intl.DateTimeFormatOptions>([
   ['datetime7', { month: 'short', year: '2-digit' }],
   ['datetime8', { ...DAY, ...TIME }],
   ['datetime9', { ...DAY, ...SECONDS }],
-  ['datetime10', { ...TIME, hour12: false }],
-  ['datetime11', { ...SECONDS, hour12: false }],
+  ['datetime10', { ...TIME, hourCycle: 'h23' }],
+  ['datetime11', { ...SECONDS, hourCycle: 'h23' }],
   ['datetime12', { ...TIME, hour12: true }],
   ['datetime13', { ...SECONDS, hour12: true }],
 ])
@@ -63,7 +69,8 @@ export function withChildren(group: Group, change: (child: SlideElement) => Slid
   return children.every((child, index) => child === group.children[index]) ? group : { ...group, children }
 }
 
-function dateText({ field, source }: TextRun, today: NonNullable<FieldValues['today']>): string | undefined {
+/** Nothing for texts that do not follow the calendar. */
+export function dateText({ field, source }: TextRun, today: Today): string | undefined {
   const format = DATES.get(field ?? '')
   if (!format) return undefined
   const { lang = '' } = source ? attrsOf(source) : {}
