@@ -19,8 +19,8 @@ export interface DocSection {
   titlePg: boolean
   pageNumberStart?: number
   pageNumberFormat?: string
-  /** Keys of `hfParts`. A kind that is not named is taken from the section before. */
   noteNumbering?: NoteNumbering
+  /** Keys of `hfParts`. A kind that is not named is taken from the section before. */
   headers: Partial<Record<HfType, string>>
   footers: Partial<Record<HfType, string>>
 }

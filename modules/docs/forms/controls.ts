@@ -97,7 +97,7 @@ export function asks({ control, text }: ControlHere): boolean {
 export function otherSign({ control: { xml }, text }: ControlHere): string | undefined {
   if (!hasTag(xml, 'w14:checkbox')) return undefined
   const signOf = (name: string, usual: string): string =>
-    String.fromCodePoint(parseInt(rawAttr(firstTag(xml, name), 'w14:val') ?? usual, 16) || parseInt(usual, 16))
+    String.fromCharCode(parseInt(rawAttr(firstTag(xml, name), 'w14:val') ?? usual, 16) || parseInt(usual, 16))
   const ticked = signOf('w14:checkedState', TICKED)
   return text === ticked ? signOf('w14:uncheckedState', EMPTY) : ticked
 }

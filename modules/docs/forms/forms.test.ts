@@ -45,3 +45,11 @@ test('lists, dates and boxes are filled in, in a line and as a paragraph of thei
     expect(xml.match(/<w:sdt>/g)).toHaveLength(3)
   }
 })
+
+test('a box with a sign that no font can have is ticked and saved, too', async () => {
+  const box = control('<w14:checkbox><w14:checked w14:val="0"/><w14:checkedState w14:val="FFFFFFFF"/></w14:checkbox>', run('☐'))
+  const file = await openFile(await docxBytes(`<w:p>${run('Paid: ')}${box}</w:p>`))
+  const here = controlOf(file, '☐')
+  file.run(setControl(here, otherSign(here)!))
+  expect((await file.reopened()).xml).toContain('<w14:checked w14:val="1"/>')
+})

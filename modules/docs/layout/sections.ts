@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocSection, HeaderReference, HfType, StoryKey } from '../../../main/docx'
 import type { HeaderChoices, ShownDocument } from '../engine/messages'
-import { sectionEnds, sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
+import { endsOfSections, sectionsLeft, withEdit, withReferences, type SectionEdits } from '../model/sections'
 import { columnsOf, pageBoxOf, textWidth, widestOf, type Column, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
@@ -136,13 +136,8 @@ interface SectionPlace {
 function sectionsOf(doc: Node, stored: readonly DocSection[]): SectionPlace[] {
   const edits = doc.attrs.sections as SectionEdits
   const references: readonly HeaderReference[] = (doc.attrs.headers as HeaderChoices | null)?.references ?? []
-  const ends = [
-    ...sectionEnds(
-      doc,
-      stored.map(({ lastBlockIndex }) => lastBlockIndex),
-    ),
-    { name: stored.at(-1)!.lastBlockIndex, end: doc.childCount },
-  ]
+  const storedNames = stored.map(({ lastBlockIndex }) => lastBlockIndex)
+  const ends = [...endsOfSections(doc, storedNames), { name: storedNames.at(-1)!, end: doc.childCount }]
   const names = new Set(ends.map(({ name }) => name))
   const left = new Map(sectionsLeft(stored, references, name => names.has(name)).map(section => [section.lastBlockIndex, section]))
   return ends.map(({ name, end }) => {

@@ -103,7 +103,9 @@ export class Sheet {
       prepareStart(row, start)
       this.#element.replaceChildren(row)
       layOutTabs(row, this.#defaultTabTwips)
-      if (next.hasSomeOf(row)) return elements.push(row) > 0
+      if (!next.hasSomeOf(row)) continue
+      elements.push(row)
+      return true
     }
     this.#element.replaceChildren()
     return false

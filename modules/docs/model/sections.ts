@@ -76,7 +76,7 @@ export function withEdit(section: DocSection, edit: SectionEdit | undefined): Do
 }
 
 /** Of all but the last: the index after its last block, and that one's end. `stored` are the names of the file's sections. */
-export function sectionEnds(doc: Node, stored: readonly number[]): { name: number; end: number; at: number }[] {
+export function endsOfSections(doc: Node, stored: readonly number[]): { name: number; end: number; at: number }[] {
   const names = new Map(stored.slice(0, -1).map(name => [String(name), name]))
   const ends: { name: number; end: number; at: number }[] = []
   doc.forEach((block, at, index) => {

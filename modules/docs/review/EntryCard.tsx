@@ -7,11 +7,12 @@ import { Button, IconButton } from '../../../page/ui'
 import type { CommentRecord } from '../../../main/docx'
 import { CommentField, WrittenAt } from '../../shared'
 import { addComment, answerComment, commentsOf, deleteComment, resolveComment } from '../editing/comments'
+import { commentElementId } from '../model/comment-ranges'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
 import { ChangeWords } from './ChangeWords'
 import { markWords } from './mark-words'
-import { commentEntryId, type ChangeEntry, type CommentEntry, type Entry } from './entries'
+import type { ChangeEntry, CommentEntry, Entry } from './entries'
 
 export function EntryCard({ desk, entry }: { desk: DocsDesk; entry: Entry }) {
   return (
@@ -102,7 +103,7 @@ export function NewComment({ desk: { editor, view }, from, to }: { desk: DocsDes
         onSend={text => {
           editor.run(addComment(text, editor.comments))
           const added = commentsOf(editor.view.state.doc, editor.shown.comments).at(-1)
-          view.change({ entry: added && commentEntryId(added) })
+          view.change({ entry: added && commentElementId(added.id) })
           end()
         }}
         onCancel={end}

@@ -20,10 +20,6 @@ export type ChangeEntry = Place & { change: Change }
 export type CommentEntry = Place & { comment: CommentRecord; answers: readonly CommentRecord[] }
 export type Entry = ChangeEntry | CommentEntry
 
-export function commentEntryId({ id }: CommentRecord): string {
-  return commentElementId(id)
-}
-
 const known = new WeakMap<Node, readonly Entry[]>()
 
 export function entriesOf(doc: Node, stored: readonly CommentRecord[]): readonly Entry[] {
@@ -71,7 +67,7 @@ function commentEntries(doc: Node, comments: readonly CommentRecord[]): Entry[] 
   return comments.flatMap(comment => {
     const place = comment.parentId === undefined && places.get(comment.id)
     const answers = comments.filter(({ parentId }) => parentId === comment.id)
-    return place ? [{ id: commentEntryId(comment), ...place, comment, answers }] : []
+    return place ? [{ id: commentElementId(comment.id), ...place, comment, answers }] : []
   })
 }
 

@@ -88,7 +88,7 @@ function controlPropertiesXml(control: InlineControl, text: string): string {
   if (text === control.text) return control.xml
   const live = OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
   const sign = rawAttr(firstTag(live, 'w14:checkedState'), 'w14:val') ?? '2612'
-  const isTicked = text === String.fromCodePoint(parseInt(sign, 16) || 0)
+  const isTicked = text === String.fromCharCode(parseInt(sign, 16))
   const ticked = editFirst(live, 'w14:checked', tag => setAttrs(tag, { 'w14:val': isTicked ? 1 : 0 }))
   return editFirst(ticked, 'w:date', date => setAttrs(date, { 'w:fullDate': null }))
 }

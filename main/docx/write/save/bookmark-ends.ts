@@ -16,14 +16,13 @@ export function withBookmarkEnds(xml: string): string {
   while (tags.next()) {
     const { name, kind, from } = tags
     if (name === 'w:p' && kind === 'open') paragraphs.push([])
-    else if (name === 'w:p' && kind === 'close') splices.push({ from, to: from, insert: paragraphs.pop()?.join('') ?? '' })
-    else if (name === 'w:bookmarkStart') {
+    else if (name === 'w:p' && kind === 'close') {
+      const insert = paragraphs.pop()?.join('')
+      if (insert) splices.push({ from, to: from, insert })
+    } else if (name === 'w:bookmarkStart') {
       const id = readAttr(tags.text, 'w:id')
       if (lost.delete(id)) paragraphs.at(-1)?.push(element('w:bookmarkEnd', { 'w:id': id }))
     }
   }
-  return applySplices(
-    xml,
-    splices.filter(({ insert }) => insert),
-  )
+  return applySplices(xml, splices)
 }

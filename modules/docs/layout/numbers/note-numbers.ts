@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { NoteNumbering, StoryKey } from '../../../../main/docx'
 import { formatNumber } from '../../../../main/office-graphics/lists'
 import type { FileNumbering } from '../../model/schema'
-import { sectionEnds } from '../../model/sections'
+import { endsOfSections } from '../../model/sections'
 import { bodyOf, noteReferences, storyKind, type NoteReference } from '../../model/stories'
 
 export interface NumberedNote extends NoteReference {
@@ -90,7 +90,7 @@ function countedSections(body: Node): { end: number; rules: NoteNumbering }[] {
     return { footnote: { ...all.footnote, ...footnote }, endnote: { ...all.endnote, ...endnote } }
   }
   const names = [...ofSections.keys()]
-  const ends = names.length > 1 ? sectionEnds(body, names) : []
+  const ends = names.length > 1 ? endsOfSections(body, names) : []
   return [...ends, { name: names.at(-1) ?? -1, at: Infinity }].map(({ name, at }) => ({ end: at, rules: rulesOf(name) }))
 }
 
