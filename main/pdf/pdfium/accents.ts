@@ -24,7 +24,7 @@ const DOTLESS = new Map([
 ])
 const LETTER = /^\p{L}$/u
 
-export interface DrawnLetter {
+interface DrawnLetter {
   text: string
   left: number
   right: number

@@ -15,7 +15,6 @@ import {
   type ShapeFill,
   type ShapeStroke,
 } from '../layout'
-
 import { noteMarksOf, preflightFitBlock, wrapPadding, type Measurer } from '../rebuild'
 import { pageMapper, type PageTools } from './page-mapper'
 import { paragraphOf, textFrame } from './paragraphs'

@@ -35,8 +35,8 @@ const COMMA_AMOUNT =
   /^(?<minus>[-−]?)\s?(?<before>[€$£]?)\s?(?<whole>0|[1-9]\d*|[1-9]\d{0,2}(?:[.\s]\d{3})+)(?:,(?<decimals>\d+))?(?<behind>\s?(?:[€$£%]|[A-Z]{3}))?$/
 
 /**
- * How a column of a table is read that holds dates, or in which all texts below the header are amounts, and at least one has a decimal comma beyond doubt: that
- * settles the others as well. Nothing for other columns.
+ * How a column of a table is read that holds dates, or in which all texts below the header are amounts, and at least one has a decimal
+ * comma beyond doubt: that settles the others as well. Nothing for other columns.
  */
 export function columnReader(texts: readonly string[]): ((text: string) => CellValue) | undefined {
   const filled = texts.filter(text => text.trim() !== '')
@@ -49,16 +49,16 @@ export function columnReader(texts: readonly string[]): ((text: string) => CellV
 }
 
 const DATE = /^(?<one>\d{1,4})(?<sign>[-/.])(?<two>\d{1,2})\k<sign>(?<three>\d{1,4})$/
+const DATE_ORDERS = ['dmy', 'mdy', 'ymd'] as const
 
 /** Dates below a header, all written alike. Whether the day or the month comes first has to show: 03/04/2026 can be read both ways. */
 function dateReader(filled: readonly string[]): ((text: string) => CellValue) | undefined {
-  const dates = filled.slice(filled.findIndex(text => DATE.test(text.trim())))
-  if (!dates.some(text => DATE.test(text.trim()))) return undefined
+  const first = filled.findIndex(text => DATE.test(text.trim()))
+  if (first < 0) return undefined
+  const dates = filled.slice(first)
   const orders = DATE_ORDERS.filter(order => dates.every(text => parseDate(text, order)))
   return orders.length === 1 ? text => parseDate(text, orders[0]!) ?? { text } : undefined
 }
-
-const DATE_ORDERS = ['dmy', 'mdy', 'ymd'] as const
 
 function parseDate(raw: string, order: (typeof DATE_ORDERS)[number]): CellValue | undefined {
   const { one, two, three, sign } = DATE.exec(raw.trim())?.groups ?? {}

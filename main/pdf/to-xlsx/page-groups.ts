@@ -29,9 +29,10 @@ function runsOn(page: IrPage, next: IrPage): boolean {
 function continuesIn(table: IrTable, next: IrTable): boolean {
   const isNear = (a: number, b: number) => Math.abs(a - b) <= SAME_PT
   const header = headerTexts(table)
+  const places = placesOf(next)
   return (
     table.colWidthsPt.length === next.colWidthsPt.length &&
-    placesOf(table).every((x, index) => isNear(x, placesOf(next)[index]!)) &&
+    placesOf(table).every((x, index) => isNear(x, places[index]!)) &&
     header.filter(text => text !== '').length >= MIN_HEADER_CELLS &&
     header.join('\n') === headerTexts(next).join('\n')
   )

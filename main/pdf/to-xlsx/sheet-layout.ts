@@ -152,15 +152,15 @@ class SheetWriter {
       }
       put({ column: area.startColumn, style, ...(text !== '' && { value }) })
       if ('number' in value && area.endColumn === area.startColumn)
-        this.#makeRoom(area.startColumn, text.length * (style.fontSize ?? USUAL_SIZE_PT))
+        this.#makeRoom(area.startColumn, text.length * (style.fontSize ?? USUAL_SIZE_PT) * DIGIT_EMS)
     }
     for (let column = area.startColumn + 1; column <= area.endColumn; column++) put({ column, style: frame })
   }
 
   /** A number that does not fit is not shown. Texts run over the next cell. */
-  #makeRoom(column: number, ems: number): void {
+  #makeRoom(column: number, textPt: number): void {
     const widths = this.sheet.colWidthsPt
-    if (widths[column] !== undefined) widths[column] = Math.max(widths[column], ems * DIGIT_EMS + CELL_PADDING_PT)
+    if (widths[column] !== undefined) widths[column] = Math.max(widths[column], textPt + CELL_PADDING_PT)
   }
 
   #put(row: number, cell: SheetCell): void {

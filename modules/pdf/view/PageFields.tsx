@@ -84,15 +84,14 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     const checked = entry ? value === option : field.isChecked
     return <input {...shared} type="radio" name={name} checked={checked} onChange={() => fill({ kind, name, value: option })} />
   }
+  const offered = options.map((option, at) => <option key={at}>{option}</option>)
   if (chosen) {
     const values = entry?.kind === 'choice' ? (entry.values ?? []) : chosen
     const choose = ({ selectedOptions }: HTMLSelectElement): void =>
       fill({ kind: 'choice', name, values: Array.from(selectedOptions, option => option.value) })
     return (
       <select {...shared} multiple value={[...values]} onChange={event => choose(event.target)}>
-        {options.map((option, at) => (
-          <option key={at}>{option}</option>
-        ))}
+        {offered}
       </select>
     )
   }
@@ -105,9 +104,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
         onChange={event => fill({ kind, name, value: event.target.value })}
       >
         {!hasLines && !options.includes(value) && <option>{value}</option>}
-        {options.map((option, at) => (
-          <option key={at}>{option}</option>
-        ))}
+        {offered}
       </select>
     )
   }

@@ -19,8 +19,8 @@ const REGION_VALLEY_MIN_PT = 40
 const REGION_MAX_DEPTH = 3
 
 /**
- * `relaxKeyValue`, for workbooks, also takes labels with values, and cells that stand close to each other; `slideRegions` also looks for tables that stand beside text, as on slides. Nothing is
- * found within `claimedBoxes`.
+ * `relaxKeyValue`, for workbooks, also takes labels with values, and cells that stand close to each other; `slideRegions` also looks for
+ * tables that stand beside text, as on slides. Nothing is found within `claimedBoxes`.
  */
 export function detectStreamTables(
   units: TextUnit[],

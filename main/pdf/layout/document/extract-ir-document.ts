@@ -27,7 +27,7 @@ export interface ExtractDocumentOptions {
   renderScale?: number
   /** For a workbook: pages are read for the cells of tables. */
   cellData?: boolean
-  /** For slides: running headers and footers stay on their pages. */
+  /** For slides: everything keeps its place, also running headers and footers. */
   keepRepeatedLines?: boolean
   password?: string
   onProgress?: (pagesDone: number, pagesTotal: number) => void

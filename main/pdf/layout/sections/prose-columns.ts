@@ -1,6 +1,6 @@
 // The columns that a page sets its text in, as against those of a table.
 
-import { rectCenterX, rectHeight } from '../measures'
+import { rectCenterX, rectHeight, sum } from '../measures'
 import type { IrTable, TextUnit } from '../records'
 import { wordCountOf } from '../units'
 import { detectSections } from './detect-sections'
@@ -49,13 +49,9 @@ function isProse({ box, columns }: LayoutSection, pageHeightPt: number): boolean
   // A table has more pieces than the text around it, but fewer words.
   const isText = (column: LayoutSection['columns'][number]) => {
     const counts = column.elements.flatMap(({ unit }) => (unit ? wordCountOf(unit) : []))
-    return sumOf(counts.filter(count => count >= MIN_WORDS)) >= MIN_PROSE_SHARE * sumOf(counts)
+    return sum(counts.filter(count => count >= MIN_WORDS)) >= MIN_PROSE_SHARE * sum(counts)
   }
   return columns.length > 1 && rectHeight(box) >= MIN_HEIGHT_RATIO * pageHeightPt && columns.every(isText)
-}
-
-function sumOf(counts: readonly number[]): number {
-  return counts.reduce((sum, count) => sum + count, 0)
 }
 
 function splitAt(units: readonly TextUnit[], bounds: readonly number[]): TextUnit[][] {
