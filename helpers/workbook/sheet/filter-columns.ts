@@ -10,6 +10,7 @@ const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 
 const LAST_COLUMN_ID = 16_383
 const LONGEST_VALUE = 255
 const MOST_VALUES = 10_000
+
 /** Without columns that are filtered in ways which no edit knows: by colours, ranks and scattered days. */
 export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {

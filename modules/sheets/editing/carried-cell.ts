@@ -5,8 +5,8 @@ import { DAYS_TO_1904, number, optional, record, text, type Check } from '../../
 import { LONGEST_FORMULA, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import type { Cell } from '../book/book'
 import { isDateFormat } from '../book/styles'
-import { marksOf, namedCells, referenceText } from '../formula/references'
-import { contains } from '../selection/selection'
+import { marksOf, namedCells, referenceText, withReferences } from '../formula/references'
+import { containsArea, movedArea } from '../selection/selection'
 
 export interface CarriedCell {
   value: NonNullable<CellScalar>
@@ -66,21 +66,10 @@ function upTo(length: number): Check<string> {
 
 /** Of a formula that reads only cells which come along: these have moved by so many rows and columns. */
 export function shiftedFormula(formula: string, down: number, across: number): string {
-  const text = `=${formula}`
-  const moved = namedCells(text).reduceRight((left, { from, to, area: { startRow, endRow, startColumn, endColumn } }) => {
-    const area = { startRow: startRow + down, endRow: endRow + down, startColumn: startColumn + across, endColumn: endColumn + across }
-    return left.slice(0, from) + referenceText(area, undefined, marksOf(text.slice(from, to))) + left.slice(to)
-  }, text)
-  return moved.slice(1)
+  return withReferences(formula, ({ area }, written) => referenceText(movedArea(area, down, across), undefined, marksOf(written)))
 }
 
 function readsOnly(formula: string, area: CellArea): boolean {
-  const text = `=${formula}`
-  const cells = namedCells(text)
-  const rest = cells.reduceRight((left, { from, to }) => `${left.slice(0, from)}0${left.slice(to)}`, text)
-  return cells.every(({ sheetName, area: read }) => sheetName === undefined && holds(area, read)) && !NAMES.test(rest.replace(STRINGS, '0'))
-}
-
-function holds(area: CellArea, { startRow, endRow, startColumn, endColumn }: CellArea): boolean {
-  return contains(area, { row: startRow, column: startColumn }) && contains(area, { row: endRow, column: endColumn })
+  const areCopied = namedCells(`=${formula}`).every(({ sheetName, area: read }) => sheetName === undefined && containsArea(area, read))
+  return areCopied && !NAMES.test(withReferences(formula, () => '0').replace(STRINGS, '0'))
 }

@@ -3,7 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { overlaps, parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { cellCount, contains } from '../selection/selection'
+import { cellCount, contains, containsArea } from '../selection/selection'
 
 export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
 
@@ -32,8 +32,7 @@ const MOST_LOOKED_AT = 10_000
 
 function isOpen({ book, sheet }: SheetsEditor, area: CellArea, editable: readonly CellArea[]): boolean {
   const { startRow, endRow, startColumn, endColumn } = area
-  if (editable.some(one => contains(one, { row: startRow, column: startColumn }) && contains(one, { row: endRow, column: endColumn })))
-    return true
+  if (editable.some(one => containsArea(one, area))) return true
   if (cellCount(area) > MOST_LOOKED_AT) return false
   for (let row = startRow; row <= endRow; row++) {
     for (let column = startColumn; column <= endColumn; column++) {

@@ -6,13 +6,13 @@ import type { SheetArea } from '../book/calculation'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { marksOf, namedCells, referenceText } from '../formula/references'
+import { marksOf, referenceText, withReferences } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
-import { contains, isWholeRows } from '../selection/selection'
+import { contains, containsArea, isWholeRows, movedArea } from '../selection/selection'
 import { copiedContent } from './fill'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
 
@@ -35,7 +35,7 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
   const { book, sheet: target } = editor
   const { isCopying, isInserting } = how
   const move: Move = { source: book.sheet(sheetId), from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }
-  const area = movedArea(from, move)
+  const area = movedArea(from, move.rows, move.columns)
   const selection = { active: to, ranges: [area] }
   if (isInserting && !isCopying && isWholeRows(from)) {
     const count = from.endRow - from.startRow + 1
@@ -77,19 +77,15 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
   )
 }
 
-function movedArea({ startRow, endRow, startColumn, endColumn }: CellArea, { rows, columns }: Move): CellArea {
-  return { startRow: startRow + rows, endRow: endRow + rows, startColumn: startColumn + columns, endColumn: endColumn + columns }
-}
-
 function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move, isCopying: boolean): Workbook {
-  const { source, from, target } = move
+  const { source, from, target, rows, columns } = move
   const inside = book.feature(source, 'merges').filter(area => overlaps(area, from))
-  const [old, next] = [book.feature(target, 'merges'), movedArea(from, move)]
+  const [old, next] = [book.feature(target, 'merges'), movedArea(from, rows, columns)]
   const kept = (areas: readonly CellArea[]): CellArea[] => (isCopying ? [...areas] : areas.filter(area => !inside.includes(area)))
   if (inside.length === 0 && !old.some(area => overlaps(area, next))) return workbook
   const placed = [
     ...(source === target ? kept(old) : old).filter(area => !overlaps(area, next)),
-    ...inside.map(area => movedArea(area, move)),
+    ...inside.map(area => movedArea(area, rows, columns)),
   ]
   const left = source === target ? workbook : withFeature(workbook, source.id, 'merges', kept(book.feature(source, 'merges')))
   return withFeature(left, target.id, 'merges', placed)
@@ -97,18 +93,13 @@ function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move,
 
 /** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */
 function followed(formula: string, home: Sheet, move: Move, isMoved: boolean): string {
-  const { source, from, target } = move
-  let text = `=${formula}`
-  for (const { from: start, to, sheetName, area } of namedCells(text).toReversed()) {
+  const { source, from, target, rows, columns } = move
+  return withReferences(formula, ({ sheetName, area }, written) => {
     const isOnSource = sheetName === undefined ? home === source : sheetName.toLowerCase() === source.name.toLowerCase()
-    if (!isOnSource) continue
-    const isInside =
-      contains(from, { row: area.startRow, column: area.startColumn }) && contains(from, { row: area.endRow, column: area.endColumn })
-    if (!isInside && (!isMoved || source === target)) continue
+    const isInside = containsArea(from, area)
+    if (!isOnSource || (!isInside && (!isMoved || source === target))) return written
     const [newSheet, newHome] = [isInside ? target : source, isMoved ? target : home]
     const newName = sheetName === undefined && newSheet === newHome ? undefined : newSheet.name
-    const reference = referenceText(isInside ? movedArea(area, move) : area, newName, marksOf(text.slice(start, to)))
-    text = text.slice(0, start) + reference + text.slice(to)
-  }
-  return text.slice(1)
+    return referenceText(isInside ? movedArea(area, rows, columns) : area, newName, marksOf(written))
+  })
 }

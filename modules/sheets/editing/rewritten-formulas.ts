@@ -4,7 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import type { Book } from '../book/book'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { definedNames } from '../features/names/defined-names'
-import { namedCells } from '../formula/references'
+import { withReferences } from '../formula/references'
 import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { featureOf } from '../model/features'
@@ -79,11 +79,9 @@ export function withRewrittenSources(book: Book, workbook: Workbook, rewrite: (f
 
 /** Before cells go: what names nothing else says so. No save would write a formula that names removed cells. */
 export function formulasWithout(editor: SheetsEditor, sheet: Sheet, isGone: (area: CellArea) => boolean): Promise<FormulaEdits> {
-  return rewrittenFormulas(editor, (formula, home) => {
-    let text = `=${formula}`
-    for (const { from, to, sheetName = home.name, area } of namedCells(text).toReversed()) {
-      if (sheetName.toLowerCase() === sheet.name.toLowerCase() && isGone(area)) text = `${text.slice(0, from)}#REF!${text.slice(to)}`
-    }
-    return text.slice(1)
-  })
+  return rewrittenFormulas(editor, (formula, home) =>
+    withReferences(formula, ({ sheetName = home.name, area }, written) =>
+      sheetName.toLowerCase() === sheet.name.toLowerCase() && isGone(area) ? '#REF!' : written,
+    ),
+  )
 }

@@ -32,6 +32,16 @@ export function namedCells(text: string): NamedCells[] {
   })
 }
 
+/** The formula of a cell, begun without "=", with other texts where it names cells. */
+export function withReferences(formula: string, write: (named: NamedCells, written: string) => string): string {
+  const text = `=${formula}`
+  const next = namedCells(text).reduceRight((left, named) => {
+    const { from, to } = named
+    return left.slice(0, from) + write(named, text.slice(from, to)) + left.slice(to)
+  }, text)
+  return next.slice(1)
+}
+
 /** How an area is written; "$" stays where the old text has it. */
 export function referenceText(area: CellArea, sheetName?: string, marks = ''): string {
   const [column, row] = [marks.includes('c') ? '$' : '', marks.includes('r') ? '$' : '']
@@ -67,9 +77,7 @@ export function movedFormula(formula: string, from: Place, to: Place): string {
 
 /** The same where rows have become columns: what lay to the right lies below. Cells that "$" holds fast stay. */
 export function transposedFormula(formula: string, from: Place, to: Place): string {
-  const text = `=${formula}`
-  const turned = namedCells(text).reduceRight((left, { from: start, to: end, sheetName, area }) => {
-    const written = text.slice(start, end)
+  return withReferences(formula, ({ sheetName, area }, written) => {
     const isFree = marksOf(written) === '' && !isWholeRows(area) && !isWholeColumns(area)
     const next = {
       startRow: to.row + area.startColumn - from.column,
@@ -78,10 +86,8 @@ export function transposedFormula(formula: string, from: Place, to: Place): stri
       endColumn: to.column + area.endRow - from.row,
     }
     const isOnSheet = next.startRow >= 0 && next.startColumn >= 0 && next.endRow <= LAST_ROW && next.endColumn <= LAST_COLUMN
-    const cells = !isFree ? movedFormula(written, from, to) : isOnSheet ? referenceText(next, sheetName) : '#REF!'
-    return left.slice(0, start) + cells + left.slice(end)
-  }, text)
-  return turned.slice(1)
+    return !isFree ? movedFormula(written, from, to) : isOnSheet ? referenceText(next, sheetName) : '#REF!'
+  })
 }
 
 function qualifierStart(text: string, from: number): number {

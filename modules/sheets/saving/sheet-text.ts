@@ -6,6 +6,8 @@ import { readRows } from '../book/read-cells'
 import { showsTime } from '../book/styles'
 import type { Sheet } from '../model/workbook'
 
+const AMOUNT = /^[#,0]*0\.(0+)$/
+
 /** Fields that are separated by commas; where people write decimal commas, by semicolons, as their other programs expect it. */
 export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings = {}): Promise<string> {
   const separator = settings.separators?.decimal === ',' ? ';' : ','
@@ -20,8 +22,6 @@ export async function csvText(book: Book, sheet: Sheet, settings: FormatSettings
   while (lines.length > 0 && /^[,;]*$/.test(lines.at(-1)!)) lines.pop()
   return lines.map(line => `${line}\n`).join('')
 }
-
-const AMOUNT = /^[#,0]*0\.(0+)$/
 
 /** Numbers as in formulas, but amounts with the zeros at their end; dates and the like as they are shown. */
 export function plainText({ value, style }: Cell, settings: FormatSettings): string {

@@ -52,6 +52,10 @@ export function contains({ startRow, endRow, startColumn, endColumn }: CellArea,
   return row >= startRow && row <= endRow && column >= startColumn && column <= endColumn
 }
 
+export function containsArea(area: CellArea, { startRow, endRow, startColumn, endColumn }: CellArea): boolean {
+  return contains(area, { row: startRow, column: startColumn }) && contains(area, { row: endRow, column: endColumn })
+}
+
 export function isSameArea(one: CellArea, other: CellArea): boolean {
   return (
     one.startRow === other.startRow &&
@@ -59,6 +63,10 @@ export function isSameArea(one: CellArea, other: CellArea): boolean {
     one.startColumn === other.startColumn &&
     one.endColumn === other.endColumn
   )
+}
+
+export function movedArea({ startRow, endRow, startColumn, endColumn }: CellArea, rows: number, columns: number): CellArea {
+  return { startRow: startRow + rows, endRow: endRow + rows, startColumn: startColumn + columns, endColumn: endColumn + columns }
 }
 
 /** As formulas write it: "B5", "B5:C9", "B:C", "5:9". */

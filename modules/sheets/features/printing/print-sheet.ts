@@ -32,9 +32,11 @@ export function print(desk: Desk): Promise<void> {
 async function send(desk: Desk, deliver: (request: WorkbookExportPdfRequest) => Promise<unknown>): Promise<void> {
   const { editor, entry, place, session, printing, t } = desk
   if (!place || !entry.commit() || printing.snapshot.total > 0) return
-  const surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
-  if (surface.count === 0) return showMessage(t('nothingToPrint'))
+  // Until the pages are counted: a second key would print them twice.
+  printing.change({ done: 0, total: 1 })
   try {
+    const surface = await printSurface(desk, editor.sheet, place.grid.linesOf(editor.sheet))
+    if (surface.count === 0) return showMessage(t('nothingToPrint'))
     const html = await pagesHtml(desk, surface)
     if (html === undefined) return
     await deliver({

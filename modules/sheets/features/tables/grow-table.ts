@@ -9,7 +9,7 @@ import { styleEditOf } from '../../book/styles'
 import { copiedContent } from '../../editing/fill'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from '../../editing/rewritten-formulas'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import { namedCells } from '../../formula/references'
+import { withReferences } from '../../formula/references'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
@@ -128,12 +128,9 @@ function coversRows({ startRow, endRow, startColumn, endColumn }: CellArea, tabl
 
 /** Sums of a whole column go on to be that. */
 function grownFormula(formula: string, home: Sheet, sheet: Sheet, table: CellArea): string {
-  const text = `=${formula}`
   const end = String(table.endRow + 1)
-  return namedCells(text)
-    .reduceRight((left, { from, to, sheetName = home.name, area }) => {
-      const isColumn = sheetName.toLowerCase() === sheet.name.toLowerCase() && coversRows(area, table) && text.slice(from, to).endsWith(end)
-      return isColumn ? `${left.slice(0, to - end.length)}${table.endRow + 2}${left.slice(to)}` : left
-    }, text)
-    .slice(1)
+  return withReferences(formula, ({ sheetName = home.name, area }, written) => {
+    const isColumn = sheetName.toLowerCase() === sheet.name.toLowerCase() && coversRows(area, table) && written.endsWith(end)
+    return isColumn ? `${written.slice(0, -end.length)}${table.endRow + 2}` : written
+  })
 }
