@@ -113,7 +113,7 @@ export const workbookTableAddSchema = z.strictObject({
 export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>
 
 /** A table of the file that has grown. The area counts as that of a new one. */
-export const workbookTableRangeSchema = z.strictObject({ sheetId: nonEmptyText, name: z.string().min(1).max(255), area: cellAreaSchema })
+export const workbookTableRangeSchema = z.strictObject({ name: z.string().min(1).max(255), area: cellAreaSchema })
 export type WorkbookTableRange = z.infer<typeof workbookTableRangeSchema>
 
 export const workbookSheetProtectionSchema = z.strictObject({ sheetId: nonEmptyText, protected: z.boolean() })

@@ -197,6 +197,7 @@ export class CellEntry implements Observed<EntryState> {
     if (this.#active) redo(this.#active)
   }
 
+  /** As if it were typed. */
   insert(text: string): void {
     const view = this.#active
     if (!view) return

@@ -27,7 +27,7 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     if (picture && text === '') return void pastePicture(desk, picture)
     const { next } = clipboard.snapshot
     clipboard.change({ next: 'all' })
-    paste(desk, { html, text }, next)
+    desk.whenSelected(() => paste(desk, { html, text }, next))
   }
   // What was cut is no longer there as it was; what was copied can still be pasted.
   const endFrame = editor.store.watch(

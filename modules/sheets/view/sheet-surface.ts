@@ -130,8 +130,11 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
 function pressKey(desk: Desk, keys: SelectionKeys, features: FeatureLayers, event: KeyboardEvent): boolean {
   const { editor, entry, completion, clipboard } = desk
   const { drawings, buttons } = features
-  if (keys.settled && MOVES.test(event.key)) {
-    void keys.settled.then(() => pressKey(desk, keys, features, event))
+  const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
+  if (keys.settled && (isText || MOVES.test(event.key))) {
+    void keys.settled.then(() => {
+      if (!pressKey(desk, keys, features, event) && isText) entry.insert(event.key)
+    })
     return true
   }
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)

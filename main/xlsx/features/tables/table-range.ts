@@ -8,7 +8,7 @@ import { TableAddError } from './errors'
 import { pathOfTable } from './table-paths'
 
 /** Of one without totals, whose filter holds for the whole of it. */
-export async function applyTableRange(editor: PackageEditor, { name, area }: Omit<WorkbookTableRange, 'sheetId'>): Promise<void> {
+export async function applyTableRange(editor: PackageEditor, { name, area }: WorkbookTableRange): Promise<void> {
   const path = await pathOfTable(editor, name)
   if (path === undefined) throw new TableAddError(`The workbook has no table "${name}".`)
   const withRef = (element: string): string => setAttrs(element, { ref: toRef(area) })

@@ -98,7 +98,7 @@ function changesOf(request: OtherChanges, names: SheetNames): WorkbookChanges {
     noteStates: request.noteStates.map(named),
     visualAdditions: request.visualAdditions.map(named),
     sparklineAdditions: request.sparklineAdditions.map(named),
-    tableRanges: request.tableRanges.map(named),
+    tableRanges: request.tableRanges,
     formulaValues: grouped(request.formulaValues).map(({ sheetName, records }) => ({ sheetName, cells: records })),
     pivotCacheRefreshPaths: request.pivotCacheRefreshPaths,
     pivotRefreshUpdates: request.pivotRefreshUpdates.map(({ relayout, ...update }) => ({

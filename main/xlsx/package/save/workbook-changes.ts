@@ -59,7 +59,7 @@ export interface WorkbookChanges {
   visualEdits?: readonly WorkbookVisualEdit[]
   visualAdditions?: readonly OfSheet<WorkbookVisualAdd>[]
   tableAdditions?: readonly OfSheet<WorkbookTableAdd>[]
-  tableRanges?: readonly OfSheet<WorkbookTableRange>[]
+  tableRanges?: readonly WorkbookTableRange[]
   sparklineAdditions?: readonly OfSheet<WorkbookSparklineAdd>[]
   pivotAdditions?: readonly PivotAddition[]
   pivotCacheRefreshPaths?: readonly string[]

@@ -33,7 +33,7 @@ export const TABLES: Feature<readonly SheetTable[]> = {
   save(tables, _, sheetId, { tableAdditions, tableRanges }) {
     for (const { added, hasGrown, range, name } of tables) {
       if (added) tableAdditions.push({ sheetId, area: range, ...added })
-      else if (hasGrown && name !== undefined) tableRanges.push({ sheetId, name, area: range })
+      else if (hasGrown && name !== undefined) tableRanges.push({ name, area: range })
     }
   },
 }
