@@ -98,6 +98,8 @@ export class GridPointer {
     this.#drag = drag
     surface.setPointerCapture(event.pointerId)
     const move = (next: PointerEvent): void => {
+      // The button was released where nobody heard it: a later click would end this drag somewhere else.
+      if (next.buttons === 0) return end(next)
       this.#lastEvent = next
       drag.move(this.#placeOf(next), next)
       this.#scrollAtEdge(next)
