@@ -61,8 +61,8 @@ test('a text is written where it stands, its box is moved, and slides come and g
   await program.press('End')
   await expect.poll(isSeen).toBe(true)
   await program.press('Control+0')
-  // Entering and leaving moves no letter.
-  expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
+  // Entering and leaving moves no letter. The slide fits again once the scrollbars are gone.
+  await expect.poll(async () => (await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
   await program.press('Escape')
 
   // What is selected keeps to a straight way while Shift is held.
