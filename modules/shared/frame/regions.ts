@@ -12,6 +12,7 @@ export const BAR = 'bar'
 const OVERLAY = '.ui-dialog, .ui-popup'
 const TEXT_FIELD = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color])'
 const WALKING = /^(?:Tab|F6|Arrow\w+|Home|End)$/
+const MODIFIER = /^(?:Shift|Control|Alt|Meta)$/
 const LEAVING = /^(?:Escape|Tab)$/
 
 export function regionOf(element: Element): string | undefined {
@@ -64,6 +65,8 @@ export function keepFocusInContent(focusContent: () => void): () => void {
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     keydown(event) {
+      // It is only held for the key that comes next.
+      if (MODIFIER.test(event.key)) return
       // Long documents are not searched at every letter.
       isOpenedByKey ||= !hasOverlay()
       // Who leaves a menu is back at its button, and walks on from there.
