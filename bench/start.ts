@@ -18,9 +18,6 @@ import { ROOT } from '../tools/prepare.mjs'
 
 const RUNS = 7
 
-/** With more certificates than its own, which some machines name for all programs, Node alone takes twice as long to start. */
-delete process.env.NODE_EXTRA_CA_CERTS
-
 const HAS_DISPLAY = Boolean(process.env.DISPLAY)
 
 /** Nobody looks at a page before it has surely painted, since that would slow it. */
@@ -35,6 +32,8 @@ const READABLE_AT = `new Promise(resolve =>
     .observe({ type: 'largest-contentful-paint', buffered: true }))`
 
 export async function bench(): Promise<void> {
+  // With more certificates than its own, which some machines name for all programs, Node alone takes twice as long to start.
+  delete process.env.NODE_EXTRA_CA_CERTS
   const folder = mkdtempSync(join(tmpdir(), 'bench-start-'))
   const smallest = await buildTestProgram()
   const main = join(ROOT, 'build/main/start.js')
