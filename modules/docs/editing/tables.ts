@@ -149,10 +149,9 @@ export function writeInCells(text: string): Command {
   return (state, dispatch) => {
     const { selection } = state
     if (!(selection instanceof CellSelection)) return false
-    const places: number[] = []
-    selection.forEachCell((_, at) => places.push(at))
+    const start = Math.min(...selection.ranges.map(({ $from }) => $from.pos))
     const write = (tr: Transaction): Transaction => {
-      const { from } = TextSelection.near(tr.doc.resolve(Math.min(...places) + 1))
+      const { from } = TextSelection.near(tr.doc.resolve(start))
       return tr.insertText(text, from).setSelection(TextSelection.create(tr.doc, from + text.length))
     }
     return eraseCells(state, dispatch && (tr => dispatch(write(tr).scrollIntoView())))

@@ -28,8 +28,9 @@ export function ControlChoices({ desk: { editor } }: { desk: DocsDesk }) {
       const { from, to, empty } = view.state.selection
       // Who selects some of its letters means these.
       const isMeant = here && (empty || (from === here.from && to === here.to))
+      if (!isMeant) return setPressed(undefined)
       const { left: x, bottom: y } = (target as Element).getBoundingClientRect()
-      setPressed(isMeant ? { here, at: { x, y } } : undefined)
+      setPressed({ here, at: { x, y } })
     }
     view.dom.addEventListener('click', open)
     return () => view.dom.removeEventListener('click', open)

@@ -1,8 +1,8 @@
 // What a cross-reference can name, as people look for it: by number or by a word.
 
-import { searchedText } from '../../../common'
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState } from 'prosemirror-state'
+import { searchedText } from '../../../common'
 import type { ShownDocument } from '../engine/messages'
 import type { ClauseNumbers } from '../layout/numbers/clause-numbers'
 import { numberedNotes } from '../layout/numbers/note-numbers'

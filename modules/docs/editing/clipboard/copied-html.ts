@@ -87,7 +87,7 @@ function itemNumber(marker: string, ilvl: number): { value: string; type?: strin
   const [, value] = /^(\d+)\.$/.exec(marker) ?? []
   if (value) return { value }
   const inner = INNER_LISTS[ilvl % 3]
-  if (!inner) return undefined
+  if (!inner || !/^[a-z]+\.$/.test(marker)) return undefined
   for (let count = 1; count <= MOST_LETTERED; count++) {
     if (marker === `${formatNumber(count, inner.format)}.`) return { value: String(count), type: inner.type }
   }

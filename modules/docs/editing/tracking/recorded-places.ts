@@ -24,19 +24,19 @@ export class RecordedPlaces {
 
   /** From the edit's document before that step to what is recorded so far. Asked for each step in turn. */
   before(index: number): Mapping {
-    const edited = this.#edit.mapping.maps.slice(0, index)
+    const { maps: edited } = this.#edit.mapping
     const { maps } = this.#recorded.mapping
-    for (const map of [...edited.slice(-1), ...maps.slice(this.#counted)])
+    for (const map of [...edited.slice(Math.max(0, index - 1), index), ...maps.slice(this.#counted)])
       map.forEach(from => (this.#firstChange = Math.min(this.#firstChange, from)))
     this.#counted = maps.length
     const step = this.#edit.steps[index]
     const way = new Mapping()
     if (step instanceof ReplaceStep && step.to < this.#firstChange) return way
     // Back to the state before, then forward over what is recorded. Places in inserted text find it again by its twin.
-    for (const map of edited.toReversed()) way.appendMap(map.invert())
+    for (const map of edited.slice(0, index).toReversed()) way.appendMap(map.invert())
     maps.forEach((map, at) => {
       const twin = this.#twins.indexOf(at)
-      way.appendMap(map, twin < 0 ? undefined : edited.length - 1 - twin)
+      way.appendMap(map, twin < 0 ? undefined : index - 1 - twin)
     })
     return way
   }
