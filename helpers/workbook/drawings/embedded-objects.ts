@@ -4,7 +4,7 @@
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
 import { allText, child, descendants, indexOf, numberOf, type Element, type Relationship, type WorkbookPackage } from '../package'
-import { LARGEST, between, mediaTypeOf } from './read-drawing'
+import { boundedEmu, mediaTypeOf } from './read-drawing'
 
 /** Nobody moves them here, so they have no place in a drawing. */
 export async function readEmbeddedObjects(
@@ -32,7 +32,7 @@ function readAnchor(text: string): DrawingAnchor | undefined {
   const place = (at: number, last: number): number | undefined => indexOf(String(numbers[at]), last)
   const [fromColumn, fromRow, toColumn, toRow] = [place(0, LAST_COLUMN), place(2, LAST_ROW), place(4, LAST_COLUMN), place(6, LAST_ROW)]
   if (fromColumn === undefined || fromRow === undefined || toColumn === undefined || toRow === undefined) return undefined
-  const offset = (at: number): number => between(-LARGEST, Math.trunc((numbers[at] ?? 0) * EMU_PER_PX), LARGEST)
+  const offset = (at: number): number => boundedEmu(Math.trunc((numbers[at] ?? 0) * EMU_PER_PX))
   return {
     fromColumn,
     fromColumnOffset: offset(1),

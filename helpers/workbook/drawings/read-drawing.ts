@@ -29,7 +29,7 @@ const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
 const LAST_INDEX = 10_000
 /** Of a coordinate, in EMU. */
-export const LARGEST = 27_273_042_316_900
+const LARGEST = 27_273_042_316_900
 const MAX_GROUP_DEPTH = 20
 const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/
 
@@ -158,14 +158,18 @@ function readMarker(marker: Element): { row: number; column: number; rowOffset: 
 function frameOf(place: Element | undefined, size: Element | undefined): Frame | undefined {
   const number = (element: Element | undefined, name: string): number | undefined => {
     const found = numberAttribute(element, name)
-    return found === undefined ? undefined : between(-LARGEST, found, LARGEST)
+    return found === undefined ? undefined : boundedEmu(found)
   }
   const [width, height] = [number(size, 'cx'), number(size, 'cy')]
   if (width === undefined || height === undefined) return undefined
   return { x: number(place, 'x') ?? 0, y: number(place, 'y') ?? 0, width, height }
 }
 
-export function between(least: number, number: number, most: number): number {
+export function boundedEmu(emu: number): number {
+  return between(-LARGEST, emu, LARGEST)
+}
+
+function between(least: number, number: number, most: number): number {
   return Math.min(most, Math.max(least, number))
 }
 

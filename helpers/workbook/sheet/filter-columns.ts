@@ -1,29 +1,26 @@
 // What the filter of a sheet or a table shows, column by column.
 
 import { DAYS_TO_1904, serialOfTime } from '../../../common'
-import type { FilterColumnState } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LONGEST_FILTER_VALUE, MOST_FILTER_VALUES, type FilterColumnState } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, type Element } from '../package'
 
 type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
 const OPERATORS = ['notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'] as const
-const LAST_COLUMN_ID = 16_383
-const LONGEST_VALUE = 255
-const MOST_VALUES = 10_000
 
 /** Without columns that are filtered in ways which no edit knows: by colours, ranks and scattered days. */
 export function readFilterColumns(filter: Element | undefined, date1904: boolean): FilterColumnState[] {
   return children(filter, 'filterColumn').flatMap((column): FilterColumnState[] => {
-    const colId = indexOf(column.attributes['colId'], LAST_COLUMN_ID)
+    const colId = indexOf(column.attributes['colId'], LAST_COLUMN)
     if (colId === undefined) return []
     const chosen = child(column, 'filters')
-    const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_VALUE))
+    const values = children(chosen, 'filter').map(({ attributes }) => (attributes['val'] ?? '').slice(0, LONGEST_FILTER_VALUE))
     const dates = children(chosen, 'dateGroupItem')
     if (dates.length > 0) {
       const period = values.length === 0 && !flagAttribute(chosen, 'blank') ? periodOf(dates, date1904) : undefined
       return period ? [{ colId, customs: { and: true, filters: period } }] : []
     }
-    if (chosen && values.length <= MOST_VALUES) {
+    if (chosen && values.length <= MOST_FILTER_VALUES) {
       return [{ colId, values, blank: flagAttribute(chosen, 'blank') }]
     }
     const conditions = child(column, 'customFilters')
@@ -31,7 +28,8 @@ export function readFilterColumns(filter: Element | undefined, date1904: boolean
       const known = OPERATORS.find(one => one === operator)
       return { val, ...(known && { operator: known }) }
     })
-    const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(({ val }) => String(val).trim() !== '')
+    const isKnown = ({ val }: Comparison): boolean => String(val).trim() !== '' && String(val).length <= LONGEST_FILTER_VALUE
+    const areKnown = filters.length > 0 && filters.length <= 2 && filters.every(isKnown)
     return areKnown ? [{ colId, customs: { and: flagAttribute(conditions, 'and'), filters } }] : []
   })
 }
@@ -45,7 +43,8 @@ function periodOf(dates: readonly Element[], date1904: boolean): Comparison[] | 
       return next ? [{ from: Date.UTC(y, m - 1, d), to: Date.UTC(next[0]!, next[1]! - 1, next[2]) }] : []
     })
     .toSorted((a, b) => a.from - b.from)
-  const isWhole = spans.length === dates.length && spans.every(({ from }, at) => at === 0 || from === spans[at - 1]!.to)
+  // Of a day that is none, both ends are NaN.
+  const isWhole = spans.length === dates.length && spans.every(({ from, to }, at) => from < to && (at === 0 || from === spans[at - 1]!.to))
   if (!isWhole) return undefined
   const serial = (time: number): number => serialOfTime(time) - (date1904 ? DAYS_TO_1904 : 0)
   return [

@@ -178,6 +178,14 @@ test('chosen days of a filter are told as the period that they make', async () =
   // With a gap, or with something else beside them, they are no period.
   expect(await filterOf(november + item('year="2026" month="12" day="2" dateTimeGrouping="day"'))).toBeUndefined()
   expect(await filterOf(`${november}<filter val="x"/>`)).toBeUndefined()
+  expect(await filterOf(item('dateTimeGrouping="year"'))).toBeUndefined()
+})
+
+test('a workbook opens with a condition of a filter that is too long for an edit', async () => {
+  const filter = `<filterColumn colId="0"><customFilters><customFilter val="${'x'.repeat(256)}"/></customFilters></filterColumn>`
+  const found = await readSheet({ sheets: { A: `<sheetData/><autoFilter ref="A1:B9">${filter}</autoFilter>` } })
+  expect(found).toMatchObject({ autoFilter: { endRow: 8 } })
+  expect(found.filterColumns).toBeUndefined()
 })
 
 test('formats are resolved to what a cell shows', async () => {

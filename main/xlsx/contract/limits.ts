@@ -7,6 +7,10 @@ export const LAST_COLUMN = 16_383
 /** What the file format takes, in letters. */
 export const LONGEST_FORMULA = 8192
 export const LONGEST_COLUMN_NAME = 255
+export const LONGEST_FILTER_VALUE = 255
+
+/** That one column of a filter shows. */
+export const MOST_FILTER_VALUES = 10_000
 
 /** The most cells of one range read, and the longest list in its result. */
 export const MAX_RANGE_CELLS = 100_000

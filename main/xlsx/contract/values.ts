@@ -1,7 +1,7 @@
 // The small records that the whole workbook contract is made of. Every record is closed: an unknown field refuses it.
 
 import { z } from 'zod'
-import { LAST_COLUMN, LAST_ROW } from './limits'
+import { LAST_COLUMN, LAST_ROW, LONGEST_FILTER_VALUE, MOST_FILTER_VALUES } from './limits'
 
 export const nonEmptyText = z.string().min(1)
 export const index = z.int().min(0)
@@ -15,6 +15,7 @@ export type CellScalar = z.infer<typeof cellScalarSchema>
 export const cellAreaSchema = z.strictObject({ startRow: index, startColumn: index, endRow: index, endColumn: index })
 export type CellArea = z.infer<typeof cellAreaSchema>
 
+const filterValue = z.string().max(LONGEST_FILTER_VALUE)
 const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
 
 /** What one column of a filter shows. */
@@ -22,13 +23,13 @@ export const filterColumnStateSchema = z
   .strictObject({
     /** Counted from the first column of the filter's range. */
     colId: columnIndex,
-    values: z.array(z.string().max(255)).max(10_000).optional(),
+    values: z.array(filterValue).max(MOST_FILTER_VALUES).optional(),
     blank: z.boolean().optional(),
     customs: z
       .strictObject({
         and: z.boolean().optional(),
         filters: z
-          .array(z.strictObject({ val: z.union([z.string().max(255), z.number()]), operator: customFilterOperatorSchema.optional() }))
+          .array(z.strictObject({ val: z.union([filterValue, z.number()]), operator: customFilterOperatorSchema.optional() }))
           .min(1)
           .max(2),
       })

@@ -1,6 +1,12 @@
 // Which rows a filter shows, and the values that its lists offer.
 
-import type { CellArea, CellScalar, FilterColumnState } from '../../../../main/xlsx/contract'
+import {
+  LONGEST_FILTER_VALUE,
+  MOST_FILTER_VALUES,
+  type CellArea,
+  type CellScalar,
+  type FilterColumnState,
+} from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
@@ -14,9 +20,6 @@ import { contains } from '../../selection/selection'
 
 export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
 
-/** What the file format takes. */
-const MOST_VALUES = 10_000
-const MOST_LENGTH = 255
 /** As the language of whoever chose it shows it. */
 const AMOUNT = /^\D*\d+(?:[.,\s]\d+)+\D*$/
 const NO_CONDITIONS: FilterConditions = { columns: [], hiddenRows: new Set() }
@@ -129,7 +132,7 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
     const text = cell ? shownText(editor, cell) : ''
     if (text === '') continue
     filled++
-    if (values.size < MOST_VALUES) values.set(text, cell!.value)
+    if (values.size < MOST_FILTER_VALUES) values.set(text, cell!.value)
   }
   const { compare } = new Intl.Collator(undefined, { numeric: true })
   const texts = [...values].toSorted(([textA, a], [textB, b]) =>
@@ -142,7 +145,7 @@ export async function valuesOfColumn(editor: SheetsEditor, filter: RowFilter, co
 function shownText({ format }: SheetsEditor, { value, style }: Cell): string {
   return formatValue(value, style.numberFormat, typeof value === 'boolean' ? undefined : format)
     .trim()
-    .slice(0, MOST_LENGTH)
+    .slice(0, LONGEST_FILTER_VALUE)
 }
 
 export function matcherOf({ values, blank, customs }: FilterColumnState): (value: CellScalar, text: string) => boolean {
