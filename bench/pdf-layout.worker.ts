@@ -29,7 +29,7 @@ const jobs = {
       plainText: await measure(async () => plainText(pdfium, pdf)),
       analysis: await measure(async () => extractIrDocument(pdf, { pdfium })),
       document: await measure(() => rebuildDocx(extractIrDocument(pdf, { pdfium }), { fonts })),
-      presentation: await measure(() => rebuildPptx(extractIrDocument(pdf, { pdfium, keepRepeatedLines: true }), { fonts })),
+      presentation: await measure(() => rebuildPptx(extractIrDocument(pdf, { pdfium, areSlides: true }), { fonts })),
       workbook: await measure(() => rebuildXlsx(extractIrDocument(pdf, { pdfium, cellData: true }), { fonts })),
     }
   },

@@ -26,7 +26,7 @@ const FORMATS = {
     leastWords: 0.97,
   },
   pptx: {
-    reading: { keepRepeatedLines: true },
+    reading: { areSlides: true },
     rebuild: rebuildPptx,
     textOf: async (office: Office, bytes: Uint8Array) => (await office.slidesOf(bytes)).map(slide => slide.text).join('\n'),
     leastWords: 0.97,
@@ -110,7 +110,7 @@ function sharedWords(expected: string, found: string): Pick<Share, 'found' | 'al
 /** Whether paragraphs begin where they did. */
 function inPlace(pdfium: Pdfium, pdf: Uint8Array, printed: Uint8Array): Pick<Share, 'found' | 'all'> {
   const [before, after] = [pdf, printed].map(bytes =>
-    extractIrDocument(bytes, { pdfium, keepRepeatedLines: true }).irPages.map(({ blocks }) =>
+    extractIrDocument(bytes, { pdfium, areSlides: true }).irPages.map(({ blocks }) =>
       blocks.flatMap(block => {
         const [line] = block.kind === 'text' ? block.lines : []
         return line ? { word: line.spans[0]?.text.trim().split(/\s/)[0], x: line.box.x0, y: line.baseline } : []

@@ -40,7 +40,7 @@ const onBudget = process.env.DOVETRAIL_PDF_BUDGET === undefined ? undefined : (l
 const FORMATS = {
   docx: { reading: {}, readsScans: true, rebuild: (document, options) => rebuildDocx(document, { ...options, onBudget }) },
   // On a slide everything keeps its place, repeated lines too.
-  pptx: { reading: { keepRepeatedLines: true }, readsScans: false, rebuild: rebuildPptx },
+  pptx: { reading: { areSlides: true }, readsScans: false, rebuild: rebuildPptx },
   xlsx: { reading: { cellData: true }, readsScans: false, rebuild: rebuildXlsx },
 } satisfies Record<string, { reading: object; readsScans: boolean; rebuild: Rebuild }>
 

@@ -2,7 +2,7 @@
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocRun, DocxSaveOptions, HfParagraph, TabStop } from '../../docx'
-import type { FurnitureEntry, PageSide } from '../layout'
+import { sum, type FurnitureEntry, type PageSide } from '../layout'
 import type { PageGeometry } from './page-geometry'
 import { LINE_LEADING, TIGHT_LINE_TWIPS } from './text-measures'
 import { TWIPS_PER_PT, twips } from './units'
@@ -130,10 +130,8 @@ function placeOf(
 /** Where the lines stood, but never so far inside the page that they would push the text away. Nothing without lines. */
 function distanceTwips(lines: readonly (readonly FurnitureEntry[])[], marginTwips: number): number | undefined {
   if (lines.length === 0) return undefined
-  const heightTwips = lines.reduce(
-    (sum, line) => sum + Math.ceil(Math.max(...line.map(entry => entry.fontSizePt)) * HF_LINE_FACTOR * TWIPS_PER_PT),
-    0,
-  )
+  const heightsPt = lines.map(line => Math.max(...line.map(entry => entry.fontSizePt)) * HF_LINE_FACTOR)
+  const heightTwips = sum(heightsPt.map(height => Math.ceil(height * TWIPS_PER_PT)))
   const measured = Math.min(...lines.flat().map(line => Math.max(0, line.edgeDistPt - line.fontSizePt)))
   return Math.min(twips(measured), Math.max(0, marginTwips - heightTwips))
 }

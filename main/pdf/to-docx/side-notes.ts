@@ -2,7 +2,7 @@
 // text has no more room for, as soon as somebody adds a line.
 
 import { buildAnchoredTextboxParagraphXml, type FinalBlock } from '../../docx'
-import { rectHeight, rectUnionAll, rectWidth, type IrColumn, type IrPage, type IrTextBlock } from '../layout'
+import { rectHeight, rectUnionAll, rectWidth, sum, type IrColumn, type IrPage, type IrTextBlock } from '../layout'
 import { wrapPadding } from '../rebuild'
 import { markedRuns } from './cards'
 import { indentFormat, indentsOf } from './indents'
@@ -43,7 +43,7 @@ function isBeside(column: IrColumn, text: IrColumn, { widthPt }: IrPage): boolea
 }
 
 function linesOf({ blocks }: IrColumn): number {
-  return blocks.reduce((sum, block) => sum + (block.kind === 'text' ? block.lines.length : 1), 0)
+  return sum(blocks.map(block => (block.kind === 'text' ? block.lines.length : 1)))
 }
 
 /** One text box at their place. */

@@ -49,7 +49,7 @@ test('lines and frames stay where they are, also where frames overlap', async ()
     await analysed(
       [`${frame(100, 500)}${frame(160, 530)}${rule(50, 300, 400, 300)}${rule(300, 100, 300, 200)}${text(110, 510, 'Buyer')}`],
       {
-        keepRepeatedLines: true,
+        areSlides: true,
       },
     ),
   )

@@ -17,6 +17,8 @@ const FINEST = 1e6
 /** What changes when the field `filled` has changed. `fields` are those of the whole form. */
 export function totalsAfter(filled: string, fields: readonly FormField[], entries: Changes['fields']): PdfFormValue[] {
   const totals = fields.filter(field => field.total)
+  // Asked with every key.
+  if (totals.length === 0) return []
   const found = new Map<string, PdfFormValue>()
   const numbers = new Map<string, number>()
   for (const field of fields) if (!numbers.has(field.name) || field.isChecked) numbers.set(field.name, numberIn(field, entries[field.name]))

@@ -33,7 +33,8 @@ export class RunningLines {
   ) {}
 
   async on(page: number): Promise<RunningLine[]> {
-    const near = this.pages.flatMap((_, other) => (other !== page && Math.abs(other - page) <= REACH ? other : []))
+    const around = Array.from({ length: 2 * REACH + 1 }, (_, at) => page - REACH + at)
+    const near = around.filter(other => other !== page && this.pages[other])
     const others = await Promise.all(near.map(async other => ({ other, lines: await this.#edgesOf(other) })))
     const isRunning = (line: EdgeLine): boolean => {
       const alike = others.filter(({ other, lines }) => lines.some(found => isSameLine([line, page], [found, other])))

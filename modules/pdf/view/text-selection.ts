@@ -24,6 +24,8 @@ import { TOOLS } from './tools'
 const EDGE_PX = 30
 const SCROLL_PX = 20
 const SCROLL_MS = 40
+/** A drag selects anew with every move of the mouse. */
+const STILL_MS = 200
 /** What stands on a page and has uses of its own for the mouse. */
 const OTHERS = 'a, button, input, select, textarea, .pdf-drawing, .pdf-frame, .pdf-ground'
 
@@ -122,29 +124,39 @@ async function readSelected(desk: PdfDesk, selection: TextSelection): Promise<st
 }
 
 function copySelection(desk: PdfDesk): () => void {
-  /** Read as soon as it is selected: a bundle of hundreds of pages takes seconds. */
   let reading: Promise<string> | undefined
+  let soon: ReturnType<typeof setTimeout> | undefined
+  const read = (): Promise<string> | undefined => {
+    const { selection } = desk.view.snapshot
+    reading ??= selection && readSelected(desk, selection)
+    return reading
+  }
   const endWatch = desk.view.watch(
     ({ selection }) => selection,
     selection => {
-      reading = selection && readSelected(desk, selection)
-      reading?.catch(error => console.error('The selected text could not be read.', error))
+      reading = undefined
+      clearTimeout(soon)
+      if (!selection) return
+      // Before anybody copies it: a bundle of hundreds of pages takes seconds.
+      soon = setTimeout(() => read()?.catch(error => console.error('The selected text could not be read.', error)), STILL_MS)
     },
   )
   const isField = (): boolean => document.activeElement?.matches('input, textarea') === true
   const allow = (event: Event): void => {
-    if (reading && !isField()) event.preventDefault()
+    if (desk.view.snapshot.selection && !isField()) event.preventDefault()
   }
   const copy = (event: ClipboardEvent): void => {
-    if (!reading || isField() || String(getSelection())) return
+    const selected = isField() || String(getSelection()) ? undefined : read()
+    if (!selected) return
     event.preventDefault()
-    const text = reading.then(read => new Blob([read], { type: 'text/plain' }))
+    const text = selected.then(words => new Blob([words], { type: 'text/plain' }))
     navigator.clipboard.write([new ClipboardItem({ 'text/plain': text })]).catch(error => console.error('Nothing was copied.', error))
   }
   document.addEventListener('beforecopy', allow)
   document.addEventListener('copy', copy)
   return () => {
     endWatch()
+    clearTimeout(soon)
     document.removeEventListener('beforecopy', allow)
     document.removeEventListener('copy', copy)
   }

@@ -114,7 +114,7 @@ test('slides keep their repeated lines, and a workbook those that no header take
     () => 'Overview',
     () => 'Confidential',
   )
-  expect(pageTexts(await analysed(deck, { keepRepeatedLines: true }))[2]).toEqual(['Overview', 'Body', 'Confidential'])
+  expect(pageTexts(await analysed(deck, { areSlides: true }))[2]).toEqual(['Overview', 'Body', 'Confidential'])
   const numbered = pages(
     3,
     () => '',
@@ -180,7 +180,7 @@ test('slides are told from pages of text', async () => {
     content: area(0, 0, 720, 405, '0.1 0.2 0.5') + `1 g ${text(60, 300, words, 30)}${text(60, 200, 'One', 18)}${text(300, 150, 'Two', 18)}`,
     entries: '/MediaBox[0 0 720 405]',
   })
-  const deck = await analysed([slide('First'), slide('Second')], { keepRepeatedLines: true })
+  const deck = await analysed([slide('First'), slide('Second')], { areSlides: true })
   expect(deck.irPages.map(page => page.canvas)).toEqual([true, true])
   const letter = await analysed([
     lines(

@@ -27,8 +27,8 @@ export interface ExtractDocumentOptions {
   renderScale?: number
   /** For a workbook: pages are read for the cells of tables. */
   cellData?: boolean
-  /** For slides: everything keeps its place, also running headers and footers. */
-  keepRepeatedLines?: boolean
+  /** Everything keeps its place, also running headers and footers. */
+  areSlides?: boolean
   password?: string
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
@@ -51,14 +51,14 @@ function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentO
   const { pdfium, cellData, onProgress } = options
   const count = pdfium.FPDF_GetPageCount(doc)
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
-  const running = options.keepRepeatedLines || count < 2 ? [] : runningLinesOf(open, count, cellData)
+  const running = options.areSlides || count < 2 ? [] : runningLinesOf(open, count, cellData)
   const pages = Array.from({ length: count }, (_, index) => {
     const done = readPage(doc, open, index, running, options)
     onProgress?.(index + 1, count)
     return done
   })
   const irPages = pages.map(({ page }) => page)
-  joinNotes(irPages, { staysOnPage: options.keepRepeatedLines })
+  joinNotes(irPages, { staysOnPage: options.areSlides })
   classifyPages(irPages, readDocMetadata(pdfium, doc))
   setLinePitches(irPages)
   settleJustified(irPages)
@@ -91,7 +91,7 @@ interface ReadPage {
 
 function readPage(doc: number, open: OpenPages, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
   const { pdfium, renderScale, cellData } = options
-  const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.keepRepeatedLines }))
+  const extracted = open.use(index, page => extractPage(page, { renderScale, cellData, isSlide: options.areSlides }))
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
   const analysed = recognised.page ?? analyzePage(extracted)

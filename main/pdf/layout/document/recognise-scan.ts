@@ -50,8 +50,8 @@ interface OcrChar {
 export function pageFromOcr(extracted: ExtractedPage, result: OcrResult): { page: IrPage; confidence: number } | undefined {
   if ((result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
   const lines = result.lines.filter(line => line.confidence >= OCR_LINE_MIN_CONFIDENCE && line.text.trim() !== '')
-  const covered = lines.reduce((sum, line) => sum + rectArea(line.box), 0)
-  const confidence = lines.reduce((sum, line) => sum + line.confidence, 0) / Math.max(1, lines.length)
+  const covered = sum(lines.map(line => rectArea(line.box)))
+  const confidence = sum(lines.map(line => line.confidence)) / Math.max(1, lines.length)
   if (covered < OCR_MIN_TEXT_COVERAGE || confidence < OCR_MIN_MEAN_CONFIDENCE) return undefined
   const chars = lines.flatMap(line => charsOfLine(line, extracted.widthPt, extracted.heightPt))
   if (chars.filter(char => char.text.trim() !== '').length < OCR_MIN_CHARS) return undefined
