@@ -11,13 +11,13 @@ import { bodyOf } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import type { PageBox } from './geometry'
 import { columnOf } from './next-frame'
-import { hasNumbers, linesOf, numberBefore, numbersBeside } from './numbers/line-numbers'
+import { hasNumbers, linesOnPage, numberBefore, numbersBeside } from './numbers/line-numbers'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 import type { PagedView } from './paged-view'
 import { heightAboveNotes, prepareStart } from './sheet'
-import { COLUMN_GAP, columnCss } from './sheet-columns'
+import { columnCss } from './sheet-columns'
 import { alignTop } from './tables/split-rows'
 import { layOutTabs } from './tabs'
 
@@ -94,10 +94,8 @@ async function drawnPages({ view, paged, blocks, look }: PrintSource, room: HTML
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top + textTop)
     hideNext(text, doc, start, next)
     if (hasNumbers(frame.part.section)) {
-      const corner = text.getBoundingClientRect()
-      const own = linesOf(text.children).filter(line => line.left - corner.left < COLUMN_GAP / 2)
-      const down = top - corner.top
-      const onPage = own.map(line => ({ ...line, top: line.top + down, bottom: line.bottom + down }))
+      const down = top - text.getBoundingClientRect().top
+      const onPage = linesOnPage(text).map(line => ({ ...line, top: line.top + down, bottom: line.bottom + down }))
       page.append(...numbersBeside(frame, onPage, numberBefore(frames, lines, index), look))
     }
     await sharpenPictures(page)

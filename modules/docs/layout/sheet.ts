@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import { TWIPS_PER_POINT, TWIPS_PER_PX } from '../look/lengths'
 import type { BlockDom } from './block-dom'
-import { linesOf } from './numbers/line-numbers'
+import { linesOnPage } from './numbers/line-numbers'
 import { placeOfStart, type PageStart } from './page-places'
 import { COLUMN_GAP, columnCss, NextPage } from './sheet-columns'
 import { rowOnNext, rowsOf } from './tables/next-row'
@@ -125,8 +125,7 @@ export class Sheet {
 
   /** How many lines of text stand on the page. */
   lineCount(): number {
-    const { left } = this.#element.getBoundingClientRect()
-    return linesOf(this.#element.children).filter(line => line.left - left < COLUMN_GAP / 2).length
+    return linesOnPage(this.#element).length
   }
 
   clear(): void {

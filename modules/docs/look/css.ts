@@ -1,5 +1,6 @@
 // Styles written as text, for elements that carry them themselves.
 
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { TWIPS_PER_POINT, TWIPS_PER_PX } from './lengths'
 
 const DARK = 60
@@ -18,6 +19,11 @@ export function points(twips: number): string {
 
 export function pixels(twips: number): number {
   return round(twips / TWIPS_PER_PX)
+}
+
+/** Places and sizes of drawings are not in twips. */
+export function emuPixels(emu: number): string {
+  return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
 export function round(value: number): number {

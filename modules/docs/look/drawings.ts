@@ -9,7 +9,7 @@ import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
 import { isPageNumber, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
-import { colour, cssText, points, type Css } from './css'
+import { colour, cssText, emuPixels, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
 import { drawnImage, drawnPicture, placeholder, turnCss, turnOf } from './drawn-picture'
 import { drawnDiagram, drawnTextbox, isBeside } from './drawn-shape'
@@ -144,7 +144,7 @@ function isOverText(wrap: RunImage['wrap']): boolean {
 
 /** It takes no room, and counts from the corner of its paragraph, or from its page (see layout/page-anchors.ts). */
 function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {} }: PicturePlace): void {
-  const [x, y] = [fromMargins.xEmu ?? offsetXEmu, fromMargins.yEmu ?? offsetYEmu].map(pixels)
+  const [x, y] = [fromMargins.xEmu ?? offsetXEmu, fromMargins.yEmu ?? offsetYEmu].map(emuPixels)
   const isOnPage = fromMargins.yEmu !== undefined
   if (isOnPage) picture.dataset.anchored = ''
   picture.style.cssText += cssText({
@@ -158,23 +158,19 @@ function putOverText(picture: HTMLElement, { wrap, offsetXEmu = 0, offsetYEmu = 
 
 /** Text flows beside a picture on one side, or goes on below it. */
 function wrapCss({ wrap, offsetXEmu = 0, offsetYEmu = 0, fromMargins = {}, ...distances }: PicturePlace): Css {
-  const x = fromMargins.xEmu ?? offsetXEmu
   if (!wrap || isOverText(wrap)) return {}
-  if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && pixels(x) }
+  const x = fromMargins.xEmu ?? offsetXEmu
+  if (wrap === 'topBottom') return { display: 'block', 'margin-left': x !== 0 && emuPixels(x) }
   const { wrapDistTopEmu = 0, wrapDistBottomEmu = 0, wrapDistLeftEmu = SIDE_DISTANCE, wrapDistRightEmu = SIDE_DISTANCE } = distances
   const side = wrap.endsWith('-left') ? 'left' : 'right'
   const above = fromMargins.yEmu === undefined ? Math.max(0, offsetYEmu) : 0
   return {
     float: side,
-    margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(pixels).join(' '),
-    [`margin-${side}`]: side === 'left' && x > 0 ? pixels(x) : '0',
+    margin: [above + wrapDistTopEmu, wrapDistRightEmu, wrapDistBottomEmu, wrapDistLeftEmu].map(emuPixels).join(' '),
+    [`margin-${side}`]: side === 'left' && x > 0 ? emuPixels(x) : '0',
     // The lines above it are as long as others.
-    'shape-outside': above > 0 && `inset(${pixels(above)} 0 0)`,
+    'shape-outside': above > 0 && `inset(${emuPixels(above)} 0 0)`,
   }
-}
-
-function pixels(emu: number): string {
-  return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
 function drawnKeptBlock(block: ShownBlock & PassthroughBlock, look: DocumentLook): HTMLElement {

@@ -4,7 +4,7 @@ import type { DiagramDisplay, DocTextbox, DrawingDisplay } from '../../../main/d
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { dataUrlSize } from '../../../main/office-graphics/pictures'
 import { textMargins } from '../../../main/slides/render/geometry'
-import { colour, cssText, type Css } from './css'
+import { colour, cssText, emuPixels, type Css } from './css'
 import { cornerOf, drawnLine, drawnOutline, outlineOf } from './drawn-outline'
 import { drawnPicture } from './drawn-picture'
 import { drawnParagraph, plainFont } from './drawn-text'
@@ -179,7 +179,7 @@ function placeOf(place: Place): Css {
   const { floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, pagePinned, pageYEmu, layer = 1 } = place
   if (isBeside(place)) return besideCss(place)
   if (!floating) return {}
-  const [x, y] = [offsetXEmu, pageYEmu ?? offsetYEmu].map(pixels) as [string, string]
+  const [x, y] = [offsetXEmu, pageYEmu ?? offsetYEmu].map(emuPixels) as [string, string]
   const isOnPage = pageRelV || pageYEmu !== undefined
   const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-margin))` : isOnPage ? `calc(${y} - var(--from-margin))` : y
   return {
@@ -191,19 +191,15 @@ function placeOf(place: Place): Css {
 }
 
 function besideCss({ beside, offsetXEmu = 0, widthPx = 0 }: Place): Css {
-  const x = pixels(offsetXEmu)
+  const x = emuPixels(offsetXEmu)
   return beside
     ? {
         float: beside.side,
         clear: beside.side,
-        'margin-left': beside.side === 'left' ? pixels(beside.roomEmu) : DISTANCE,
-        'margin-right': beside.side === 'right' ? pixels(beside.roomEmu) : DISTANCE,
+        'margin-left': beside.side === 'left' ? emuPixels(beside.roomEmu) : DISTANCE,
+        'margin-right': beside.side === 'right' ? emuPixels(beside.roomEmu) : DISTANCE,
       }
     : { float: 'left', clear: 'left', 'margin-left': x, 'margin-right': `calc(100% - ${x} - ${widthPx}px)` }
-}
-
-function pixels(emu: number): string {
-  return `${Math.round(emu / EMU_PER_PX)}px`
 }
 
 /** Text stays inside of the outline. */

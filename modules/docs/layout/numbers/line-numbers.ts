@@ -6,6 +6,7 @@ import { cssText, pixels, points } from '../../look/css'
 import { plainFont } from '../../look/drawn-text'
 import type { DocumentLook } from '../../look/paragraph-look'
 import { columnOf, type PageFrame } from '../next-frame'
+import { COLUMN_GAP } from '../sheet-columns'
 
 export interface Line {
   left: number
@@ -39,6 +40,12 @@ export function linesOf(blocks: Iterable<Element>): Line[] {
     if (!last && bottom > top) lines.push({ left, top, bottom })
   }
   return lines
+}
+
+/** Of a text that goes on in further columns, out of sight (see sheet-columns.ts). */
+export function linesOnPage(text: Element): Line[] {
+  const { left } = text.getBoundingClientRect()
+  return linesOf(text.children).filter(line => line.left - left < COLUMN_GAP / 2)
 }
 
 /** What the line before the first of a page, or column, would have. `counts` tell how many lines stand on each. */
