@@ -22,13 +22,13 @@ import type { RenderSlide } from '../render/channels'
 
 export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
+export type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
+export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
 /** As it is edited: with the dates that the slide shows. `stored` is what the deck has in their place. */
 export interface EditableParagraph extends TextParagraph {
   runs: (TextRun & { stored?: string })[]
 }
-export type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
-export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
 export interface DeckState {
   /** Missing until the first save of a deck that no file could be made for. */

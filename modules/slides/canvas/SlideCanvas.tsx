@@ -15,7 +15,7 @@ import { AnimationMarks } from './AnimationMarks'
 import { CropOverlay } from './CropOverlay'
 import { applyCrop } from './cropping'
 import { listenToClipboard } from './clipboard'
-import { showTextIn, takeWritten } from './field-text'
+import { FieldText } from './field-text'
 import { holdKeys } from './held-keys'
 import { pressKey, writeInSelected } from './keys'
 import { insertDropped } from '../deck/media'
@@ -36,6 +36,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const scroller = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
+  const fieldText = useMemo(() => new FieldText(desk.text), [desk])
   const shown = useStore(editor.store, ({ drawings, slideId }) => drawings.get(slideId ?? ''))
   const written = useStore(desk.text.store, ({ text }) => text && { cell: text.cell })
   const label = useStore(editor.store, () => selectionLabel(editor, t, written))
@@ -60,8 +61,8 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
     return () => observer.disconnect()
   }, [])
   useEffect(() => listenToClipboard(desk, field.current!), [desk])
-  useEffect(() => showTextIn(field.current!, desk.text), [desk])
-  useEffect(() => holdKeys(desk, field.current!), [desk])
+  useEffect(() => fieldText.showIn(field.current!), [fieldText])
+  useEffect(() => holdKeys(desk, field.current!, fieldText), [desk, fieldText])
   useEffect(() => editor.queue.beforeSettling(() => void applyCrop(desk)), [desk, editor])
   // Another slide, or none, ends the cutting of a picture.
   const slideId = shown?.id
@@ -84,7 +85,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
     const input = event.nativeEvent as InputEvent
     if (input.isComposing) return
-    const letters = takeWritten(event.currentTarget)
+    const letters = fieldText.takeWritten(event.currentTarget)
     if (letters !== '') writeInSelected(desk, typing(letters))
   }
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -142,7 +143,7 @@ export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: Sl
             onKeyDown={onKeyDown}
             onCompositionUpdate={event => writeInSelected(desk, composing(event.data))}
             onCompositionEnd={event => {
-              takeWritten(event.currentTarget)
+              fieldText.takeWritten(event.currentTarget)
               writeInSelected(desk, typing(event.data))
             }}
           />

@@ -4,59 +4,63 @@
 import { compare, inOrder, textOf, type TextPlace } from '../text/edited-text'
 import type { OpenText, TextEditing } from '../text/text-editing'
 
-interface FieldText {
+interface Shown {
   text: string
   from: number
   to: number
   direction: 'forward' | 'backward'
 }
 
-const EMPTY: FieldText = { text: '', from: 0, to: 0, direction: 'forward' }
+const EMPTY: Shown = { text: '', from: 0, to: 0, direction: 'forward' }
 
-/** Of the page's one canvas. */
-let shown = EMPTY
-/** The letters of an input method are in the field. */
-let isComposing = false
+/** Of one canvas. */
+export class FieldText {
+  readonly #editing: TextEditing
+  #shown = EMPTY
+  /** The letters of an input method are in the field. */
+  #isComposing = false
 
-/** Answers what ends it. */
-export function showTextIn(field: HTMLTextAreaElement, { store }: TextEditing): () => void {
-  const show = (): void => {
-    const { text } = store.snapshot
-    shown = text ? fieldText(text) : EMPTY
-    putBack(field)
+  constructor(editing: TextEditing) {
+    this.#editing = editing
   }
-  const onStart = (): void => void (isComposing = true)
-  // Keys that do nothing to the text may have moved the field's own cursor.
-  const onKeyDown = (): void => putBack(field)
-  const endWatch = store.subscribe(show)
-  field.addEventListener('compositionstart', onStart)
-  field.addEventListener('keydown', onKeyDown)
-  return () => {
-    endWatch()
-    field.removeEventListener('compositionstart', onStart)
-    field.removeEventListener('keydown', onKeyDown)
-    shown = EMPTY
-    isComposing = false
+
+  /** Answers what ends it. */
+  showIn(field: HTMLTextAreaElement): () => void {
+    const { store } = this.#editing
+    const ending = new AbortController()
+    const { signal } = ending
+    const endWatch = store.subscribe(() => {
+      const { text } = store.snapshot
+      this.#shown = text ? shownOf(text) : EMPTY
+      this.#putBack(field)
+    })
+    field.addEventListener('compositionstart', () => void (this.#isComposing = true), { signal })
+    // Keys that do nothing to the text may have moved the field's own cursor.
+    field.addEventListener('keydown', () => this.#putBack(field), { signal })
+    return () => {
+      endWatch()
+      ending.abort()
+    }
+  }
+
+  /** What the user has written in the field, which has its own text again afterwards. */
+  takeWritten(field: HTMLTextAreaElement): string {
+    const { text, from, to } = this.#shown
+    const written = field.value.slice(from, field.value.length - (text.length - to))
+    this.#isComposing = false
+    this.#putBack(field)
+    return written
+  }
+
+  #putBack(field: HTMLTextAreaElement): void {
+    if (this.#isComposing) return
+    const { text, from, to, direction } = this.#shown
+    if (field.value !== text) field.value = text
+    if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to, direction)
   }
 }
 
-/** What the user has written in the field, which has its own text again afterwards. */
-export function takeWritten(field: HTMLTextAreaElement): string {
-  const { text, from, to } = shown
-  const written = field.value.slice(from, field.value.length - (text.length - to))
-  isComposing = false
-  putBack(field)
-  return written
-}
-
-function putBack(field: HTMLTextAreaElement): void {
-  if (isComposing) return
-  const { text, from, to, direction } = shown
-  if (field.value !== text) field.value = text
-  if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to, direction)
-}
-
-function fieldText({ paragraphs, range }: Pick<OpenText, 'paragraphs' | 'range'>): FieldText {
+function shownOf({ paragraphs, range }: Pick<OpenText, 'paragraphs' | 'range'>): Shown {
   const texts = paragraphs.map(textOf)
   const offsetOf = ({ para, offset }: TextPlace): number => texts.slice(0, para).join('\n').length + (para > 0 ? 1 : 0) + offset
   const [from, to] = inOrder(range).map(offsetOf) as [number, number]

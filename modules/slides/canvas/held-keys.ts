@@ -2,7 +2,7 @@
 
 import { isOtherTextField, regionOf } from '../../shared'
 import type { PanelName, SlidesDesk } from '../view/desk'
-import { takeWritten } from './field-text'
+import type { FieldText } from './field-text'
 
 /** What an input method or a dead key hands over comes as text. */
 type Held = KeyboardEvent | string
@@ -13,7 +13,7 @@ const CLIPBOARD_KEYS = /^[cvx]$/i
 const PATIENCE_MS = 5_000
 
 /** `field` has the keys of the canvas. Answers what ends it. */
-export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElement): () => void {
+export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElement, fieldText: FieldText): () => void {
   const held: Held[] = []
   let isPressing = false
   let patience: ReturnType<typeof setTimeout> | undefined
@@ -36,7 +36,7 @@ export function holdKeys({ editor, view }: SlidesDesk, field: HTMLTextAreaElemen
     if (!mustWait(event)) return
     event.stopImmediatePropagation()
     if (event.type === 'compositionupdate' || (event as InputEvent).isComposing) return
-    const written = takeWritten(field)
+    const written = fieldText.takeWritten(field)
     const text = event instanceof CompositionEvent ? event.data : written
     if (text !== '') hold(text)
   }
