@@ -146,10 +146,7 @@ export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, wha
   const target = usedPart(editor, selected)
   if (copied.isCut) {
     const to = { row: target.startRow, column: target.startColumn }
-    const end = { row: to.row + heightOf(copied.area) - 1, column: to.column + widthOf(copied.area) - 1 }
-    const refusal = refusalOf(editor, [areaOf(to, end)])
-    if (!refusal) await moveCells(editor, copied, to, { isCopying: false, isInserting: false })
-    return refusal
+    return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
   }
   const turn = turnOf(what)
   const [height, width] = turn(copied.cells.length, copied.columns?.length ?? widthOf(copied.area))

@@ -35,3 +35,16 @@ test('names and lists of allowed values go on reading cells that were moved to a
   await saveSheetsEditor(editor)
   expect(readBy(await openSheetsEditor(desk, path))).toEqual(moved)
 })
+
+test('nothing is moved over locked cells', async () => {
+  const cells = '<sheetData><row r="1"><c r="A1"><v>1</v></c></row></sheetData><sheetProtection sheet="1"/>'
+  const open = '<protectedRanges><protectedRange sqref="A1:A9" name="open"/></protectedRanges>'
+  const editor = await openSheetsEditor(desk, desk.file('form.xlsx', await buildXlsx({ sheets: { A: cells + open } })))
+  const { sheetId } = editor.snapshot
+  const first = { row: 0, column: 0 }
+  const move = (row: number, column: number) =>
+    moveCells(editor, { sheetId, area: areaOf(first, first) }, { row, column }, { isCopying: false, isInserting: false })
+  const { workbook } = editor.snapshot
+  expect([await move(0, 1), editor.snapshot.workbook === workbook]).toEqual(['locked', true])
+  expect([await move(1, 0), editor.book.cell(editor.sheet, { row: 1, column: 0 }).value]).toEqual([undefined, 1])
+})

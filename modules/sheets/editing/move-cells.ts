@@ -14,6 +14,7 @@ import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 import { contains, containsArea, isWholeRows, movedArea } from '../selection/selection'
 import { copiedContent } from './fill'
+import { refusalOf, type Refusal } from './guard'
 import { loadSources, rewrittenFormulas, withFormulas, withRewrittenSources } from './rewritten-formulas'
 
 export interface MoveHow {
@@ -30,8 +31,13 @@ interface Move {
   columns: number
 }
 
-/** `to` is on the sheet that is shown. */
-export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: SheetArea, to: Place, how: MoveHow): Promise<void> {
+/** `to` is on the sheet that is shown. Answers why not, where its cells must not be changed. */
+export async function moveCells(
+  editor: SheetsEditor,
+  { sheetId, area: from }: SheetArea,
+  to: Place,
+  how: MoveHow,
+): Promise<Refusal | undefined> {
   const { book, sheet: target } = editor
   const { isCopying, isInserting } = how
   const move: Move = { source: book.sheet(sheetId), from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }
@@ -40,9 +46,12 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
   if (isInserting && !isCopying && isWholeRows(from)) {
     const count = from.endRow - from.startRow + 1
     const before = move.rows > 0 ? to.row + count : to.row
-    if (before >= from.startRow && before <= from.endRow + 1) return
-    return editor.edit(workbook => moveRows(workbook, sheetId, from.startRow, count, before), { selection })
+    const isElsewhere = before < from.startRow || before > from.endRow + 1
+    if (isElsewhere) editor.edit(workbook => moveRows(workbook, sheetId, from.startRow, count, before), { selection })
+    return undefined
   }
+  const refusal = refusalOf(editor, [area])
+  if (refusal) return refusal
   const steps = book.workbook.steps.length
   const [written, cleared, overwritten]: [CellEdit[], CellEdit[], CellEdit[]] = [[], [], []]
   for await (const { row, cells } of readRows(book, move.source, from)) {
@@ -75,6 +84,7 @@ export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: S
     },
     { selection },
   )
+  return undefined
 }
 
 function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move, isCopying: boolean): Workbook {

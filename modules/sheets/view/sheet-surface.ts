@@ -84,7 +84,8 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered, openLi
     moveCells: (from, to, how) => {
       const refusal = refusalOf(editor, [from])
       if (refusal) desk.refuse(refusal)
-      else void moveCells(editor, { sheetId: editor.snapshot.sheetId, area: from }, to, how)
+      else
+        void moveCells(editor, { sheetId: editor.snapshot.sheetId, area: from }, to, how).then(refused => refused && desk.refuse(refused))
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
