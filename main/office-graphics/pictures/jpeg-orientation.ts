@@ -13,7 +13,8 @@ export function withoutOrientation(jpeg: Uint8Array): Uint8Array {
   try {
     const place = orientationPlace(view)
     if (!place || view.getUint16(place.at, place.isLittle) <= 1) return jpeg
-    const upright = jpeg.slice()
+    // `slice` of a Buffer is a window onto the opened file, not a copy.
+    const upright = new Uint8Array(jpeg)
     new DataView(upright.buffer).setUint16(place.at, 1, place.isLittle)
     return upright
   } catch (error) {

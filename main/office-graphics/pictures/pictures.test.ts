@@ -41,6 +41,11 @@ test('a picture covers its frame', () => {
 })
 
 test('a photograph is shown as its pixels are stored, and its file stays', () => {
+  // An archive hands out its stored entries as windows onto the file.
+  const opened = Buffer.concat([Buffer.from('the file around it'), photograph(6)])
+  const before = Buffer.from(opened)
+  expect(withoutOrientation(opened.subarray(18))).toEqual(photograph(1))
+  expect(opened).toEqual(before)
   const turned = photograph(6)
   expect(withoutOrientation(turned)).toEqual(photograph(1))
   expect(turned).toEqual(photograph(6))
