@@ -56,6 +56,8 @@ function found(fonts: SlideFonts, request: string): unknown[] {
 
 const face = (family: string, a: number, fields: FakeFace = {}): FakeFace => ({ family, widths: { a }, ...fields })
 const bold = { subfamily: 'Bold', weight: 700 }
+/** Of the shipped Liberation Sans, which stands in for families that are nowhere. */
+const LAST_RESORT = [(1139 / 2048) * 1000, 'Liberation Sans', 'substitute']
 
 test('a family is found by the names in its files, by the names of the files, by aliases and by substitutes', () => {
   const installed = {
@@ -152,7 +154,7 @@ test('fonts embedded in a presentation serve it, behind installed ones of the sa
   const faces = [embedded('Here', 'regular', 302), embedded('Only Bold', 'bold', 303), embedded(' ', 'regular', 304)]
   expect(await fonts.registerEmbeddedFonts(faces)).toBe(true)
   expect(await fonts.registerEmbeddedFonts([embedded('Only Bold', 'bold', 305)])).toBe(false)
-  expect(['Here', 'Only Bold|bi', 'Only Bold'].map(request => found(fonts, request)[0])).toEqual([301, 303, 520])
+  expect(['Here', 'Only Bold|bi', 'Only Bold'].map(request => found(fonts, request)[0])).toEqual([301, 303, LAST_RESORT[0]])
 
   // Another program has changed the file that a later run finds.
   const kept = join(folder, 'dovetrail-embedded-fonts')
@@ -164,9 +166,9 @@ test('fonts embedded in a presentation serve it, behind installed ones of the sa
 
 test('added fonts are seen after a reset', () => {
   const fonts = slideFonts()
-  expect(found(fonts, 'New')[0]).toBe(520)
+  expect(found(fonts, 'New')).toEqual(LAST_RESORT)
   slideFonts({ 'userData/fonts/New.ttf': face('New', 401), 'system/Installed.ttf': face('Installed', 402) })
-  expect(found(fonts, 'New')[0]).toBe(520)
+  expect(found(fonts, 'New')).toEqual(LAST_RESORT)
   fonts.resetFontMetrics()
   expect(['New', 'Installed'].map(family => found(fonts, family))).toEqual([
     [401, 'New'],
