@@ -211,6 +211,16 @@ test('a copy gets the next free name and comes first', async () => {
   expect(await recent()).toEqual(['Brief copy 2.docx', 'Brief copy.docx'])
 })
 
+test('a report is in no list until the user has written into it', async () => {
+  const report = file('Dossier.pdf')
+  await shell.openReport(report)
+  const { view } = pdf.opened[0]!
+  shell.documentOpened(view, report)
+  expect(await recent()).toEqual([])
+  shell.documentSaved(view, report)
+  expect(await recent()).toEqual(['Dossier.pdf'])
+})
+
 test('a file that does not reach the trash stays in the list, and the user is told', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const paths = ['a.docx', 'b.docx', 'c.docx'].map(file)

@@ -425,7 +425,7 @@ export class Shell implements EditorShell, MenuActions {
   documentSaved(view: Page, path: string): void {
     const oldPath = this.tabOfView(view)?.filePath
     this.events.emit('saved', view, path)
-    this.#recordRecentFile(path)
+    if (!this.parts.nameOfKept?.(path)) this.recent.recordSavedFile(path)
     this.documentOpened(view, path)
     if (path === oldPath) return
     followed(() => this.parts.projects.documentSaved(view.id, oldPath, path))

@@ -1,7 +1,6 @@
 // The registry of the signed-in account, with what lasts longer than a request: subjects that are followed while they are checked,
 // checks that the assistant waits for, and reports that are on their way.
 
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CERTIDAO_EXTENSIONS, type RegistryCreateInput } from '../../../common/service-input'
 import type { AppWindow, Dialogs, Page } from '../../../runtime/types'
@@ -12,7 +11,7 @@ import type { RegistryCertidaoOutcome, RegistryCheckOutcome, RegistryResult } fr
 import { uploadRegistryCertidao } from './certificate'
 import { answering } from './failures'
 import { createRegistrySubject, getRegistrySections, getRegistrySubject, removeRegistrySubject } from './registry-client'
-import { downloadRegistryPdf, keepReport, type StateInTab } from './reports'
+import { downloadRegistryPdf, forgetReports, keepReport, type StateInTab } from './reports'
 import { SubjectFollows, isTransient } from './subject-follows'
 
 export interface RegistryParts {
@@ -74,7 +73,8 @@ export class Registry {
     if (!removed.ok) return removed
     this.follows.end(uuid)
     try {
-      await rm(this.#reportsOf(uuid), { recursive: true, force: true })
+      const folder = this.#reportsOf(uuid)
+      await this.#turns.take(uuid, () => forgetReports(folder, this.parts.stateInTab))
     } catch (error) {
       console.warn('[kestro-registry] the reports on a removed subject stay:', error)
     }

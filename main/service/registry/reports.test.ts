@@ -1,10 +1,10 @@
-import { readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
 import { answerWithoutEnd } from '../../../test/fakes/http-server'
 import { registryFailure } from './failures'
-import { downloadRegistryPdf, keepReport, registryPdfFileName, type StateInTab } from './reports'
+import { downloadRegistryPdf, forgetReports, keepReport, registryPdfFileName, type StateInTab } from './reports'
 
 let desk: ServiceDesk
 beforeEach(async () => void (desk = await openServiceDesk()))
@@ -64,4 +64,25 @@ test('a copy that the user has written into is never replaced', async () => {
   await keep('fourth', 'B.pdf')
   await keep('fifth', 'C.pdf')
   expect(copies()).toEqual(['A-2.pdf', 'C.pdf'])
+})
+
+test('beside a report with notes one fresh copy is shown, again and again; without the company only what is unchanged and closed goes', async () => {
+  const folder = join(desk.runtime.program.folders.userData, 'reports')
+  let shown: string[] = []
+  const stateInTab: StateInTab = async path => (shown.includes(path) ? 'shown' : 'closed')
+  const keep = (text: string) => keepReport(folder, { bytes: Buffer.from(text), fileName: 'A.pdf' }, stateInTab)
+  const written = await keep('first')
+  writeFileSync(written, 'first, with notes')
+  const fresh = await keep('second')
+  shown = [fresh]
+  expect([await keep('third'), await keep('fourth')]).toEqual([fresh, fresh])
+
+  await forgetReports(folder, stateInTab)
+  expect(readdirSync(folder)).toEqual(['A-2.pdf', 'A.pdf'])
+  expect(readFileSync(written, 'utf8')).toBe('first, with notes')
+
+  const other = join(folder, 'other')
+  await keepReport(other, { bytes: Buffer.from('unchanged'), fileName: 'A.pdf' }, stateInTab)
+  await forgetReports(other, stateInTab)
+  expect(existsSync(other)).toBe(false)
 })

@@ -1,6 +1,6 @@
 // The printable report on a subject: its way from the service, and the copies that are kept for showing it in a tab.
 
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { recordOf } from '../../../common'
 import { kestroSafeFileName, readStateFile, writeFileAtomic, writeNewFile, writeStateFile } from '../../files'
@@ -56,22 +56,50 @@ export function registryPdfFileName(header: string): string {
  */
 export async function keepReport(folder: string, { bytes, fileName }: RegistryDownload, stateInTab: StateInTab): Promise<string> {
   await mkdir(folder, { recursive: true })
-  const notesPath = join(folder, NOTES)
-  const kept: Record<string, unknown> = {}
-  let path: string | undefined
-  for (const [name, written] of Object.entries(recordOf(readStateFile(notesPath)))) {
-    const copy = join(folder, basename(name))
-    // What the user has written into is his own from then on.
-    if ((await stampOf(copy)) !== written) continue
-    const state = await stateInTab(copy)
-    if (name === fileName && state !== 'unsaved') path = copy
-    else if (state === 'closed') await rm(copy, { force: true })
-    else kept[name] = written
-  }
+  const copies = await unchangedCopies(folder, stateInTab)
+  const replaceable = copies.filter(({ name, state }) => state !== 'unsaved' && isNamed(name, fileName))
+  const again = replaceable.find(({ state }) => state === 'shown') ?? replaceable[0]
+  const others = copies.filter(copy => copy !== again)
+  await removeClosed(others)
+  let path = again?.path
   if (path) await writeFileAtomic(path, bytes)
   else path = await writeNewFile(folder, fileName, bytes)
-  writeStateFile(notesPath, { ...kept, [basename(path)]: await stampOf(path) })
+  const kept = others.filter(({ state }) => state !== 'closed').map(({ name, written }) => [name, written])
+  writeStateFile(join(folder, NOTES), { ...Object.fromEntries(kept), [basename(path)]: await stampOf(path) })
   return path
+}
+
+/** Once the company has left the list. What the user has written into stays, and what a tab shows. */
+export async function forgetReports(folder: string, stateInTab: StateInTab): Promise<void> {
+  await removeClosed(await unchangedCopies(folder, stateInTab))
+  await rm(join(folder, NOTES), { force: true })
+  if ((await readdir(folder).catch(() => [])).length === 0) await rm(folder, { recursive: true, force: true })
+}
+
+interface UnchangedCopy {
+  name: string
+  path: string
+  written: unknown
+  state: Awaited<ReturnType<StateInTab>>
+}
+
+/** What the user has written into is his own from then on, and not among them. */
+async function unchangedCopies(folder: string, stateInTab: StateInTab): Promise<UnchangedCopy[]> {
+  const copies: UnchangedCopy[] = []
+  for (const [name, written] of Object.entries(recordOf(readStateFile(join(folder, NOTES))))) {
+    const path = join(folder, basename(name))
+    if ((await stampOf(path)) === written) copies.push({ name, path, written, state: await stateInTab(path) })
+  }
+  return copies
+}
+
+async function removeClosed(copies: readonly UnchangedCopy[]): Promise<void> {
+  for (const { path, state } of copies) if (state === 'closed') await rm(path, { force: true })
+}
+
+/** As the service names it, perhaps with the number that a new file gets beside another of its name. */
+function isNamed(name: string, fileName: string): boolean {
+  return name === fileName || name.replace(/-\d+(?=\.pdf$)/i, '') === fileName
 }
 
 async function stampOf(path: string): Promise<string | undefined> {

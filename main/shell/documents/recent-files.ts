@@ -33,9 +33,14 @@ export class RecentFiles {
     }
   }
 
-  /** For files that the user has not chosen. */
+  /** For files that the user has not chosen, until he writes into them. */
   leaveOut(path: string): void {
     this.#unlisted.add(path)
+  }
+
+  recordSavedFile(path: string): void {
+    this.#unlisted.delete(path)
+    this.recordRecentFile(path)
   }
 
   /** Newest first, with those that have gone. Hidden files stay in the list and are not told. */

@@ -13,7 +13,7 @@ const NIF = [9, 8, 7, 6, 5, 4, 3, 2]
 const NIF_FORM = /^(?:[1235-9]\d|45)\d{7}$/
 
 const BARE_NUMBER = /^[\d\s.,-]*\d[\d\s.,-]*$/
-const LABELLED_NUMBER = /^(?:инн|огрнип|огрн|nipc|nif|pt|inn|ogrnip|ogrn|tin)[\s:.№#-]*[\d\s.,-]+$/iu
+const LABELLED_NUMBER = /^(?:инн|огрнип|огрн|nipc|nif|pt|inn|ogrnip|ogrn|tin)?[\s:.№#-]*[\d\s.,-]+$/iu
 
 /** Of an organisation (10 digits) or a person (12). */
 export function isValidInn(text: string): boolean {
