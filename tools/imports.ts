@@ -32,18 +32,20 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because telling such a file takes none of the library that reads them.
   'main/files/compound/signature': [],
   'main/office-graphics': ['main/files/zip'],
+  // What is drawn, read, changed and written of a chart, in all three kinds of files.
+  'main/charts': ['main/files/zip', 'main/office-graphics'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
   // What the preview shows, and what the host looks for in it.
   'main/hosts/markdown/language': [],
   'main/hosts/markdown/sources': ['main/hosts/markdown/language'],
-  'main/docx': ['main/files/zip', 'main/office-graphics'],
+  'main/docx': ['main/charts', 'main/files/zip', 'main/office-graphics'],
   'main/pptx': [],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
-  'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
+  'main/pptx/reader': ['main/charts', 'main/pptx/model', 'main/office-graphics'],
   // Entered by itself, because documents draw charts alike.
-  'main/pptx/reader/charts': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
-  'main/pptx/writer': ['main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
+  'main/pptx/reader/charts': ['main/charts', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
+  'main/pptx/writer': ['main/charts', 'main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
   // Entered by itself, because pages word with it what the user does in their pixels.
   'main/pptx/edit/page-script': ['main/pptx/model', 'main/pptx/edit', 'main/office-graphics'],
@@ -75,7 +77,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
   'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip'],
-  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
+  'main/xlsx/features': ['main/charts', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
   // Entered by themselves, because pages follow the same rules for names and compute pivot tables.
   'main/xlsx/features/names': ['main/xlsx/contract', 'main/xlsx/package', 'main/office-graphics'],
   'main/xlsx/features/pivots': ['main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package', 'main/office-graphics'],
@@ -156,6 +158,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/suite': [SYSTEM, 'runtime', 'main'],
   helpers: [
     SYSTEM,
+    'main/charts',
     'main/files/compound',
     'main/files/zip',
     'main/office-graphics',
@@ -172,6 +175,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [
     ...MODULE,
+    'main/charts',
     'main/docx',
     'main/office-graphics',
     'main/pptx/reader/charts',

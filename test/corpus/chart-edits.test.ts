@@ -2,12 +2,11 @@
 
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
-import type { WorkbookChartEdit } from '../../main/xlsx/contract'
-import { ChartEditError, applyChartEdit } from '../../main/xlsx/features/charts'
+import { ChartEditError, applyChartEdit, type ChartEdit } from '../../main/charts/edit'
 import { chartProblems } from '../fakes/chart-schema'
 import { corpusFiles, readCorpusFile } from './files'
 
-const CHANGES: Omit<WorkbookChartEdit, 'chartPath'>[] = [
+const CHANGES: ChartEdit[] = [
   { title: 'New', legend: 'left', seriesColors: { 0: '#123456' }, pointColors: { 0: { 3: '#654321', 1: '#000000' } } },
   { dataLabels: 'value', dataLabelPosition: 'outside-end', dataLabelFormat: '0.0' },
   { dataLabelPosition: 'center' },
@@ -34,7 +33,7 @@ for (const kind of ['docx', 'pptx', 'xlsx']) {
         const before = chartProblems(xml)
         for (const change of CHANGES) {
           try {
-            const after = chartProblems(applyChartEdit(xml, { chartPath: path, ...change }))
+            const after = chartProblems(applyChartEdit(xml, change))
             expect(
               after.filter(problem => !before.includes(problem)),
               `${path} ${JSON.stringify(change)}`,

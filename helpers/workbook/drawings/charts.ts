@@ -1,6 +1,6 @@
 // Chart parts: the plots, their series with the values that the part keeps, the axes and what stands around.
 
-import { parseChartPartXml } from '../../../main/office-graphics/charts'
+import { parseChartPartXml } from '../../../main/charts/preview'
 import type { ChartAxisInfo, ChartInfo } from '../../../main/xlsx/contract'
 import {
   allText,

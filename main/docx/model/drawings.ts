@@ -1,6 +1,6 @@
 // Text boxes, shapes and diagrams.
 
-import type { ChartModel } from '../../office-graphics/charts'
+import type { ChartModel } from '../../charts/preview'
 import type { CustGeomPaths } from '../../office-graphics/geometry'
 import type { ImageCrop } from './images'
 import type { ListReference, ParagraphFormat } from './paragraphs'

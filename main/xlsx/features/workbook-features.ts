@@ -1,7 +1,7 @@
 // Every feature that a save can change. A new editor is a new entry here.
 
 import type { WorkbookFeatures } from '../package'
-import { applyChartEdit } from './charts'
+import { applyChartEdit } from '../../charts/edit'
 import { applyCfRules } from './conditional-formats'
 import { applyVisualAdditions, applyVisualEdits } from './drawings'
 import { applyFilterNames, applyFilterState, applyTableFilter } from './filters'

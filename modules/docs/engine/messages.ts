@@ -26,7 +26,7 @@ import type {
   TableEdit,
   ThemedFormat,
 } from '../../../main/docx'
-import type { ChartModel } from '../../../main/office-graphics/charts'
+import type { ChartModel } from '../../../main/charts/preview'
 import type { Bookmark } from '../model/bookmarks'
 import type { SectionEdits } from '../model/sections'
 

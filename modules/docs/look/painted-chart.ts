@@ -1,7 +1,7 @@
 // A chart as presentations draw theirs: from all that its part says. Loaded with the first chart.
 
 import type { PassthroughBlock } from '../../../main/docx'
-import { buildChartPartXml } from '../../../main/office-graphics/charts'
+import { buildChartPartXml } from '../../../main/charts/write'
 import type { ThemeColors } from '../../../main/office-graphics/colors'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { parseChartXml } from '../../../main/pptx/reader/charts'

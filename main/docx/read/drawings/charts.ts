@@ -1,6 +1,6 @@
 // The chart of a drawing. Its part stays in the package untouched; the model is for the preview.
 
-import { parseChartPartXml, type ChartModel } from '../../../office-graphics/charts'
+import { parseChartPartXml, type ChartModel } from '../../../charts/preview'
 import { firstTag, firstTagAttr, intAttr } from '../../../office-graphics/markup'
 import { present, type BuildContext } from '../../model'
 import { relPartPath } from '../pictures/media'

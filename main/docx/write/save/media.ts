@@ -1,7 +1,9 @@
 // Pictures, charts and ink that a save adds, with the numbers that tell their parts and drawings apart.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase64, type ChartModel } from '../../../office-graphics/charts'
+import { CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
+import { type ChartModel } from '../../../charts/preview'
+import { buildChartPartXml, buildChartWorkbookXlsxBase64 } from '../../../charts/write'
 import { INK_MEDIA_PREFIX, anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
 import { newRelationshipsPart, relsPathFor } from '../../../office-graphics/package'
 import { readAttr, startTags } from '../../../office-graphics/markup'

@@ -1,6 +1,6 @@
 // What a save is asked for: the new body, block by block, and changes of what lies outside it.
 
-import type { ChartModel } from '../../../office-graphics/charts'
+import type { ChartModel } from '../../../charts/preview'
 import type {
   CommentRecord,
   NoteRecord,

@@ -1,6 +1,6 @@
 // A chart part to what it shows. Only what the part itself keeps is read, never its workbook.
 
-import { PositionRoom } from '../../../office-graphics/charts'
+import { PositionRoom } from '../../../charts/parts'
 import { ACCENT_SLOTS } from '../../../office-graphics/colors'
 import { present } from '../../../../common'
 import { childrenOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'

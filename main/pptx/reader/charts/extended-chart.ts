@@ -1,6 +1,6 @@
 // Funnels and sunbursts, which have a kind of part of their own.
 
-import { PositionRoom, numberOf } from '../../../office-graphics/charts'
+import { PositionRoom, numberOf } from '../../../charts/parts'
 import { present } from '../../../../common'
 import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
 import type { SlideChartModel, Theme } from '../../model'

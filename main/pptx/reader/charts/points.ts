@@ -1,7 +1,7 @@
 // The texts and numbers that a chart part keeps of its workbook. Each stands at its own position; where none does, there is null.
 
 import { chartTimeOfSerial } from '../../../../common'
-import { numberOf, type PositionRoom } from '../../../office-graphics/charts'
+import { numberOf, type PositionRoom } from '../../../charts/parts'
 import { findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
 import { at, intAttr } from '../nodes'
 

@@ -1,6 +1,6 @@
 // The series of a chart's plots, and the labels that they share.
 
-import type { PositionRoom } from '../../../office-graphics/charts'
+import type { PositionRoom } from '../../../charts/parts'
 import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { present } from '../../../../common'
 import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'

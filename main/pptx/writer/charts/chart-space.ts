@@ -4,13 +4,13 @@ import {
   CHART_NAMESPACES,
   axisIdsXml,
   axisXml,
-  buildChartWorkbook,
   chartSettings,
   chartTitleXml,
   columnLetters,
   numberDataXml,
   textDataXml,
-} from '../../../office-graphics/charts'
+} from '../../../charts/parts'
+import { buildChartWorkbook } from '../../../charts/write'
 import { element } from '../../../office-graphics/markup'
 import { XML_DECLARATION } from '../../../office-graphics/package'
 import { hex6, solidFill } from '../shapes/colors'

@@ -1,7 +1,7 @@
 // Charts on slides. An edit writes the whole part anew, so it is allowed only for charts that carry the program's mark: others
 // would lose what the model does not know.
 
-import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../office-graphics/charts'
+import { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
 import { childTexts, editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'

@@ -1,12 +1,12 @@
 // New charts, pictures and shapes.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import { CHART_CONTENT_TYPE } from '../../../office-graphics/charts'
+import { CHART_CONTENT_TYPE } from '../../../charts/parts'
 import { appendChildren, element, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { A_NS, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
 import { localName } from '../../../office-graphics/xml'
 import type { DrawingAnchor, NewChart, NewImage, WorkbookVisualAdd } from '../../contract'
-import { buildChartXml } from '../charts'
+import { buildChartXml } from '../../../charts/write'
 import { markerXml, nextShapeId } from './anchors'
 import { DrawingError } from './errors'
 import { chartFrameXml, pictureXml, shapeXml } from './objects'

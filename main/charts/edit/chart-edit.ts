@@ -1,0 +1,52 @@
+// What a user can change of a chart that is there already.
+
+import { type ChartGrouping, type LabelMode, type LabelPosition, type LegendPlace } from '../parts'
+
+/** What is absent stays as it is. Series and points are named by their positions, as digits; colours are "#" and six digits. */
+export interface ChartEdit {
+  title?: string
+  chartType?: EditableType
+  seriesColors?: Readonly<Record<string, string>>
+  legend?: LegendPlace
+  dataLabels?: LabelMode
+  dataLabelPosition?: LabelPosition
+  dataLabelFormat?: string
+  /** Null removes the title. */
+  axisTitles?: { category?: string | null; value?: string | null }
+  /** By series, then by point. */
+  pointColors?: Readonly<Record<string, Readonly<Record<string, string>>>>
+  grouping?: Exclude<ChartGrouping, 'standard'>
+  gridlines?: boolean
+  showsHidden?: boolean
+  /** Null makes the bound automatic. */
+  valueAxis?: { min?: number | null; max?: number | null }
+  gapWidthPct?: number
+  holeSizePct?: number
+  explosionPct?: number
+  /** Slices of the first series. */
+  pointExplosions?: Readonly<Record<string, number>>
+  /** These take the place of all series. */
+  seriesSet?: readonly SeriesDefinition[]
+  series?: readonly SeriesChange[]
+}
+
+/** The types that a chart can be turned into, and out of. */
+export type EditableType = 'column' | 'bar' | 'line' | 'area' | 'pie' | 'doughnut'
+
+export interface SeriesChange {
+  index: number
+  name?: string
+  valuesRef?: string
+  values?: readonly number[]
+  categoriesRef?: string
+  categories?: readonly string[]
+}
+
+export interface SeriesDefinition {
+  name: string
+  values: readonly number[]
+  valuesRef?: string
+  categories?: readonly string[]
+  categoriesRef?: string
+  color?: string
+}

@@ -1,0 +1,82 @@
+// A chart that becomes one of another type. Its series stay, as far as the new plot can hold what they say.
+
+import { editChild, editFirst, firstTagAttr, setAttrs, withoutElements } from '../../office-graphics/markup'
+import type { ChartEdit } from './chart-edit'
+import { PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml } from '../parts'
+import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
+import { editOnlyPlot, withoutUnfitPositions } from './plots'
+import { LABELS_ORDER, SERIES_ORDER } from './schema-orders'
+
+type ChartType = NonNullable<ChartEdit['chartType']>
+
+const CONVERTIBLE = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart']
+const REFUSALS = {
+  none: 'This chart type cannot be converted.',
+  several: 'Combo charts cannot be converted.',
+  other: (plot: string) => `Converting a ${plot} is not supported.`,
+}
+const HAS_AXES = new Set(['c:barChart', 'c:lineChart', 'c:areaChart'])
+const AXES = ['c:catAx', 'c:valAx', 'c:dateAx', 'c:serAx']
+const CATEGORY_AXIS = 900_000_001
+const VALUE_AXIS = 900_000_002
+
+/** What a series and its points say of one look only. */
+const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explosion']
+
+/** What only series on axes have. Their own colour is among it: it would paint all slices alike. */
+const OF_AXES = ['c:spPr', 'c:pictureOptions', 'c:trendline', 'c:errBars']
+
+export function convertChartType(chartXml: string, type: ChartType): string {
+  const converted = editOnlyPlot(chartXml, CONVERTIBLE, REFUSALS, (plotXml, plot) => {
+    if (plot !== PLOT_OF[type]) return convertedPlot(plotXml, plot, type)
+    return editFirst(plotXml, 'c:barDir', direction => setAttrs(direction, { val: type === 'bar' ? 'bar' : 'col' }))
+  })
+  return isRound(type) ? withoutElements(converted, AXES) : converted
+}
+
+/** With its axes behind it, where the old plot had none. */
+function convertedPlot(plotXml: string, plot: string, type: ChartType): string {
+  const target = PLOT_OF[type]
+  const grouping = firstTagAttr(plotXml, 'c:grouping', 'val')
+  const series = childrenNamed(plotXml, 'c:ser').map(one => fittingSeries(one, target, grouping))
+  if (series.length === 0) throw new ChartEditError('This chart has no series to convert.')
+  const labels = editChild(childNamed(plotXml, 'c:dLbls') ?? '', LABELS_ORDER, 'c:dLblPos', () => undefined)
+  const start = plotStartXml(type, grouping) + series.join('') + labels + chartSettings(endSettings(type, grouping))
+  if (isRound(type)) return `<${target}>${start}</${target}>`
+
+  const hadAxes = HAS_AXES.has(plot)
+  const axisIds = hadAxes ? childrenNamed(plotXml, 'c:axId').join('') : axisIdsXml(CATEGORY_AXIS, VALUE_AXIS)
+  if (axisIds === '') throw new ChartEditError('This chart has no axes to convert.')
+  return `<${target}>${start}${axisIds}</${target}>${hadAxes ? '' : newAxesXml(type)}`
+}
+
+/** Without what the schema or the look of the new plot has no place for. */
+function fittingSeries(series: string, target: string, grouping: string | undefined): string {
+  const plain = withoutUnfitPositions(withoutElements(series, LOOK), target, grouping)
+  if (target === 'c:lineChart') return putSetting(withoutChildren(plain, ['c:pictureOptions']), SERIES_ORDER, 'smooth', 0)
+  return HAS_AXES.has(target) ? plain : withoutChildren(plain, OF_AXES)
+}
+
+function endSettings(type: ChartType, grouping: string | undefined): Record<string, number | undefined> {
+  switch (type) {
+    case 'column':
+    case 'bar':
+      return { gapWidth: 150, overlap: isStacked(grouping) ? 100 : undefined }
+    case 'line':
+      return { marker: 1 }
+    case 'area':
+      return {}
+    case 'pie':
+      return { firstSliceAng: 0 }
+    case 'doughnut':
+      return { firstSliceAng: 0, holeSize: 50 }
+  }
+}
+
+function newAxesXml(type: ChartType): string {
+  const [category, value] = type === 'bar' ? (['l', 'b'] as const) : (['b', 'l'] as const)
+  return (
+    axisXml({ name: 'catAx', id: CATEGORY_AXIS, crossing: VALUE_AXIS, side: category }) +
+    axisXml({ name: 'valAx', id: VALUE_AXIS, crossing: CATEGORY_AXIS, side: value, look: '<c:majorGridlines/>' })
+  )
+}

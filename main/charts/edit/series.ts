@@ -1,0 +1,84 @@
+// Changes of series: their names, data and colours, or all of them at once.
+
+import { addChildren, editChild, elementsOf, hasTag } from '../../office-graphics/markup'
+import { decodeXmlEntities } from '../../office-graphics/xml'
+import type { ChartEdit } from './chart-edit'
+import { fillXml, numberDataXml, seriesColorXml, seriesDataXml, seriesNameXml, seriesStartXml, textDataXml } from '../parts'
+import { ChartEditError, childNamed, editSeries, withoutChildren } from './elements'
+import { editOnlyPlot } from './plots'
+import { PLOT_ORDER, SERIES_ORDER } from './schema-orders'
+
+type SeriesChange = NonNullable<ChartEdit['series']>[number]
+type NewSeries = NonNullable<ChartEdit['seriesSet']>[number]
+
+const REFUSALS = {
+  none: 'This chart type does not support series replacement.',
+  several: 'Combo charts cannot have their series replaced.',
+  other: (plot: string) => `Replacing series on a ${plot} is not supported.`,
+}
+const REPLACEABLE = ['c:barChart', 'c:lineChart', 'c:areaChart', 'c:pieChart', 'c:doughnutChart', 'c:radarChart', 'c:scatterChart']
+
+/** The plot keeps what it says beside its series, but for extensions: these hold series that the user has hidden. */
+export function replaceSeries(chartXml: string, series: readonly NewSeries[]): string {
+  return editOnlyPlot(chartXml, REPLACEABLE, REFUSALS, (plotXml, plot) => {
+    if (!childNamed(plotXml, 'c:ser')) throw new ChartEditError('This chart has no series.')
+    const all = series.map((one, index) => newSeriesXml(one, index, plot))
+    return addChildren(withoutChildren(plotXml, ['c:ser', 'c:extLst']), PLOT_ORDER, 'c:ser', all.join(''))
+  })
+}
+
+function newSeriesXml(series: NewSeries, index: number, plot: string): string {
+  const color = series.color ? seriesColorXml(series.color, plot) : ''
+  return `<c:ser>${seriesStartXml(index, series.name)}${color}${seriesDataXml(series, plot)}</c:ser>`
+}
+
+/** Fill and line get one colour; whatever else the series said of its look goes. Points keep theirs. */
+export function setSeriesColor(chartXml: string, index: number, color: string): string {
+  const shape = `<c:spPr>${fillXml(color)}<a:ln>${fillXml(color)}</a:ln></c:spPr>`
+  return editSeries(chartXml, index, series => editChild(series, SERIES_ORDER, 'c:spPr', () => shape))
+}
+
+/** Data come with the cells that hold them, or stand for themselves. */
+export function setSeriesData(chartXml: string, { index, name, categories, categoriesRef, values, valuesRef }: SeriesChange): string {
+  return editSeries(chartXml, index, series => {
+    const valuesName = ['c:val', 'c:yVal'].find(one => childNamed(series, one) !== undefined)
+    if (!valuesName && (categories || values)) throw new ChartEditError('Chart series has no value element.')
+    let edited = series
+    if (name !== undefined) edited = editChild(edited, SERIES_ORDER, 'c:tx', () => seriesNameXml(name))
+    if (categories && valuesName === 'c:yVal') {
+      const data = numberDataXml(
+        categories.map((text, at) => numberIn(text) ?? at),
+        categoriesRef,
+        'General',
+      )
+      edited = editChild(edited, SERIES_ORDER, 'c:xVal', () => `<c:xVal>${data}</c:xVal>`)
+    } else if (categories) {
+      edited = editChild(edited, SERIES_ORDER, 'c:cat', old => `<c:cat>${categoryDataXml(old, categories, categoriesRef)}</c:cat>`)
+    }
+    if (!values) return edited
+    return editChild(
+      edited,
+      SERIES_ORDER,
+      valuesName!,
+      old => `<${valuesName}>${numberDataXml(values, valuesRef, formatOf(old))}</${valuesName}>`,
+    )
+  })
+}
+
+/** Numbers stay numbers, because their axis may show them as dates. */
+function categoryDataXml(old: string | undefined, categories: readonly string[], reference: string | undefined): string {
+  const wereNumbers = old !== undefined && ['c:numRef', 'c:numLit'].some(name => hasTag(old, name))
+  const numbers = wereNumbers ? categories.map(numberIn) : []
+  const areNumbers = numbers.length > 0 && numbers.every(number => number !== undefined)
+  return areNumbers ? numberDataXml(numbers, reference, formatOf(old)) : textDataXml(categories, reference)
+}
+
+function numberIn(text: string): number | undefined {
+  const number = text.trim() === '' ? Number.NaN : Number(text)
+  return Number.isFinite(number) ? number : undefined
+}
+
+function formatOf(data: string | undefined): string {
+  const [format] = elementsOf(data ?? '', 'c:formatCode')
+  return (format && decodeXmlEntities(format.replaceAll(/^<[^>]*>|<[^>]*>$/g, ''))) || 'General'
+}

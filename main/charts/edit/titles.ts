@@ -1,0 +1,33 @@
+// The titles of a chart and of its axes.
+
+import { editChild, findElements } from '../../office-graphics/markup'
+import { applySplices, escapeXmlText } from '../../office-graphics/xml'
+import { chartTitleXml } from '../parts'
+import { editAxis, type AxisName } from './axes'
+import { editFirstOf, putSetting } from './elements'
+import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
+
+/** A title that was typed keeps its look; one that a cell tells becomes a plain one. */
+export function setChartTitle(chartXml: string, title: string): string {
+  return editFirstOf(chartXml, ['c:chart'], 'Chart part has no c:chart element.', chart => {
+    const titled = editChild(chart, CHART_ORDER, 'c:title', old => (old && retyped(old, title)) ?? chartTitleXml(title))
+    return putSetting(titled, CHART_ORDER, 'autoTitleDeleted', 0)
+  })
+}
+
+/** Null removes the title. */
+export function setAxisTitle(chartXml: string, axis: AxisName, title: string | null): string {
+  return editAxis(chartXml, axis, axisXml =>
+    editChild(axisXml, AXIS_ORDER, 'c:title', () => (title === null ? undefined : chartTitleXml(title))),
+  )
+}
+
+/** The first run takes the whole text, the others none. Nothing for a title without runs. */
+function retyped(titleXml: string, title: string): string | undefined {
+  const texts = findElements(titleXml, 'a:t')
+  if (texts.length === 0) return undefined
+  return applySplices(
+    titleXml,
+    texts.map(({ from, to }, index) => ({ from, to, insert: `<a:t>${index === 0 ? escapeXmlText(title) : ''}</a:t>` })),
+  )
+}

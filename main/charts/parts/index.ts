@@ -1,0 +1,17 @@
+export { PositionRoom, cacheCategories, cacheNumbers, cachePoints, numberOf } from './cached-points'
+export {
+  CHART_CONTENT_TYPE,
+  CHART_NAMESPACES,
+  CHART_WORKBOOK_REL_TYPE,
+  axisIdsXml,
+  axisXml,
+  chartSettings,
+  chartTitleXml,
+  columnLetters,
+  numberDataXml,
+  textDataXml,
+} from './chart-markup'
+export { labelFormatXml, labelPositionXml, labelsXml, type LabelDetail, type LabelMode, type LabelPosition } from './labels'
+export { legendXml, type LegendPlace } from './legend'
+export { byPosition, fillXml, pointXml, seriesColorXml, seriesDataXml, seriesNameXml, seriesStartXml, type SeriesData } from './new-series'
+export { PLOT_OF, admitsLabelPosition, isRound, isStacked, plotStartXml, type ChartGrouping, type PlainChartType } from './plots'

@@ -1,0 +1,63 @@
+// What new series have in common, whether their chart is new or not.
+
+import { chartSettings, numberDataXml, textDataXml } from './chart-markup'
+import { escapeXmlText } from '../../office-graphics/xml'
+
+export interface SeriesData {
+  values: readonly number[]
+  valuesRef?: string
+  categories?: readonly string[]
+  categoriesRef?: string
+}
+
+const LINE_PLOTS = ['c:lineChart', 'c:radarChart', 'c:scatterChart']
+
+/** Records name series and points by their positions, as digits. */
+export function byPosition<T>(record: Readonly<Record<string, T>> = {}): [position: number, value: T][] {
+  const entries = Object.entries(record).map(([digits, value]): [number, T] => [Number(digits), value])
+  return entries.toSorted(([a], [b]) => a - b)
+}
+
+export function seriesStartXml(index: number, name: string): string {
+  return chartSettings({ idx: index, order: index }) + seriesNameXml(name)
+}
+
+export function seriesNameXml(name: string): string {
+  return `<c:tx><c:v>${escapeXmlText(name)}</c:v></c:tx>`
+}
+
+/** Colours of records are "#" and six hexadecimal digits. */
+export function fillXml(color: string): string {
+  return `<a:solidFill><a:srgbClr val="${color.slice(1).toUpperCase()}"/></a:solidFill>`
+}
+
+/** A line shows no fill. */
+export function seriesColorXml(color: string, plot: string): string {
+  return `<c:spPr>${LINE_PLOTS.includes(plot) ? `<a:ln>${fillXml(color)}</a:ln>` : fillXml(color)}</c:spPr>`
+}
+
+/** What a series ends with. Lines are smooth unless they say that they are not. */
+export function seriesDataXml(series: SeriesData, plot: string): string {
+  const { values, valuesRef, categoriesRef } = series
+  const categories = series.categories?.slice(0, values.length) ?? []
+  const data = numberDataXml(values, valuesRef)
+  const straight = chartSettings({ smooth: 0 })
+  if (plot === 'c:scatterChart') {
+    return `<c:xVal>${xValuesXml(categories, values.length, categoriesRef)}</c:xVal><c:yVal>${data}</c:yVal>${straight}`
+  }
+  const labels = categories.length > 0 ? `<c:cat>${textDataXml(categories, categoriesRef)}</c:cat>` : ''
+  return `${labels}<c:val>${data}</c:val>${plot === 'c:lineChart' ? straight : ''}`
+}
+
+/** Texts place no point: then all stand one after the other, and the cells with the texts are no source of that. */
+function xValuesXml(categories: readonly string[], count: number, reference: string | undefined): string {
+  const numbers = categories.map(Number)
+  if (count > 0 && numbers.length === count && numbers.every(Number.isFinite)) return numberDataXml(numbers, reference)
+  return numberDataXml(Array.from({ length: count }, (_, index) => index))
+}
+
+/** One point that looks different from its series. */
+export function pointXml(index: number, color: string | undefined, explosion: number | undefined): string {
+  const look = color ? `<c:spPr>${fillXml(color)}</c:spPr>` : ''
+  return `<c:dPt>${chartSettings({ idx: index, bubble3D: 0, explosion })}${look}</c:dPt>`
+}

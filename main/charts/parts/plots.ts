@@ -1,0 +1,63 @@
+// What distinguishes the plots of a chart.
+
+import { chartSettings } from './chart-markup'
+
+/** The types that a user can choose and that one plot shows. */
+export type PlainChartType = 'column' | 'bar' | 'line' | 'area' | 'pie' | 'doughnut' | 'radar' | 'scatter'
+export type ChartGrouping = 'clustered' | 'stacked' | 'percentStacked' | 'standard'
+
+/** The plot of each type that a user can choose. */
+export const PLOT_OF: Record<PlainChartType, string> = {
+  column: 'c:barChart',
+  bar: 'c:barChart',
+  line: 'c:lineChart',
+  area: 'c:areaChart',
+  pie: 'c:pieChart',
+  doughnut: 'c:doughnutChart',
+  radar: 'c:radarChart',
+  scatter: 'c:scatterChart',
+}
+
+/**
+ * A reader drops the whole drawing of a sheet when one chart in it names a place for labels that its plot lacks. Plots that are
+ * missing here place their labels themselves.
+ */
+const LABEL_POSITIONS = new Map([
+  ['c:barChart', ['ctr', 'inBase', 'inEnd', 'outEnd']],
+  ['c:pieChart', ['ctr', 'inEnd', 'outEnd', 'bestFit']],
+  ['c:lineChart', ['ctr', 'l', 'r', 't', 'b']],
+  ['c:scatterChart', ['ctr', 'l', 'r', 't', 'b']],
+])
+
+export function isStacked(grouping: string | undefined): grouping is 'stacked' | 'percentStacked' {
+  return grouping === 'stacked' || grouping === 'percentStacked'
+}
+
+export function isRound(type: string): boolean {
+  return type === 'pie' || type === 'doughnut'
+}
+
+/** Stacked bars leave no room at their outer ends. */
+export function admitsLabelPosition(plot: string, grouping: string | undefined, position: string): boolean {
+  if (position === 'outEnd' && plot === 'c:barChart' && isStacked(grouping)) return false
+  return LABEL_POSITIONS.get(plot)?.includes(position) ?? false
+}
+
+export function plotStartXml(type: PlainChartType, grouping?: string): string {
+  const stacked = isStacked(grouping) ? grouping : undefined
+  switch (type) {
+    case 'column':
+    case 'bar':
+      return chartSettings({ barDir: type === 'bar' ? 'bar' : 'col', grouping: stacked ?? 'clustered', varyColors: 0 })
+    case 'line':
+    case 'area':
+      return chartSettings({ grouping: stacked ?? 'standard', varyColors: 0 })
+    case 'pie':
+    case 'doughnut':
+      return chartSettings({ varyColors: 1 })
+    case 'radar':
+      return chartSettings({ radarStyle: 'marker', varyColors: 0 })
+    case 'scatter':
+      return chartSettings({ scatterStyle: 'lineMarker' })
+  }
+}

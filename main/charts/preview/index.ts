@@ -1,0 +1,2 @@
+export type { ChartModel, ChartSeries } from './chart-model'
+export { parseChartPartXml } from './read-chart'

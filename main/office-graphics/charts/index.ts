@@ -1,6 +1,0 @@
-export { CHART_NAMESPACES, axisIdsXml, axisXml, chartSettings, chartTitleXml, numberDataXml, textDataXml } from './chart-markup'
-export { PositionRoom, numberOf } from './cached-points'
-export type { ChartModel } from './chart-model'
-export { parseChartPartXml } from './read-chart'
-export { CHART_CONTENT_TYPE, CHART_WORKBOOK_REL_TYPE, buildChartPartXml, columnLetters } from './write-chart'
-export { buildChartWorkbook, buildChartWorkbookXlsxBase64 } from './write-workbook'

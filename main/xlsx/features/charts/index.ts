@@ -1,3 +1,0 @@
-export { applyChartEdit } from './apply-chart-edit'
-export { ChartEditError } from './elements'
-export { buildChartXml } from './new-chart'
