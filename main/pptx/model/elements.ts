@@ -62,6 +62,8 @@ export interface ShapeElement extends ElementBase, ShapeEffects {
   useBgFill?: true
   stroke?: Stroke
   text?: TextBody
+  /** Drawn in the place of what is not understood here, such as an equation: its text and fill are not those that the file means. */
+  standsIn?: true
   connection?: { start?: ConnectionRef; end?: ConnectionRef }
 }
 

@@ -29,6 +29,8 @@ export interface TextParagraph extends ParagraphProperties {
 }
 
 export interface ParagraphSource extends ParagraphProperties {
+  /** Its place in the text body. */
+  index: number
   pPr?: XNode
   endParaRPr?: XNode
 }

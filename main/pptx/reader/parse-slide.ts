@@ -1,7 +1,7 @@
 // The elements and the background of a slide, layout or master.
 
 import { firstElement, firstTag, flagAttr, hasTag } from '../../office-graphics/markup'
-import { XmlError, findChild, findChildren, xmlParser, type XNode } from '../../office-graphics/xml'
+import { XmlError, findChild, findChildren, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import type { ElementAnchor, Fill, Slide, SlideElement } from '../model'
 import { at, intAttr, rootOf } from './nodes'
 import { parseFill, resolveColorNode } from './paint/fills'
@@ -93,5 +93,8 @@ function parseAlternateContent(alternate: XNode, anchor: ElementAnchor, ctx: Par
   const picture = findChild(fallback, 'p:pic')
   if (picture) return parsePicture(picture, anchor, ctx)
   const shape = findChild(fallback, 'p:sp')
-  return shape ? parseSpShape(shape, anchor, ctx) : { ...passthrough(anchor, 'unknown'), noChip: true }
+  if (!shape) return { ...passthrough(anchor, 'unknown'), noChip: true }
+  const meant = findChildren(alternate, 'mc:Choice').map(choice => findChild(choice, 'p:sp'))
+  const isSame = meant.every(choice => choice && textOf(at(choice, 'p:txBody')) === textOf(at(shape, 'p:txBody')))
+  return { ...parseSpShape(shape, anchor, ctx), ...(!isSame && { standsIn: true }) }
 }

@@ -1,6 +1,6 @@
 // How elements look.
 
-import type { AdjustValues, Sides } from '../../model'
+import type { AdjustValues, Sides, SlideElement } from '../../model'
 import { patchElementFill, patchElementStroke, pictureFillXml, setElementLink } from '../../writer'
 import { ANCHORS, AUTOFIT, VERTICAL, withBodyProperties, type BodyProperties } from '../elements/body-properties'
 import { withEffects } from '../elements/effects'
@@ -36,6 +36,7 @@ export const setFill: Operation = (op, ctx) => {
   const target = resolveEditable(ctx, op, { types: SHAPES, allowPart: true })
   const { id, el, group } = target
   ensure(op, el, `no child "${id}" in group "${group?.id}".`)
+  ensure(op, !isStandIn(el), `element "${id}" shows an equation or the like, which has no fill of its own.`)
   const refusal = group ? 'the child does not support fill.' : `element "${id}" does not support fill.`
   const apply = elementEdit(op, ctx, target, { types: SHAPES, refusal, edit: xml => patchElementFill(xml, fill), after: op.fill })
   return () => ({ ...(!group && 'fill' in el && { before: el.fill }), ...apply() })
@@ -47,7 +48,7 @@ export const setImageFill: Operation = (op, ctx) => {
   const target = resolveEditable(ctx, op)
   const refusal = `element "${target.id}" does not support a picture fill.`
   const isShape = target.el?.type === 'text' || target.el?.type === 'shape'
-  ensure(op, isShape, refusal)
+  ensure(op, isShape && !isStandIn(target.el!), refusal)
   return () => {
     const image = landImage(ctx.opened, target.slide, source)
     ensure(op, image, refusal)
@@ -157,4 +158,9 @@ export const setLink: Operation = (op, ctx) => {
 const requireCrop: FieldCheck = (op, value, field) => {
   requireFinite(op, value, field)
   ensure(op, value >= 0 && value < 1, `"${field}" must be a fraction 0..1.`)
+}
+
+/** Its fill is the picture of what it stands for. */
+function isStandIn(el: SlideElement): boolean {
+  return 'standsIn' in el && el.standsIn === true
 }

@@ -26,6 +26,7 @@ import { withParagraphFont, type FontPatch } from '../text/font'
 import { withParagraphFormat, type ParagraphFormat } from '../text/paragraph-format'
 
 const SHAPES = ['text', 'shape'] as const
+const NO_OWN_TEXT = 'shows an equation or the like, whose text cannot be edited'
 
 export const setText: Operation = (op, ctx) => {
   const { paragraphs } = op
@@ -33,6 +34,7 @@ export const setText: Operation = (op, ctx) => {
   const edited = readParagraphs(ctx, op, paragraphs)
   const { slide, id, el, group } = resolveEditable(ctx, op, { types: SHAPES, allowPart: true })
   ensure(op, el?.type === 'text' || el?.type === 'shape', `no text child "${id}" in group "${group?.id}".`)
+  ensure(op, !el.standsIn, `element "${id}" ${NO_OWN_TEXT}.`)
   const place = { slide, el, ...(group && { group }) }
   const isConnector = isConnectorXml(storedXml(place))
   ensure(op, !isConnector, `${group ? 'group child' : 'element'} "${id}" is a connector, which cannot hold text.`)

@@ -19,7 +19,7 @@ export function editTexts(opened: OpenedDeck, place: ElementPlace, edit: (paragr
     })
     return changed.length > 0 && editElement(opened, place, xml => withCellTexts(xml, changed))
   }
-  if ((el.type !== 'text' && el.type !== 'shape') || !el.text) return false
+  if ((el.type !== 'text' && el.type !== 'shape') || !el.text || el.standsIn) return false
   const { text } = el
   const paragraphs = edited(text.paragraphs)
   return paragraphs !== undefined && writeText(opened, place, el, { ...text, paragraphs })

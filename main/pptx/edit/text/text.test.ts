@@ -49,6 +49,43 @@ test('an edited text says in the file what it says on the screen, and keeps what
     expect(await textAfter(text, 'setText', { paragraphs })).toBe(after)
 })
 
+test('what no record knows stays with its paragraph', async () => {
+  const equation = '<a14:m xmlns:a14="a"><m:oMath xmlns:m="m"/></a14:m>'
+  const line = (text: string, more = ''): string => `<a:p><a:r><a:rPr/><a:t>${text}</a:t></a:r>${more}</a:p>`
+  const kept = (srcPara: number, text: string): object => ({ srcPara, runs: [{ text, srcRun: 0 }] })
+  const before = line('First') + line('Second', equation) + line('Third')
+  for (const [paragraphs, after] of [
+    [[kept(1, 'Second'), kept(2, 'Third')], line('Second', equation) + line('Third')],
+    [
+      [kept(0, 'First'), kept(1, 'Sec'), kept(1, 'ond'), kept(2, 'Third')],
+      line('First') + line('Sec', equation) + line('ond') + line('Third'),
+    ],
+  ] as const)
+    expect(await textAfter(before, 'setText', { paragraphs })).toBe(after)
+})
+
+test('a box with an equation moves, and no edit takes its text or its picture', async () => {
+  const picture = '<a:blipFill><a:blip/><a:stretch><a:fillRect/></a:stretch></a:blipFill>'
+  const meant = shapeXml({
+    spPr: place,
+    text: '<a:p><a:r><a:t>Let</a:t></a:r></a:p><a:p><a14:m xmlns:a14="a"><m:t xmlns:m="m">x</m:t></a14:m></a:p>',
+  })
+  const shown = shapeXml({ id: 9, spPr: place + picture, text: '<a:p><a:r><a:t> </a:t></a:r></a:p>' })
+  const box = `<mc:AlternateContent><mc:Choice xmlns:a14="a" Requires="a14">${meant}</mc:Choice><mc:Fallback>${shown}</mc:Fallback></mc:AlternateContent>`
+  for (const [op, fields] of Object.entries({
+    setFont: { font: { bold: true } },
+    setParagraphFormat: { format: { align: 'center' } },
+    setText: { paragraphs: [{ runs: [{ text: 'y' }] }] },
+    setFill: { fill: '#FF0000' },
+  })) {
+    const { shapes, refusal } = await editDeck({ slides: [box] }, { op, target, ...fields })
+    expect([refusal !== undefined, shapes()]).toEqual([true, box])
+  }
+  const { shapes } = await editDeck({ slides: [box] }, { op: 'setTransform', target, box: { x: 5, y: 6, cx: 10, cy: 10 } })
+  expect(shapes().match(/x="5" y="6"/g)).toHaveLength(2)
+  expect(shapes()).toContain('<m:t xmlns:m="m">x</m:t>')
+})
+
 test('text is refused where it cannot be, and in a form that no file could hold', async () => {
   const slides = [
     `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="2" name=""/><p:cNvCxnSpPr/><p:nvPr/></p:nvCxnSpPr><p:spPr>${place}</p:spPr></p:cxnSp>`,

@@ -39,7 +39,7 @@ export function parseTextBody(
   const shrink = findChild(bodyPr, 'a:normAutofit')
   const columns = intAttr(bodyPr, 'numCol') ?? 1
   return present<TextBody>({
-    paragraphs: findChildren(txBody, 'a:p').map(paragraph => parseParagraph(paragraph, ctx, fullChain)),
+    paragraphs: findChildren(txBody, 'a:p').map((paragraph, index) => parseParagraph(paragraph, ctx, fullChain, index)),
     anchor: anchorOf(bodyPr),
     insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...ownInsets(bodyPr) },
     autofit: shrink ? 'shrink' : has(bodyPr, 'a:spAutoFit') ? 'resize' : 'none',
@@ -52,7 +52,7 @@ export function parseTextBody(
   })
 }
 
-export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly TextStyle[]): TextParagraph {
+function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly TextStyle[], index: number): TextParagraph {
   const pPr = at(paragraph, 'a:pPr')
   // Of a damaged file it may be any number, after which no slide could be drawn.
   const told = intAttr(pPr, 'lvl')
@@ -91,7 +91,7 @@ export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: reado
     indent: indent ?? defaults?.indent,
   })
   const parts = { pPr: findChild(paragraph, 'a:pPr'), endParaRPr: findChild(paragraph, 'a:endParaRPr') }
-  return { ...properties, runs: runsOf(paragraph, ctx, defaults), source: present<ParagraphSource>({ ...properties, ...parts }) }
+  return { ...properties, runs: runsOf(paragraph, ctx, defaults), source: present<ParagraphSource>({ index, ...properties, ...parts }) }
 }
 
 function runsOf(paragraph: XNode, ctx: ParseContext, defaults: ReturnType<typeof mergeTextStyleChain>): TextRun[] {

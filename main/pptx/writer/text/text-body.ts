@@ -22,11 +22,14 @@ export function patchTextBody(bodyXml: string, paragraphs: readonly TextParagrap
   const wanted = paragraphs.length > 0 ? paragraphs : [{ runs: [] }]
   const xml = editChild(bodyXml, BODY_ORDER, 'a:bodyPr', old => old ?? '<a:bodyPr/>')
   const places = readRoot(xml)?.children.filter(({ name }) => name === 'a:p') ?? []
-  const splices = places.map(({ from, to }, index) => {
-    const paragraph = wanted[index]
-    return { from, to, insert: paragraph ? patchParagraphXml(xml.slice(from, to), paragraph) : '' }
+  const unclaimed = new Set(places)
+  const written = wanted.map(paragraph => {
+    // The first of those that were one goes on with what no record knows.
+    const old = paragraph.source && places[paragraph.source.index]
+    return old && unclaimed.delete(old) ? patchParagraphXml(xml.slice(old.from, old.to), paragraph) : generateParagraphXml(paragraph)
   })
-  return addChildren(applySplices(xml, splices), BODY_ORDER, 'a:p', wanted.slice(places.length).map(generateParagraphXml).join(''))
+  const splices = places.map(({ from, to }, index) => ({ from, to, insert: written[index] ?? '' }))
+  return addChildren(applySplices(xml, splices), BODY_ORDER, 'a:p', written.slice(places.length).join(''))
 }
 
 /** How far text was shrunk to fit its shape, in fractions. A text that does not shrink stays. */

@@ -38,7 +38,7 @@ export function readText(
   const slide = isPart ? parseSlideFromArchive(archive, slideId) : findSlide(deck.slides, slideId)
   const group = groupName === undefined ? undefined : slide?.elements.find(element => matchesElementRef(element, groupName))
   const element = group ? childOf(slide!, group, name) : slide?.elements.find(candidate => matchesElementRef(candidate, name))
-  if (element?.type === 'text' || element?.type === 'shape') return withShownDates(element.text?.paragraphs ?? [])
+  if (element?.type === 'text' || element?.type === 'shape') return element.standsIn ? null : withShownDates(element.text?.paragraphs ?? [])
   if (element?.type !== 'table' || !cell) return null
   const found = element.rows[cell.row]?.[cell.col]
   return found ? (found.text?.paragraphs ?? []) : null
