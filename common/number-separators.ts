@@ -10,8 +10,7 @@ interface NumberSeparators {
 
 const known = new Map<Lang, NumberSeparators>()
 
-export function numberSeparators(): NumberSeparators {
-  const lang = getUiLang()
+export function numberSeparators(lang = getUiLang()): NumberSeparators {
   let separators = known.get(lang)
   if (!separators) {
     const parts = new Intl.NumberFormat(htmlLang(lang), { numberingSystem: 'latn', useGrouping: 'always' }).formatToParts(-1234567.8)

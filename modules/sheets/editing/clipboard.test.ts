@@ -4,6 +4,7 @@ import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { LAST_ROW } from '../../../main/xlsx/contract'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import { insertLines } from '../model/edits/lines'
 import { cellSelection } from '../selection/selection'
 import { copyCells, pasteCopied, pasteForeign } from './clipboard'
@@ -55,13 +56,7 @@ test('nothing is pasted over locked cells beside those that are selected', async
   const sheet = '<sheetData/><sheetProtection sheet="1"/><protectedRanges><protectedRange sqref="A1:A9" name="open"/></protectedRanges>'
   const editor = await openSheetsEditor(desk, desk.file('form.xlsx', await buildXlsx({ sheets: { A: sheet } })))
   editor.select(cellSelection({ row: 0, column: 0 }))
-  const rules = {
-    separators: { decimal: '.', group: ',' },
-    dateOrder: 'dmy',
-    shortDate: 'dd/mm/yyyy',
-    date1904: false,
-    year: 2026,
-  } as const
+  const rules = valueWriting('en', 'dd/mm/yyyy')
   const paste = (text: string) => pasteForeign(editor, { html: '', text }, rules, 'values')
   const value = (column: number) => editor.book.cell(editor.sheet, { row: 0, column }).value
   expect([paste('a\tb'), value(0), value(1)]).toEqual(['locked', null, null])

@@ -5,6 +5,7 @@ import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk
 import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 import { LAST_ROW } from '../../../main/xlsx/contract'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
@@ -21,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => desk.dispose())
 
 const LIST = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 0 }
-const RULES = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2026 }
+const RULES = valueWriting('en', 'm/d/yyyy')
 
 test('cells are filled, replaced and sorted wherever they are, with what was entered meanwhile', async () => {
   const rows = ['Lisboa 4', 'Porto', 'Lisboa', 'Braga'].map(

@@ -1,6 +1,7 @@
 import { getUiLang, setUiLang } from '../../../common'
 import { expect, test } from 'vitest'
-import { readTyped, type TypingRules } from '../entry/typed-value'
+import { valueWriting } from '../../../main/xlsx/number-format'
+import { readTyped } from '../entry/typed-value'
 import { addressIn, wholeAddress } from '../features/links/links'
 import { shownFormula, typedFormula } from '../features/operands'
 import { wordsOfFunction } from './function-words'
@@ -10,20 +11,8 @@ import { withEqualsSign } from '../entry/signed-formula'
 import { resultFormat } from './result-format'
 import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
 
-const english: TypingRules = {
-  separators: { decimal: '.', group: ',' },
-  dateOrder: 'mdy',
-  shortDate: 'm/d/yyyy',
-  date1904: false,
-  year: 2025,
-}
-const german: TypingRules = {
-  separators: { decimal: ',', group: '.' },
-  dateOrder: 'dmy',
-  shortDate: 'dd.mm.yyyy',
-  date1904: false,
-  year: 2025,
-}
+const english = valueWriting('en', 'm/d/yyyy')
+const german = valueWriting('de', 'dd.mm.yyyy')
 
 /** "|" marks the caret. */
 const atCaret = <T>(marked: string, read: (text: string, caret: number) => T): T => read(marked.replace('|', ''), marked.indexOf('|'))
@@ -120,7 +109,7 @@ test('typed values are read in the writing of the language', () => {
     ['5 Feb 2023', english, 44962, 'm/d/yyyy'],
     ['2023-2-5', german, 44962, 'dd.mm.yyyy'],
     ['5-2-3', english, '5-2-3', undefined],
-    ['15 Mar', english, '15 Mar', undefined],
+    ['15 Mar', { ...english, year: 2023 }, 45000, 'd-mmm'],
     ['15 Box 2023', english, '15 Box 2023', undefined],
     ['31.02.2023', german, '31.02.2023', undefined],
     ['1/1/1900', english, 1, 'm/d/yyyy'],
@@ -209,7 +198,8 @@ test('formulas are taken and shown as people write them in Portuguese, and Engli
   expect(typedFormula('E(A4>1,5;B4<HOJE())', german)).toBe('AND(A4>1.5,B4<TODAY())')
   expect(typedFormula('SEERRO(SOMASE(A1:A9;">1");DATADIF(A1;A2;"Y"))', german)).toBe('IFERROR(SUMIF(A1:A9,">1"),DATEDIF(A1,A2,"Y"))')
   expect(shownFormula('AND(A4>1.5,B4<TODAY())', german)).toBe('=E(A4>1,5;B4<HOJE())')
-  expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, german).value)).toEqual([false, 45000, 45000])
+  const portuguese = valueWriting('pt', 'dd/mm/yyyy')
+  expect(['Falso', '15 de março de 2023', '15-mar-2023'].map(typed => readTyped(typed, portuguese).value)).toEqual([false, 45000, 45000])
   expect(localFunctionsBeginningWith('som')).toEqual(['SOMA', 'SOMA.SE', 'SOMA.SE.S', 'SOMARPRODUTO'])
   setUiLang('en')
   expect([englishWriting('=SOMA(A1;2)', '.'), localFunctionsBeginningWith('som')]).toEqual(['=SOMA(A1,2)', []])
@@ -228,7 +218,7 @@ test('a HYPERLINK tells where it leads, also inside of other functions', () => {
 })
 
 test('a formula may begin with a sign, but not all that does is one', () => {
-  const rules = { separators: { decimal: ',', group: '.' }, dateOrder: 'dmy', shortDate: 'dd/mm/yyyy', date1904: false, year: 2026 }
+  const rules = valueWriting('pt', 'dd/mm/yyyy')
   const texts = ['+5', '-', '- 5 dias', '-A conferir', '+351 912 345 678', '+351-912-345-678', '-Silva', '-12,5%']
   for (const text of texts) expect(withEqualsSign(text, rules), text).toBe(text)
   for (const text of ['+A1+5', '-B2', '+120+35,5', '-SUM(A1:A3)*2', '+(A1-A2)/2'])

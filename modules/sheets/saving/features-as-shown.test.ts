@@ -6,6 +6,7 @@ import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-e
 import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
 import { SHEET_NS } from '../../../main/office-graphics/package'
 import type { CellScalar, DrawingAnchor } from '../../../main/xlsx/contract'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import { readRows } from '../book/read-cells'
 import { accentColors, themeColors, themeFonts } from '../book/theme'
 import { copyCells } from '../editing/clipboard'
@@ -180,7 +181,7 @@ test('a table is named as a whole in formulas, without the brackets of files', a
   await editor.calculation.settle([{ sheetId: editor.sheet.id, area: { startRow: 0, endRow: 0, startColumn: 5, endColumn: 5 } }])
   expect(editor.book.cell(editor.sheet, { row: 0, column: 5 }).value).toBe(4)
   // The search finds the formula as it is shown, and writes it as the file has it.
-  const rules = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2026 }
+  const rules = valueWriting('en', 'm/d/yyyy')
   const search = new CellSearch(editor, () => rules)
   search.find({ text: 'ROWS(Fees)', matchCase: true, wholeWords: false, inAllSheets: false })
   await search.replaceAll('COLUMNS(Fees)')

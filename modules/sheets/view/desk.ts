@@ -1,5 +1,6 @@
 // The things on the page that belong to one open workbook, made together and handed to whoever needs them.
 
+import { valueWriting } from '../../../main/xlsx/number-format'
 import type { Texts } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import type { Refusal } from '../editing/guard'
@@ -79,10 +80,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
   }
 }
 
-const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
-
 function typingRules({ file, format }: SheetsEditor): TypingRules {
-  const { shortDateFormat: shortDate = DEFAULT_SHORT_DATE, date1904 = false } = file.record
-  const dateOrder = [...new Set(shortDate.toLowerCase().replaceAll(/[^dmy]/g, ''))].join('')
-  return { separators: format.separators!, dateOrder, shortDate, date1904, year: new Date().getFullYear() }
+  const { shortDateFormat, date1904 } = file.record
+  return valueWriting(format.locale!, shortDateFormat, date1904)
 }
