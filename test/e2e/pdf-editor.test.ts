@@ -16,9 +16,13 @@ const start = () => startProgram({ userData })
 let program: StartedProgram
 
 const line = (words: string): PdfPage => ({ content: text(60, 700, words, 20) })
+/** Of the outline, with the number of its page. */
+const entry = (title: string, page: number): string =>
+  `<</Title(${title})/Parent 6 0 R/Dest[${page} 0 R/XYZ null null null]/${title === 'Rent' ? 'Next 8' : 'Prev 7'} 0 R>>`
 
 beforeAll(async () => {
-  writeFileSync(path, pdfBytes([line('The tenant pays the rent'), line('Rent is due in May')]))
+  const outline = { catalog: '/Outlines 6 0 R', objects: ['<</First 7 0 R/Last 8 0 R/Count 2>>', entry('Rent', 9), entry('Due', 11)] }
+  writeFileSync(path, pdfBytes([line('The tenant pays the rent'), line('Rent is due in May')], outline))
   program = await start()
 })
 
@@ -61,6 +65,18 @@ test('words are found on all pages, and what is selected is copied', async () =>
     return text
   }
   await expect.poll(copied).toBe('tenant')
+})
+
+test('the open outline follows the reader, and stays', async () => {
+  const page = await program.page('pdf')
+  await page.getByRole('button', { name: 'Outline', exact: true }).click()
+  const current = page.locator('.pdf-outline [aria-current]')
+  await expect.poll(() => current.textContent()).toBe('Rent')
+  await page.getByRole('button', { name: 'Due', exact: true }).click()
+  await expect.poll(() => current.textContent()).toBe('Due')
+  await page.getByRole('button', { name: 'Rent', exact: true }).click()
+  await expect.poll(() => current.textContent()).toBe('Rent')
+  await page.getByRole('button', { name: 'Outline', exact: true }).click()
 })
 
 test('a drag that rests at the edge of the window goes on to the next page', async () => {

@@ -18,7 +18,7 @@ export function OutlinePanel({ desk }: { desk: PdfDesk }) {
   const all = useMemo(() => withParts(pdf.outline), [pdf])
   const current = useStore(view, ({ top }) => entryAt(desk, all, top))
   const list = useRef<HTMLElement>(null)
-  useEffect(() => list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }), [current])
+  useEffect(() => void list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' }), [current])
   return (
     <nav ref={list} className="pdf-left" data-region="left" aria-label={t('outline')}>
       <header>
