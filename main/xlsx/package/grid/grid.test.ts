@@ -109,6 +109,14 @@ test('everything beside the cells that names cells moves with them', () => {
     ext(
       `<x14:sparklineGroups><x14:sparklineGroup><x14:colorSeries/><x14:sparklines>${inner}</x14:sparklines></x14:sparklineGroup></x14:sparklineGroups>`,
     )
+  const list = (source: string, sqref: string): string =>
+    ext(
+      `<x14:dataValidations count="1"><x14:dataValidation type="list"><x14:formula1><xm:f>${source}</xm:f></x14:formula1><xm:sqref>${sqref}</xm:sqref></x14:dataValidation></x14:dataValidations>`,
+    )
+  const bar = (bound: string, sqref: string): string =>
+    ext(
+      `<x14:conditionalFormattings><x14:conditionalFormatting><x14:cfRule type="dataBar"><x14:dataBar><x14:cfvo type="formula"><xm:f>${bound}</xm:f></x14:cfvo></x14:dataBar></x14:cfRule><xm:sqref>${sqref}</xm:sqref></x14:conditionalFormatting></x14:conditionalFormattings>`,
+    )
   const rule = (sqref: string, formula: string): string =>
     `<conditionalFormatting sqref="${sqref}"><cfRule><formula>${formula}</formula></cfRule></conditionalFormatting>`
   for (const [op, before, after] of [
@@ -147,6 +155,10 @@ test('everything beside the cells that names cells moves with them', () => {
     [insertRows(0), sparks(spark('Data!A1:B1', 'C1')), sparks(spark('Data!A2:B2', 'C2'))],
     [removeRows(4), sparks(spark('Data!A5:B5', 'C5') + spark('Data!A2', 'C2')), sparks(spark('Data!A2', 'C2'))],
     [removeRows(4), sparks(spark('Data!A5:B5', 'C5')), ''],
+    // The younger forms of lists and rules name their cells in a child, and must not have the attribute of the older ones.
+    [insertRows(0), list('Other!$A$1:$A$6', 'C1:C9'), list('Other!$A$1:$A$6', 'C2:C10')],
+    [insertRows(2), list('Data!$A$1:$A$6', 'C1'), list('Data!$A$1:$A$7', 'C1')],
+    [insertRows(0), bar('$B$1', 'C1:C9'), bar('$B$2', 'C2:C10')],
     [removeRows(4), rule('A5', 'B5'), ''],
     // The formula is that of the first cell, whichever that is.
     [removeRows(4, 2), rule('A5:A9', '$B5&gt;B$1'), rule('A5:A7', '$B5&gt;B$1')],

@@ -34,7 +34,7 @@ const RANGES: Record<string, string> = {
 const BOUND_TO_CELLS = new Set(['protectedRange', 'autoFilter', 'hyperlink', 'dataValidation', 'conditionalFormatting', 'sparkline'])
 /** Elements whose formulas are those of their first cell, and count on from there for every other one. */
 const RULES = new Set(['dataValidation', 'conditionalFormatting'])
-/** Elements whose text is a formula. Those of extensions are prefixed. */
+/** Elements whose text is a formula. In extensions some of them hold another, "xm:f", that has the text. */
 const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2'])
 /** An element that only lists others goes with the last of them. */
 const LISTS = new Set([
@@ -84,14 +84,15 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   const shifted = (formula: string): string =>
     ruleCells === undefined ? shiftFormulaText(formula, context) : shiftRuleFormula(formula, ruleCells, context)
   const text = (part: MarkupElement): string => decodeXmlEntities(xml.slice(part.contentFrom, part.contentTo))
-  if (FORMULAS.has(name)) return replaceText(element, text(element), shifted(text(element)))
   if (name === 'sqref') return shifts ? replaceText(element, text(element), moveRefRanges(text(element), shifts) ?? '') : []
 
   const children = depth < MAX_DEPTH ? Array.from(finder.children(element.contentFrom, element.contentTo)) : []
+  if (FORMULAS.has(name) && children.length === 0) return replaceText(element, text(element), shifted(text(element)))
   const tag = xml.slice(element.from, element.contentFrom)
   const attribute = RANGES[name]
   const listed = children.find(child => localName(child.name) === 'sqref')
-  const cells = (attribute && rawAttr(tag, attribute)) ?? (listed && text(listed))
+  const inAttribute = attribute && rawAttr(tag, attribute)
+  const cells = inAttribute ?? (listed && text(listed))
   const moved = shifts && cells !== undefined ? moveRefRanges(cells, shifts) : undefined
   // Looked at first: what the formulas of such an element name no longer matters.
   if (moved === null && BOUND_TO_CELLS.has(name)) return null
@@ -110,7 +111,7 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
     const val = shifted(decodeXmlEntities(bound))
     if (val !== decodeXmlEntities(bound)) changes.val = val
   }
-  if (attribute && moved && moved !== cells) changes[attribute] = moved
+  if (inAttribute && moved && moved !== cells) changes[attribute] = moved
   if (left < children.length && indexAttr(tag, 'count') !== undefined) changes.count = left
   if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setAttrs(tag, changes) })
   if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
