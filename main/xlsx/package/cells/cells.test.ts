@@ -193,7 +193,11 @@ test('positions that a program left out are written out before anything moves', 
   expect(withExplicitPositions(data(rows))).toBe(
     data('<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row><row r="4"><c r="A4"/></row><row r="5"/>'),
   )
-  const explicit = data('<row r="1"><c r="A1"/><c/></row>')
+  // Also where only some are missing.
+  expect(withExplicitPositions(data('<row r="1" spans="1:3"><c r="A1"/><c s="1"/><c t="s" r="E1"/><c/></row>'))).toBe(
+    data('<row r="1" spans="1:3"><c r="A1"/><c s="1" r="B1"/><c t="s" r="E1"/><c r="F1"/></row>'),
+  )
+  const explicit = data('<row spans="1:2" r="1"><c s="1" r="A1"/><c r="B1"><v>1</v></c></row>')
   expect(withExplicitPositions(explicit)).toBe(explicit)
 })
 

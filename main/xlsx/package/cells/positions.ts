@@ -6,8 +6,8 @@ import { ElementFinder, indexAttr, rawAttr, setAttrs, type MarkupElement } from 
 import { parseA1, toA1Address } from '../references/a1'
 
 const USUAL_CELL = '<c r="'
-/** Nearly every sheet begins like this, which spares a search through all of it. */
-const USUAL_START = /<sheetData>\s*<row\s[^<>]*\br="\d+"[^<>]*>\s*<c\s[^<>]*\br="[A-Z]+\d+"/
+/** A row or cell that does not say where it stands. The usual ones are passed over with a glance, so a large sheet takes no time. */
+const WITHOUT_POSITION = /<(?:c|row)(?=[\s>/])(?! r=)(?!(?:[^>"']|"[^"]*"|'[^']*')*?\sr=)/
 
 /** Undefined for a row without a number. */
 export function rowIndexOf(xml: string, row: Pick<MarkupElement, 'from' | 'contentFrom'>): number | undefined {
@@ -49,13 +49,10 @@ export function addressSplice(xml: string, cell: MarkupElement, address: string)
  * Written out, they stay right when something is inserted or removed between them.
  */
 export function withExplicitPositions(xml: string): string {
-  if (USUAL_START.test(xml)) return xml
+  if (!WITHOUT_POSITION.test(xml)) return xml
   const finder = new ElementFinder(xml)
   const data = finder.next('sheetData')
-  const firstRow = data && finder.next('row', data.contentFrom, data.contentTo)
-  const firstCell = data && finder.next('c', data.contentFrom, data.contentTo)
-  const isExplicit = !firstRow || (rowIndexOf(xml, firstRow) !== undefined && (!firstCell || columnIndexOf(xml, firstCell) !== undefined))
-  if (isExplicit) return xml
+  if (!data) return xml
   const splicer = new TextSplicer(xml)
   let row = -1
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
