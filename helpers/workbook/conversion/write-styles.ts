@@ -2,6 +2,7 @@
 
 import { SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
+import { withBaseSections } from '../../../main/xlsx/package'
 import type { OldFont, OldFormat, OldFormats } from './old-formats'
 
 const HORIZONTAL = ['general', 'left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed']
@@ -21,7 +22,7 @@ export function writeStyles({ fonts, formats, numberFormats, palette }: OldForma
     return index >= AUTOMATIC ? '' : rgb ? `<${tag} rgb="FF${rgb}"/>` : `<${tag} indexed="${index}"/>`
   }
   const list = (name: string, items: readonly string[]): string => `<${name} count="${items.length}">${items.join('')}</${name}>`
-  return [
+  const stylesheet = [
     `${XML_DECLARATION}\n<styleSheet xmlns="${SHEET_NS}">`,
     numberFormats.size > 0
       ? list(
@@ -49,6 +50,8 @@ export function writeStyles({ fonts, formats, numberFormats, palette }: OldForma
     ),
     '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>',
   ].join('')
+  // Damaged workbooks may have no formats.
+  return withBaseSections(stylesheet)
 }
 
 type ColorXml = (tag: string, index: number) => string

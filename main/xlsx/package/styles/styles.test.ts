@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkbookStyleEdit } from '../../contract'
+import { readRoot } from '../../../office-graphics/markup'
 import { PackageEditor } from '../../../office-graphics/package'
 import { memorySource } from '../../../../test/fakes/memory-source'
 import { addDefaultStylesheet, stylesheetPath } from './default-stylesheet'
@@ -13,7 +14,7 @@ const FORMATS = [
 ]
 const sheet = (rest = '', numFmts = ''): string =>
   `<styleSheet>${numFmts}<fonts count="1" x:known="1">${FONT}</fonts><fills count="1"><fill/></fills>` +
-  `<borders count="2"><border/><border diagonalUp="1"><left style="thin"/><diagonal/></border></borders><cellXfs count="2">${FORMATS.join('')}</cellXfs>` +
+  `<borders count="2"><border/><border diagonalUp="1"><left style="thin"/><diagonal/></border></borders><cellStyleXfs><xf/></cellStyleXfs><cellXfs count="2">${FORMATS.join('')}</cellXfs>` +
   `<cellStyles/>${rest}</styleSheet>`
 
 /** The format that a change makes, and the entries that it added to each section. */
@@ -21,7 +22,7 @@ function apply(delta: WorkbookStyleEdit, base = 0, xml = sheet()): { format: str
   const editor = new StylesheetEditor(xml)
   const index = editor.resolveStyle(base, delta)
   const written = editor.serialize()
-  const formats = [...new StylesheetEditor(written).serialize().matchAll(/<xf [^>]*?(?:\/>|>.*?<\/xf>)/g)].map(([text]) => text)
+  const formats = [...new StylesheetEditor(written).serialize().matchAll(/<xf [^>]+?(?:\/>|>.*?<\/xf>)/g)].map(([text]) => text)
   const added = [...written.matchAll(/<(?:font|fill|border|numFmt)(?: [^>]*?)?(?:\/>|>.*?<\/(?:font|fill|border)>)/g)].map(([text]) => text)
   return { format: formats[index]!, added: added.filter(text => !xml.includes(text)).join('') }
 }
@@ -86,13 +87,20 @@ test('formats are shared, and the text of the stylesheet changes only where a se
   expect(written).toContain('<fills count="2"><fill/>')
 })
 
-test('a stylesheet without borders gets an empty one first; one without formats is refused', () => {
-  const bare = sheet().replace(/<borders.*<\/borders>/, '')
-  const editor = new StylesheetEditor(bare)
-  editor.resolveStyle(0, { borderTop: { style: 'thin' } })
-  expect(editor.serialize()).toContain('</fills><borders count="2"><border/><border><top style="thin"/></border></borders><cellXfs')
-  expect(() => new StylesheetEditor('<styleSheet><fonts/><fills/></styleSheet>')).toThrow('is missing fonts, fills, or cellXfs')
-  expect(() => new StylesheetEditor('<styleSheet><fonts/><fills/><cellXfs/></styleSheet>')).toThrow('has no base font or cell format')
+test('a stylesheet that lacks what formats stand on gets it with its first new format', () => {
+  const spaced = '<styleSheet xml:space="preserve"/>'
+  const unused =
+    '<styleSheet><numFmts count="1"><numFmt numFmtId="164" formatCode="0.0"/></numFmts><fonts/><cellXfs count="0"/></styleSheet>'
+  for (const xml of [spaced, '<styleSheet> </styleSheet>', unused, sheet().replace(/<borders.*<\/borders>/, '')]) {
+    const editor = new StylesheetEditor(xml)
+    const format = editor.resolveStyle(0, { bold: true, borderTop: { style: 'thin' } })
+    const { children = [] } = readRoot(editor.serialize()) ?? {}
+    const written = editor.serialize()
+    const sections = children.map(({ name }) => name).filter(name => !['numFmts', 'cellStyles'].includes(name))
+    expect(sections, xml).toEqual(['fonts', 'fills', 'borders', 'cellStyleXfs', 'cellXfs'])
+    expect(written, xml).toMatch(/<borders count="2"><border\/><border><top style="thin"\/><\/border><\/borders>/)
+    expect(written.match(/<cellXfs.*<\/cellXfs>/)?.[0].match(/<xf /g)?.length, xml).toBeGreaterThan(format)
+  }
 })
 
 test('a package without a stylesheet gets one, under an id that no new sheet will take', async () => {

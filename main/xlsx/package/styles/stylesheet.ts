@@ -15,6 +15,7 @@ import {
 } from '../../../office-graphics/markup'
 import { STYLESHEET_ORDER } from '../markup/schema-orders'
 import { buildAlignment, buildBorder, buildFont, buildProtection, buildSolidFill, hasBorderDelta, hasFontDelta } from './cell-format'
+import { withBaseSections } from './default-stylesheet'
 import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from './short-date'
 
 const BUILTIN_NUMBER_FORMATS = new Map([
@@ -45,12 +46,10 @@ export class StylesheetEditor {
   readonly #resolved = new Map<string, number>()
   #nextNumFmtId: number
 
-  constructor(xml: string, shortDate = DEFAULT_SHORT_DATE) {
+  constructor(stored: string, shortDate = DEFAULT_SHORT_DATE) {
+    const xml = withBaseSections(stored)
     const root = readRoot(xml)
-    const has = (section: string): boolean => root?.children.some(child => child.name === section) ?? false
-    if (!root || !has('fonts') || !has('fills') || !has('cellXfs')) {
-      throw new Error('The workbook stylesheet is missing fonts, fills, or cellXfs — style edits cannot be saved.')
-    }
+    if (!root) throw new Error('The workbook stylesheet has no root element — style edits cannot be saved.')
     this.#xml = xml
     this.#root = root
     this.#shortDate = shortDate
@@ -60,9 +59,6 @@ export class StylesheetEditor {
     this.#borders = new EntryList(xml, root, 'borders', 'border')
     this.#cellXfs = new EntryList(xml, root, 'cellXfs', 'xf')
     this.#dxfs = new EntryList(xml, root, 'dxfs', 'dxf')
-    if (this.#fonts.count === 0 || this.#cellXfs.count === 0) {
-      throw new Error('The workbook stylesheet has no base font or cell format — style edits cannot be saved.')
-    }
     this.#numberFormatIds = new Map()
     this.#nextNumFmtId = FIRST_CUSTOM_FORMAT
     for (const entry of this.#numFmts.entries) {
@@ -125,7 +121,7 @@ export class StylesheetEditor {
     const fill =
       delta.fillColor === undefined ? baseId('fillId') : delta.fillColor === null ? 0 : this.#fills.intern(buildSolidFill(delta.fillColor))
     const border = hasBorderDelta(delta)
-      ? this.#internBorder(buildBorder(this.#borders.entries[baseId('borderId')] ?? '<border/>', delta))
+      ? this.#borders.intern(buildBorder(this.#borders.entries[baseId('borderId')] ?? '<border/>', delta))
       : baseId('borderId')
     const numFmt = delta.numberFormat === undefined ? baseId('numFmtId') : this.internNumberFormat(delta.numberFormat)
     const alignment = buildAlignment(base, delta)
@@ -142,12 +138,6 @@ export class StylesheetEditor {
       protection && ' applyProtection="1"',
     ].join('')
     return alignment + protection === '' ? `<xf${attributes}/>` : `<xf${attributes}>${alignment}${protection}</xf>`
-  }
-
-  /** Index 0 means no border, so a stylesheet without any first gets an empty one. */
-  #internBorder(border: string): number {
-    if (this.#borders.count === 0) this.#borders.intern('<border/>')
-    return this.#borders.intern(border)
   }
 
   #lists(): EntryList[] {
