@@ -8,6 +8,7 @@ import { ZipArchive } from '../../../main/files/zip'
 import { convertWorkbook } from '.'
 
 const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
+const [WORKBOOK, SHEETS_OF_WORKBOOKS, FORMULA] = [0x1ae, 0x17, 0x06]
 
 /** An old workbook of one cell, with more records in its sheet. */
 function oldWorkbook(records: readonly (readonly [type: number, ...numbers: number[]])[]): Uint8Array {
@@ -34,28 +35,39 @@ function bookOf(cells: number[][]) {
 }
 
 test('print settings come along, and what stays behind is named', async () => {
+  const { warnings, sheet } = await convert([
+    [SETUP, 9, 80, 1, 1, 0, 0, 600, 600],
+    [HEADER, 2, 0x2600, 0x41],
+    [SHEET_SETTINGS, 0x100],
+    [ROW_BREAKS, 1, 5, 0, 255],
+    [VALIDATION, 0],
+    [OBJECT, 0x15, 0x12, 6],
+  ])
+  expect(warnings).toEqual(['validations-lost', 'shapes-lost'])
+  expect(sheet).toContain('<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
+  expect(sheet.slice(sheet.indexOf('<pageSetup '))).toBe(
+    '<pageSetup paperSize="9" scale="80" fitToHeight="0" orientation="landscape"/><headerFooter><oddHeader>&amp;A</oddHeader></headerFooter>' +
+      '<rowBreaks count="1" manualBreakCount="1"><brk id="5" max="16383" man="1"/></rowBreaks></worksheet>',
+  )
+})
+
+test('a formula that leads to another workbook keeps its result, and never becomes one of an own sheet', async () => {
+  /** "+A!A1", the first sheet of the workbook that was named last, with the result 7. */
+  const formula = [FORMULA, 1, 0, 0, 0, 0, 0, 0x401c, 0, 0, 0, 8, 0x3a, 0, 0, 0x12c0] as const
+  const linked = await convert([[WORKBOOK, 1, 1, 0x6200, 1, 0x4100], [SHEETS_OF_WORKBOOKS, 1, 0, 0, 0], formula])
+  expect(linked).toEqual({ warnings: ['links-lost'], sheet: expect.stringContaining('<c r="A2"><v>7</v></c>') })
+  const own = await convert([[WORKBOOK, 1, 0x401], [SHEETS_OF_WORKBOOKS, 1, 0, 0, 0], formula])
+  expect(own).toEqual({ warnings: [], sheet: expect.stringContaining('<c r="A2"><f>+A!A1</f><v>7</v></c>') })
+})
+
+async function convert(records: Parameters<typeof oldWorkbook>[0]): Promise<{ warnings: string[]; sheet: string }> {
   const folder = mkdtempSync(join(tmpdir(), 'conversion-'))
   try {
     const [path, targetPath] = [join(folder, 'old.xls'), join(folder, 'new.xlsx')]
-    writeFileSync(
-      path,
-      oldWorkbook([
-        [SETUP, 9, 80, 1, 1, 0, 0, 600, 600],
-        [HEADER, 2, 0x2600, 0x41],
-        [SHEET_SETTINGS, 0x100],
-        [ROW_BREAKS, 1, 5, 0, 255],
-        [VALIDATION, 0],
-        [OBJECT, 0x15, 0x12, 6],
-      ]),
-    )
-    expect(await convertWorkbook({ path, targetPath })).toEqual({ warnings: ['validations-lost', 'shapes-lost'] })
-    const sheet = (await ZipArchive.open(readFileSync(targetPath)).text('xl/worksheets/sheet1.xml'))!
-    expect(sheet).toContain('<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
-    expect(sheet.slice(sheet.indexOf('<pageSetup '))).toBe(
-      '<pageSetup paperSize="9" scale="80" fitToHeight="0" orientation="landscape"/><headerFooter><oddHeader>&amp;A</oddHeader></headerFooter>' +
-        '<rowBreaks count="1" manualBreakCount="1"><brk id="5" max="16383" man="1"/></rowBreaks></worksheet>',
-    )
+    writeFileSync(path, oldWorkbook(records))
+    const { warnings } = await convertWorkbook({ path, targetPath })
+    return { warnings, sheet: (await ZipArchive.open(readFileSync(targetPath)).text('xl/worksheets/sheet1.xml'))! }
   } finally {
     rmSync(folder, { recursive: true })
   }
-})
+}

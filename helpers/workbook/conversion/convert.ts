@@ -10,6 +10,7 @@ import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../
 import { WorkbookError } from '../package'
 import { findLosses } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
+import { keepResultsOfLinks, withMarkedLinks } from './other-workbooks'
 import { writeParts } from './write-parts'
 
 export async function convertWorkbook({
@@ -36,7 +37,7 @@ function readOld(bytes: Buffer): OldParts {
     // The first is of the format's last version, and some programs wrote both.
     const stream = file.stream('Workbook') ?? file.stream('Book')
     if (!stream) throw new Error('there is no workbook')
-    const workbook = OldWorkbook.read(writeCompoundFile({ Workbook: stream }), {
+    const workbook = OldWorkbook.read(writeCompoundFile({ Workbook: withMarkedLinks(stream) }), {
       type: 'buffer',
       cellFormula: true,
       cellNF: true,
@@ -46,8 +47,10 @@ function readOld(bytes: Buffer): OldParts {
     })
     const { SheetNames: names, Sheets: sheets } = workbook
     if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')
-    const macros: WorkbookWarning[] = file.has('_VBA_PROJECT_CUR') ? ['macros-lost'] : []
-    return { workbook, formats: readOldFormats(stream), warnings: [...macros, ...findLosses(stream)] }
+    const warnings = findLosses(stream)
+    if (keepResultsOfLinks(workbook)) warnings.unshift('links-lost')
+    if (file.has('_VBA_PROJECT_CUR')) warnings.unshift('macros-lost')
+    return { workbook, formats: readOldFormats(stream), warnings }
   } catch (cause) {
     // The reader has no errors of its own, only texts.
     if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })

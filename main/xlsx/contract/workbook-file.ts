@@ -200,6 +200,7 @@ export const workbookWarningSchema = z.enum([
   'shapes-lost',
   'pivot-tables-lost',
   'macros-lost',
+  'links-lost',
 ])
 export type WorkbookWarning = z.infer<typeof workbookWarningSchema>
 

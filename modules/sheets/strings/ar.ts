@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'لم يُنقل كل ما في هذا المصنف القديم. الناقص: {things}. ويبقى ذلك في الملف نفسه.',
   rulesNotShown: 'بعض التنسيقات الشرطية لا تظهر. يحتفظ بها الملف.',
   macros: 'وحدات الماكرو',
+  linksToWorkbooks: 'ارتباطات بمصنفات أخرى',
   followLink: 'Ctrl+نقر يفتح الرابط.',
 
   'cell-empty': 'فارغة',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Nicht alles aus dieser älteren Arbeitsmappe wird übernommen. Es fehlt: {things}. Die Datei selbst behält es.',
   rulesNotShown: 'Einige bedingte Formate werden nicht angezeigt. Die Datei behält sie.',
   macros: 'Makros',
+  linksToWorkbooks: 'Verknüpfungen mit anderen Arbeitsmappen',
   followLink: 'Strg+Klick öffnet den Link.',
 
   'cell-empty': 'leer',

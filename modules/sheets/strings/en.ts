@@ -144,6 +144,7 @@ export const WORDS = {
   notTakenOver: 'Not everything of this older workbook is taken over. Missing: {things}. The file itself keeps it.',
   rulesNotShown: 'Some conditional formats are not shown. The file keeps them.',
   macros: 'Macros',
+  linksToWorkbooks: 'Links to other workbooks',
   followLink: 'Ctrl+click opens the link.',
 
   'cell-empty': 'empty',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'No se conserva todo lo de este libro antiguo. Falta: {things}. El propio archivo lo mantiene.',
   rulesNotShown: 'Algunos formatos condicionales no se muestran. El archivo los mantiene.',
   macros: 'Macros',
+  linksToWorkbooks: 'Vínculos a otros libros',
   followLink: 'Ctrl+clic abre el enlace.',
 
   'cell-empty': 'vacía',

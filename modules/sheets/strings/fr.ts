@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Ce classeur ancien n’est pas repris en entier. Il manque : {things}. Le fichier lui-même le conserve.',
   rulesNotShown: 'Certaines mises en forme conditionnelles ne sont pas affichées. Le fichier les conserve.',
   macros: 'Macros',
+  linksToWorkbooks: 'Liaisons avec d’autres classeurs',
   followLink: 'Ctrl+clic ouvre le lien.',
 
   'cell-empty': 'vide',

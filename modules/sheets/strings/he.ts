@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'לא הכול הועבר מחוברת העבודה הישנה הזו. חסר: {things}. בקובץ עצמו זה נשמר.',
   rulesNotShown: 'חלק מהעיצובים המותנים אינם מוצגים. הקובץ שומר אותם.',
   macros: 'פקודות מאקרו',
+  linksToWorkbooks: 'קישורים לחוברות עבודה אחרות',
   followLink: 'Ctrl+לחיצה פותחת את הקישור.',
 
   'cell-empty': 'ריק',

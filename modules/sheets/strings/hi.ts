@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'इस पुरानी कार्यपुस्तिका का सब कुछ नहीं लिया गया है। छूट गया: {things}। फ़ाइल में यह बना रहता है।',
   rulesNotShown: 'कुछ सशर्त स्वरूप नहीं दिखाए गए हैं। फ़ाइल में वे बने रहते हैं।',
   macros: 'मैक्रो',
+  linksToWorkbooks: 'अन्य कार्यपुस्तिकाओं के लिंक',
   followLink: 'Ctrl+क्लिक से लिंक खुलता है।',
 
   'cell-empty': 'खाली',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Tidak semua isi buku kerja lama ini diambil. Yang hilang: {things}. File itu sendiri tetap menyimpannya.',
   rulesNotShown: 'Beberapa format bersyarat tidak ditampilkan. File tetap menyimpannya.',
   macros: 'Makro',
+  linksToWorkbooks: 'Tautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka tautan.',
 
   'cell-empty': 'kosong',

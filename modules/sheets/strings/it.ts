@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Non tutto di questa vecchia cartella di lavoro viene ripreso. Manca: {things}. Il file stesso lo conserva.',
   rulesNotShown: 'Alcune formattazioni condizionali non sono mostrate. Il file le conserva.',
   macros: 'Macro',
+  linksToWorkbooks: 'Collegamenti ad altre cartelle di lavoro',
   followLink: 'Ctrl+clic apre il collegamento.',
 
   'cell-empty': 'vuota',

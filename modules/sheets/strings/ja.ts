@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'この古いブックの一部は引き継がれません。不足: {things}。元のファイルには残ります。',
   rulesNotShown: '一部の条件付き書式は表示されません。ファイルには残ります。',
   macros: 'マクロ',
+  linksToWorkbooks: '他のブックへのリンク',
   followLink: 'Ctrl+クリックでリンクを開きます。',
 
   'cell-empty': '空',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: '이 오래된 통합 문서의 일부는 가져오지 않습니다. 빠진 항목: {things}. 원본 파일에는 그대로 남습니다.',
   rulesNotShown: '일부 조건부 서식은 표시되지 않습니다. 파일에는 그대로 남습니다.',
   macros: '매크로',
+  linksToWorkbooks: '다른 통합 문서로의 연결',
   followLink: 'Ctrl+클릭하면 링크가 열립니다.',
 
   'cell-empty': '비어 있음',

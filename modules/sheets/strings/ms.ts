@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Tidak semua kandungan buku kerja lama ini diambil. Yang tiada: {things}. Fail itu sendiri mengekalkannya.',
   rulesNotShown: 'Sesetengah format bersyarat tidak ditunjukkan. Fail mengekalkannya.',
   macros: 'Makro',
+  linksToWorkbooks: 'Pautan ke buku kerja lain',
   followLink: 'Ctrl+klik membuka pautan.',
 
   'cell-empty': 'kosong',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Niet alles uit deze oudere werkmap wordt overgenomen. Er ontbreekt: {things}. Het bestand zelf behoudt het.',
   rulesNotShown: 'Sommige voorwaardelijke opmaak wordt niet weergegeven. Het bestand behoudt die.',
   macros: 'Macro’s',
+  linksToWorkbooks: 'Koppelingen met andere werkmappen',
   followLink: 'Ctrl+klik opent de koppeling.',
 
   'cell-empty': 'leeg',

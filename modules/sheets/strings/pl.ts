@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Nie wszystko z tego starszego skoroszytu zostało przeniesione. Brakuje: {things}. Sam plik to zachowuje.',
   rulesNotShown: 'Niektóre formatowania warunkowe nie są pokazywane. Plik je zachowuje.',
   macros: 'Makra',
+  linksToWorkbooks: 'Łącza do innych skoroszytów',
   followLink: 'Ctrl+kliknięcie otwiera łącze.',
 
   'cell-empty': 'pusta',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Nem tudo deste livro mais antigo é convertido. Falta: {things}. O próprio ficheiro mantém-no.',
   rulesNotShown: 'Alguns formatos condicionais não são mostrados. O ficheiro mantém-nos.',
   macros: 'Macros',
+  linksToWorkbooks: 'Ligações a outros livros',
   followLink: 'Ctrl+clique abre a ligação.',
 
   'cell-empty': 'vazia',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'Из этой старой книги перенесено не всё. Не хватает: {things}. В самом файле это остаётся.',
   rulesNotShown: 'Некоторые условные форматы не показаны. В файле они остаются.',
   macros: 'Макросы',
+  linksToWorkbooks: 'Связи с другими книгами',
   followLink: 'Ctrl+щелчок открывает ссылку.',
 
   'cell-empty': 'пусто',

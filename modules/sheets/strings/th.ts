@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: 'เนื้อหาบางส่วนของสมุดงานเก่านี้ไม่ได้ถูกนำมา สิ่งที่ขาด: {things} ไฟล์ต้นฉบับยังคงเก็บไว้',
   rulesNotShown: 'รูปแบบตามเงื่อนไขบางส่วนไม่แสดง ไฟล์ยังคงเก็บไว้',
   macros: 'แมโคร',
+  linksToWorkbooks: 'ลิงก์ไปยังสมุดงานอื่น',
   followLink: 'Ctrl+คลิกเพื่อเปิดลิงก์',
 
   'cell-empty': 'ว่าง',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: '此舊版活頁簿的部分內容未帶入。缺少：{things}。原始檔案中仍保留。',
   rulesNotShown: '部分條件式格式未顯示。檔案會保留它們。',
   macros: '巨集',
+  linksToWorkbooks: '連往其他活頁簿的連結',
   followLink: '按住 Ctrl 並按一下可開啟連結。',
 
   'cell-empty': '空白',

@@ -146,6 +146,7 @@ export const WORDS: SheetsStrings = {
   notTakenOver: '此旧版工作簿的部分内容未被带入。缺少：{things}。原文件中仍保留。',
   rulesNotShown: '部分条件格式未显示。文件会保留它们。',
   macros: '宏',
+  linksToWorkbooks: '指向其他工作簿的链接',
   followLink: '按住 Ctrl 并单击可打开链接。',
 
   'cell-empty': '空',

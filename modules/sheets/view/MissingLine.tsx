@@ -14,6 +14,7 @@ const LOST: Record<WorkbookWarning, SheetsKey | undefined> = {
   'shapes-lost': 'shape',
   'pivot-tables-lost': 'pivotTable',
   'macros-lost': 'macros',
+  'links-lost': 'linksToWorkbooks',
 }
 
 export function MissingLine({ warnings }: { warnings: readonly WorkbookWarning[] }) {
