@@ -152,6 +152,18 @@ test('what the engine cannot calculate keeps its result, and others are calculat
   expect(shown).toEqual(['1', '40', '41', '5', '6', '2'])
 })
 
+test('texts that were stored with the blanks of their format, and all that uses them, are calculated again', async () => {
+  const sheet = `<row r="1"><c r="A1"><v>2</v></c>${cell('B1', 'IF(A1=1,&quot;paid&quot;,&quot;open&quot;)', ' open ')}${cell('C1', 'IF(B1=&quot;open&quot;,1,0)', 0)}${cell('D1', '1/(A1-2)', ' #DIV/0! ')}</row>`
+  const [opened, changed] = await show({ sheets: { A: sheet } }, [], [input('A1', '1')])
+  expect([opened, changed]).toEqual([{ shown: ['2', 'open', '1', '#DIV/0!'] }, { shown: ['1', 'paid', '0', '-1'] }])
+})
+
+test('what other programs tell of themselves stays where the engine does not know it', async () => {
+  const sheet = `<row r="1">${cell('A1', 'CELL(&quot;width&quot;,A1)', 11)}${cell('B1', 'A1+1', 12)}${cell('C1', 'CELL(&quot;row&quot;,A5)', 4)}</row>`
+  for (const workbook of ['', '<calcPr fullCalcOnLoad="1"/>'])
+    expect(await show({ sheets: { A: sheet }, workbook }, [])).toEqual([{ shown: ['11', '12', '5'], cached: true }])
+})
+
 test('a draft of a workbook knows which results the engine gets wrong there, and so does a file with all of its results', async () => {
   // 7 is not what the engine makes of it, and stands for all that it calculates wrongly.
   const sheets = { A: `<row r="1">${cell('A1', '2*2', 7)}${cell('B1', 'A1+1', 0)}</row>` }

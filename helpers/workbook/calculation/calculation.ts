@@ -187,9 +187,9 @@ export class Calculation {
     })
   }
 
-  #show(value: EngineValue | null, code: string | undefined): { formatted: string; number?: number } {
+  #show(value: EngineValue | null, code: string | undefined): { formatted: string; number?: number; text?: string } {
     const formatted = formatValue(value, code, { date1904: this.#workbook.date1904, locale: this.#locale })
-    return { formatted, ...(typeof value === 'number' && { number: value }) }
+    return { formatted, ...(typeof value === 'number' && { number: value }), ...(typeof value === 'string' && { text: value }) }
   }
 
   /** What the file itself tells need not be asked for. */

@@ -17,8 +17,11 @@ interface JudgedWorkbook {
 
 /** Results that tell of the engine, not of the workbook. */
 const ENGINE_FAILURES = ['#NAME?', '#ERROR!', '#N/IMPL!', '#SPILL!', '#CIRC!']
+const ERROR = /^#[A-Z/0]+[!?A]$/
 /** These give other results each time, and so may whatever uses them. */
 const VOLATILE = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\(/i
+/** They tell of the program and its window. What the engine does not know of these, the one that stored the result did. */
+const ABOUT_PROGRAM = /\b(?:CELL|INFO)\(/i
 const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
 /** The engine counts days from 1900 only. */
 const DATE_FUNCTIONS =
@@ -115,21 +118,32 @@ export class StoredResults {
         else this.#engine.setInput(trial, row, column, elsewhere)
       }
       this.#engine.evaluate()
-      const right = tried.filter(cell => VOLATILE.test(this.#workbook.sourceOf(cell.formula)) || !this.#isWrong(cell, trial))
+      const right = tried.filter(cell => {
+        const isVolatile = VOLATILE.test(this.#workbook.sourceOf(cell.formula))
+        return isVolatile ? !this.#hasFailed(cell, trial) : !this.#isWrong(cell, trial, isSameText)
+      })
       for (const { row, column } of tried) this.#engine.clear(trial, cellAt(row, column))
       return right
     })
   }
 
   /** `sheet` is where the formula was calculated. */
-  #isWrong(cell: FormulaCell, sheet: number): boolean {
+  #isWrong(cell: FormulaCell, sheet: number, isSameResult = isSame): boolean {
     const { row, column, stored } = cell
     if (stored === null) return false
+    if (this.#hasFailed(cell, sheet)) return true
+    // Most results can be told by the text that is there, which spares asking for all their digits.
+    const shown = this.#engine.shownText(sheet, row, column)
+    return this.#areTrue && !isSame(Number(shown || NaN), stored) && !isSameResult(this.#engine.valueOf(sheet, row, column), stored)
+  }
+
+  /** Whether the engine cannot calculate it at all. */
+  #hasFailed(cell: FormulaCell, sheet: number): boolean {
+    const { row, column, stored, formula } = cell
     if (this.#isBeyondEngine(cell)) return true
     const shown = this.#engine.shownText(sheet, row, column)
     if (ENGINE_FAILURES.includes(shown)) return shown !== stored
-    // Most results can be told by the text that is there, which spares asking for all their digits.
-    return this.#areTrue && !isSame(Number(shown || NaN), stored) && !isSame(this.#engine.valueOf(sheet, row, column), stored)
+    return ERROR.test(shown) && !ERROR.test(String(stored)) && ABOUT_PROGRAM.test(this.#workbook.sourceOf(formula))
   }
 
   #isBeyondEngine(cell: FormulaCell): boolean {
@@ -142,6 +156,14 @@ export class StoredResults {
     if (cell.array) this.#engine.clear(cell.sheet, cell.array.area)
     enterFormula(this.#engine, cell)
   }
+}
+
+/**
+ * Earlier versions stored texts with the blanks that accounting formats show around them. Formulas that use such a text are tried with
+ * it, so only here the blanks do not count.
+ */
+function isSameText(value: EngineValue, stored: CellScalar): boolean {
+  return isSame(value, stored) || (typeof value === 'string' && typeof stored === 'string' && value.trim() === stored.trim())
 }
 
 function isSame(value: EngineValue, stored: CellScalar): boolean {

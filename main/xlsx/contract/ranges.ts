@@ -217,6 +217,8 @@ export const recalculatedCellFields = {
   /** As displayed with the cell's number format. */
   formatted: z.string(),
   number: z.number().optional(),
+  /** A text or an error itself. What is shown may have blanks and words of its format around it. */
+  text: z.string().optional(),
   isFormula: z.boolean(),
 }
 

@@ -397,9 +397,8 @@ function inputOf({ value, formula }: CellContent, { steps }: Workbook, sheetId: 
   return typeof value === 'number' ? String(value) : `'${value}`
 }
 
-function valueOf({ number, formatted, isFormula }: WorkbookRecalcResult['cells'][number]): CellScalar {
-  if (number !== undefined) return number
-  return isFormula && (formatted === 'TRUE' || formatted === 'FALSE') ? formatted === 'TRUE' : formatted
+function valueOf({ number, text, formatted }: WorkbookRecalcResult['cells'][number]): CellScalar {
+  return number ?? text ?? formatted === 'TRUE'
 }
 
 function isSame(one: SheetArea, other: SheetArea): boolean {
