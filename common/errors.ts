@@ -11,6 +11,12 @@ export class CodedError<Code extends string = string> extends Error {
   }
 }
 
+/**
+ * What was to replace a file has been read back and would lose something. "unreadable": it cannot be opened; "incomplete": it does not
+ * hold what it should.
+ */
+export class UnsoundFileError extends CodedError<'unreadable' | 'incomplete'> {}
+
 /** The text of anything that was thrown; libraries throw bare strings too. */
 export function errorText(thrown: unknown): string {
   return thrown instanceof Error ? thrown.message : String(thrown)

@@ -1,4 +1,4 @@
-export { CodedError, errorCode, errorText } from './errors'
+export { CodedError, UnsoundFileError, errorCode, errorText } from './errors'
 export { PLATFORM, type Platform } from './platform'
 export { joined, present, presentOrNone } from './present'
 export { LANGS, directionOf, htmlLang, isLang, normalizeLang, textLocale, type Lang } from './languages'

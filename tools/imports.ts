@@ -122,7 +122,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/web': [SYSTEM],
   'main/update': [SYSTEM, 'runtime', 'main/files', 'main/shell', 'main/web'],
   'main/usage': [SYSTEM, 'runtime', 'main/files'],
-  'main/hosts/shared': HOST,
+  'main/hosts/shared': [...HOST, 'main/office-graphics'],
   'main/hosts/docs': [...HOST, 'main/office-graphics'],
   'main/hosts/markdown': HOST,
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],

@@ -3,7 +3,7 @@
 import { dirname, resolve } from 'node:path'
 import { nameFromTitle, withNewFile } from '../../files'
 import { tm } from '../../shell'
-import { NO_FILE, askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../shared'
+import { NO_FILE, askToOverwrite, readBackText, replaceFile, writeFailureText, type KnownFile } from '../shared'
 import {
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,
@@ -65,6 +65,7 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
   try {
     const isReplaced = await replaceFile(path, file, {
       makeBytes: async () => Buffer.from(text),
+      readBack: bytes => readBackText(bytes, text),
       whenChanged: () => askToOverwrite(context.shell.runtime.dialogs, view.page),
       async beforeReplace() {
         if (path === oldPath && view.path !== path) throw new FileRenamed()

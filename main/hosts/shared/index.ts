@@ -11,5 +11,16 @@ export { RecoveryCopies, askToRestore, isOfEarlierRun, newDraftName, offerCopy, 
 export { savePdf, writePdf } from './save-pdf'
 export { nameNewDocument } from './name-new-document'
 export { askToCloseAnyway, askToOverwrite, writeFailureText } from './save-questions'
-export { NO_FILE, WritableFiles, readFileStatus, replaceFile, sha256Hex, stateOf, type DiskState, type KnownFile } from './saving'
+export {
+  NO_FILE,
+  WritableFiles,
+  readBackOfficeFile,
+  readBackText,
+  readFileStatus,
+  replaceFile,
+  sha256Hex,
+  stateOf,
+  type DiskState,
+  type KnownFile,
+} from './saving'
 export { WORD_PICTURE_EXTS, pickWordPicture } from './word-pictures'

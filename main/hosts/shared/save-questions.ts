@@ -15,6 +15,8 @@ const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
   ENAMETOOLONG: 'errBadName',
   // Sticks and shares know fewer letters than the user's own disk.
   EINVAL: 'errBadName',
+  unreadable: 'errUnsound',
+  incomplete: 'errUnsound',
 }
 
 /** Before a page with unsaved changes goes. */

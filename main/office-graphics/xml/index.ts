@@ -19,3 +19,4 @@ export {
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
 export { SpliceError, TextSplicer, applySplices, cutOut, type Splice } from './splices'
+export { xmlFault } from './well-formed'

@@ -59,6 +59,8 @@ export async function writePdf(context: PdfContext, view: PdfView, bytes: Uint8A
   const file = path === oldPath ? view.file : {}
   const isReplaced = await replaceFile(path, file, {
     makeBytes: async () => bytes,
+    // The thread that made them has read them back.
+    readBack: async () => undefined,
     whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
     async beforeReplace(mtimeMs) {
       if (path === oldPath && view.path !== path) throw new FileRenamed()

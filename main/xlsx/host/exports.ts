@@ -1,7 +1,7 @@
 // The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
 
 import type { Size } from '../../../runtime/types'
-import { replaceFile, savePdf, writeFailureText, type KnownFile } from '../../hosts/shared'
+import { readBackText, replaceFile, savePdf, writeFailureText, type KnownFile } from '../../hosts/shared'
 import { tm, type EditorShell } from '../../shell'
 import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
 import { markedUtf8 } from '../csv'
@@ -51,7 +51,12 @@ export async function exportCsv(context: SheetsContext, view: SheetsView, reques
   if (path === undefined) return { canceled: true }
   // Its state is known from now on, so that the next save does not take this for the work of others.
   const file: KnownFile = path === view.path ? view.file : {}
-  const write = () => replaceFile(path, file, { makeBytes: async () => markedUtf8(request.content), whenChanged: async () => true })
+  const write = () =>
+    replaceFile(path, file, {
+      makeBytes: async () => markedUtf8(request.content),
+      readBack: bytes => readBackText(bytes, `\ufeff${request.content}`),
+      whenChanged: async () => true,
+    })
   try {
     await context.saves.take(path, write)
   } catch (error) {

@@ -5,7 +5,7 @@ import { rm } from 'node:fs/promises'
 import { withNewFile } from '../../../files'
 import { encryptOfficeFile } from '../../../files/office-encryption'
 import { tm } from '../../../shell'
-import { askToOverwrite, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../shared'
+import { askToOverwrite, readBackOfficeFile, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocPasswordSnapshot } from '../doc-passwords'
@@ -132,6 +132,8 @@ async function writeDocument(
       data = snapshot.password === null ? bytes : await encryptOfficeFile(bytes, snapshot.password)
       return data
     },
+    // As the page made it: with a password it is another kind of file.
+    readBack: () => readBackOfficeFile(bytes, sourcePath ?? undefined),
     async beforeReplace(mtimeMs) {
       const save = { by: page.id, askedAt }
       await recovery.dateLikeFile(path, mtimeMs, save)

@@ -1,4 +1,6 @@
 export { sha256Hex } from './digest'
 export { NO_FILE, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
+export { readBackOfficeFile } from './read-back-office'
+export { readBackText } from './read-back-text'
 export { replaceFile, type KnownFile } from './replace-file'
 export { WritableFiles } from './writable-files'

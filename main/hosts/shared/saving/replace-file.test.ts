@@ -1,12 +1,15 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { UnsoundFileError } from '../../../../common'
 import { NO_FILE, replaceFile, writtenState, type KnownFile } from '.'
 
 let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))))
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+const readBack = async (): Promise<void> => undefined
 
 async function known(path: string, text: string): Promise<KnownFile> {
   writeFileSync(path, text)
@@ -25,6 +28,7 @@ test('a change that comes while the new bytes are made is asked about, too, and 
         if (change) writeFileSync(path, change)
         return Buffer.from('mine')
       },
+      readBack,
       async whenChanged() {
         lost.push(readFileSync(path, 'utf8'))
         return consents.shift()!
@@ -40,7 +44,7 @@ test('a change that comes while the new bytes are made is asked about, too, and 
 
 test('a file that came where none was is not replaced unasked', async () => {
   const path = join(folder, 'a.txt')
-  const replacement = { makeBytes: async () => Buffer.from('mine'), whenChanged: async () => false }
+  const replacement = { makeBytes: async () => Buffer.from('mine'), readBack, whenChanged: async () => false }
   expect(await replaceFile(path, { diskState: NO_FILE }, replacement)).toBe(true)
   expect(await replaceFile(path, { diskState: NO_FILE }, replacement)).toBe(false)
 })
@@ -48,7 +52,7 @@ test('a file that came where none was is not replaced unasked', async () => {
 test('a file that went with its drive is not written into the empty folder that stays', async () => {
   const path = join(folder, 'a.txt')
   const { diskState } = await known(path, 'old')
-  const replacement = { makeBytes: async () => Buffer.from('mine'), whenChanged: async () => true }
+  const replacement = { makeBytes: async () => Buffer.from('mine'), readBack, whenChanged: async () => true }
   rmSync(path)
   await expect(replaceFile(path, { diskState: { ...diskState!, drive: -1 } }, replacement)).rejects.toMatchObject({ code: 'ENOENT' })
   expect(existsSync(path)).toBe(false)
@@ -60,4 +64,23 @@ test('a file that went with its drive is not written into the empty folder that 
   const file = await known(join(inner, 'b.txt'), 'old')
   rmSync(inner, { recursive: true })
   await expect(replaceFile(join(inner, 'b.txt'), file, replacement)).rejects.toMatchObject({ code: 'ENOENT' })
+})
+
+test('what cannot be read back replaces nothing, and is kept safe where somebody can open it', async () => {
+  const path = join(folder, 'a.txt')
+  for (const [code, keepings] of [
+    ['incomplete', 1],
+    ['unreadable', 0],
+  ] as const) {
+    const file = await known(path, 'old')
+    const keepSafe = vi.fn(async () => undefined)
+    const save = replaceFile(path, file, {
+      makeBytes: async () => Buffer.from('mine'),
+      readBack: () => Promise.reject(new UnsoundFileError(code)),
+      whenChanged: async () => true,
+      keepSafe,
+    })
+    await expect(save).rejects.toMatchObject({ code })
+    expect([readFileSync(path, 'utf8'), keepSafe.mock.calls.length]).toEqual(['old', keepings])
+  }
 })

@@ -1,6 +1,7 @@
-// Replaces the file of an open document, and never what another program has written there meanwhile.
+// Replaces the file of an open document: never what another program has written there meanwhile, and never by less than it should hold.
 
 import { readFile } from 'node:fs/promises'
+import { UnsoundFileError } from '../../../../common'
 import { writeFileAtomic, type AtomicWriteOptions } from '../../../files'
 import { diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
 
@@ -13,6 +14,11 @@ export interface KnownFile {
 export interface Replacement extends AtomicWriteOptions {
   /** Called when the file may be replaced, since it can take long. */
   makeBytes: () => Promise<Uint8Array>
+  /**
+   * Reads what was made as the next program will. Throws `UnsoundFileError` when it cannot be opened or does not hold what it should:
+   * the old file stays, and what can be opened is kept safe.
+   */
+  readBack: (bytes: Uint8Array) => Promise<unknown>
   /** Another program has changed the file. True to replace it all the same. */
   whenChanged: () => Promise<boolean>
 }
@@ -21,7 +27,7 @@ class ChangedMeanwhile extends Error {}
 
 /** False when another program's change stays. Fails when the file cannot be written, and when its drive is gone. */
 export async function replaceFile(path: string, file: KnownFile, replacement: Replacement): Promise<boolean> {
-  const { makeBytes, whenChanged, beforeReplace, ...options } = replacement
+  const { makeBytes, readBack, whenChanged, beforeReplace, ...options } = replacement
   let known = file.diskState
   for (;;) {
     if (await diskChangedExternally(path, known)) {
@@ -29,6 +35,13 @@ export async function replaceFile(path: string, file: KnownFile, replacement: Re
       known = await presentState(path)
     }
     const bytes = await makeBytes()
+    try {
+      await readBack(bytes)
+    } catch (error) {
+      // An earlier copy is worth more than one that nobody can open.
+      if (error instanceof UnsoundFileError && error.code === 'incomplete') await options.keepSafe?.()
+      throw error
+    }
     try {
       await writeFileAtomic(path, bytes, {
         ...options,

@@ -1,7 +1,15 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
 import { basename, extname } from 'node:path'
-import { askToOverwrite, nameNewDocument, replaceFile, tFiles, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import {
+  askToOverwrite,
+  nameNewDocument,
+  readBackOfficeFile,
+  replaceFile,
+  tFiles,
+  writeFailureText,
+  type KnownFile,
+} from '../../../hosts/shared'
 import { savePptx } from '../../../pptx'
 import type { TextBody } from '../../../pptx/model'
 import { tm } from '../../../shell'
@@ -74,6 +82,7 @@ async function write(
     try {
       const isReplaced = await replaceFile(path, file, {
         makeBytes: () => content,
+        readBack: bytes => readBackOfficeFile(bytes, oldPath),
         whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })

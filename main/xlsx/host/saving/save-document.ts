@@ -4,7 +4,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { getUiLang } from '../../../../common'
-import { replaceFile, tFiles, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import { readBackOfficeFile, replaceFile, tFiles, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
@@ -127,12 +127,15 @@ async function replaceUserFile(
 ): Promise<void> {
   const by = view.page.id
   const file: KnownFile = chosenPath === undefined ? view.file : {}
+  const isText = chosenPath === undefined && workbook.csv !== undefined
   for (;;) {
     const path = chosenPath ?? view.path!
     let bytes: Uint8Array | undefined
     try {
       await replaceFile(path, file, {
         makeBytes: async () => (bytes = await makeBytes()),
+        // Text files are decoded by `csvBytes`, which changes single fields of the old one.
+        readBack: async made => (isText ? undefined : readBackOfficeFile(made, workbook.session.snapshotPath)),
         whenChanged: () => Promise.reject(new Error(tSheets('errDiskChanged'))),
         async beforeReplace(mtimeMs) {
           await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })

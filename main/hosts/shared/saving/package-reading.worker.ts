@@ -1,0 +1,12 @@
+import { answerWorkerCall } from '../../../files'
+import { readBackPackage, type PackageBefore } from '../../../office-graphics/package'
+
+const jobs = {
+  async readBack(bytes: Uint8Array, before?: PackageBefore): Promise<void> {
+    await readBackPackage(bytes, before)
+  },
+}
+
+export type PackageReadingJobs = typeof jobs
+
+answerWorkerCall(jobs)

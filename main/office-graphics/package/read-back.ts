@@ -1,0 +1,66 @@
+// Reads a package as the next program will, before it replaces the user's file.
+
+import { UnsoundFileError, errorText } from '../../../common'
+import { ZipArchive, type ZipEntry } from '../../files/zip'
+import { xmlFault } from '../xml'
+
+export interface PackageBefore {
+  /** The bytes of the file that was opened, as they lie on disk: what the program kept of them may have been changed by mistake. */
+  bytes: Uint8Array
+  /** The parts that the save means to write, add or remove; all others have to stay as they were. */
+  touched?: Iterable<string>
+}
+
+/**
+ * Answers the archive when it opens, all its parts unpack and those that were written are well-formed; throws `UnsoundFileError`
+ * otherwise. Parts that are stored as before are not looked at again. A part of others that was malformed may stay so.
+ */
+export async function readBackPackage(bytes: Uint8Array, before?: PackageBefore): Promise<ZipArchive> {
+  const archive = openBack(bytes)
+  const old = before && ZipArchive.open(before.bytes)
+  const oldEntries = new Map(old?.entries().map(entry => [entry.path, entry]))
+  const changed = archive.entries().filter(entry => !isSameEntry(entry, oldEntries.get(entry.path)))
+  if (before?.touched) {
+    const touched = new Set(before.touched)
+    const lost = [...oldEntries.keys()].filter(path => !archive.has(path))
+    const wrong = [...lost, ...changed.map(({ path }) => path)].find(path => !touched.has(path))
+    if (wrong !== undefined) throw new UnsoundFileError('incomplete', `${wrong} was not to be changed`)
+  }
+  await Promise.all(changed.map(entry => readPart(archive, entry, old)))
+  return archive
+}
+
+function openBack(bytes: Uint8Array): ZipArchive {
+  try {
+    return ZipArchive.open(bytes)
+  } catch (cause) {
+    throw new UnsoundFileError('unreadable', errorText(cause), { cause })
+  }
+}
+
+function isSameEntry(entry: ZipEntry, old: ZipEntry | undefined): boolean {
+  return old !== undefined && entry.crc === old.crc && entry.size === old.size && isEqual(entry.packed, old.packed)
+}
+
+function isEqual(a: Uint8Array, b: Uint8Array): boolean {
+  if (a.length !== b.length) return false
+  // Pages have no such class, and it compares a hundred times faster.
+  return globalThis.Buffer ? Buffer.compare(a, b) === 0 : a.every((byte, at) => byte === b[at])
+}
+
+const XML_PART = /\.(?:xml|rels|vml)$/i
+
+async function readPart(archive: ZipArchive, { path, isFolder }: ZipEntry, old: ZipArchive | undefined): Promise<void> {
+  if (isFolder) return
+  let text: string | undefined
+  try {
+    if (XML_PART.test(path)) text = await archive.text(path)
+    else await archive.bytes(path)
+  } catch (cause) {
+    throw new UnsoundFileError('unreadable', errorText(cause), { cause })
+  }
+  const fault = text === undefined ? undefined : xmlFault(text)
+  if (fault === undefined) return
+  const oldText = await old?.text(path).catch(() => undefined)
+  if (oldText === undefined || xmlFault(oldText) === undefined) throw new UnsoundFileError('unreadable', `${path}: ${fault}`)
+}
