@@ -78,6 +78,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       // Of packages that are meant for servers as well: "use client" has no meaning here.
       rolldownOptions: { checks: { moduleLevelDirective: false }, treeshake: ONLY_WHAT_IS_USED },
     },
+    worker: { rolldownOptions: { treeshake: ONLY_WHAT_IS_USED } },
   })
 }
 

@@ -34,6 +34,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   // What is drawn, read, changed and written of a chart, in all three kinds of files.
   'main/charts': ['main/files/zip', 'main/office-graphics'],
+  'main/charts/workbook': ['main/charts', 'main/files/zip', 'main/office-graphics', 'main/xlsx/package'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
   // What the preview shows, and what the host looks for in it.

@@ -27,6 +27,7 @@ export type {
   InkRecord,
   ParsedDocx,
   StoryKey,
+  ChartDisplay,
   PassthroughBlock,
   PictureConverters,
   RevisionInfo,

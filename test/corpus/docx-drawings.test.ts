@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { readChartData } from '../../main/charts/edit'
 import { parseDocx } from '../../main/docx'
 import type { DocBlock, ParsedDocx } from '../../main/docx/model'
 import { corpusFiles, readCorpusFile } from './files'
 
 /** What is shown of a document's drawings and tables, by the fields that hold it. */
-function shownIn({ blocks, headerImages }: ParsedDocx): Record<string, unknown> {
+function shownIn({ blocks, headerImages, extras }: ParsedDocx): Record<string, unknown> {
   const passthrough = blocks.filter((block): block is Extract<DocBlock, { type: 'passthrough' }> => block.type === 'passthrough')
   const runs = blocks.flatMap(block => ('runs' in block ? block.runs : []))
   const boxes = passthrough.flatMap(block => block.textboxes ?? [])
@@ -14,7 +15,9 @@ function shownIn({ blocks, headerImages }: ParsedDocx): Record<string, unknown> 
     runImages: runs.filter(run => run.image).length,
     boxes: boxes.length,
     boxImages: boxes.filter(box => box.fillImageDataUrl).length,
-    charts: passthrough.flatMap(block => block.chartDisplay?.series.length ?? []),
+    charts: passthrough.flatMap(
+      ({ chartDisplay: chart }) => readChartData(extras.chartParts.get(chart?.partPath ?? '') ?? '')?.series.length ?? [],
+    ),
     diagramShapes: passthrough.flatMap(block => block.diagramDisplay?.shapes.length ?? []),
     cells: cells.length,
     nestedTables: cells.flatMap(cell => cell.nestedTables ?? []).length,

@@ -1,11 +1,12 @@
 // A chart that becomes one of another type. Its series stay, as far as the new plot can hold what they say.
 
 import { editChild, editFirst, firstTagAttr, setAttrs, withoutElements } from '../../office-graphics/markup'
-import type { ChartEdit } from './chart-edit'
+import type { ChartEdit, EditableType } from './chart-edit'
 import { PLOT_OF, axisIdsXml, axisXml, chartSettings, isRound, isStacked, plotStartXml } from '../parts'
 import { ChartEditError, childNamed, childrenNamed, putSetting, withoutChildren } from './elements'
-import { editOnlyPlot, withoutUnfitPositions } from './plots'
+import { editOnlyPlot, plotNames, withoutUnfitPositions } from './plots'
 import { LABELS_ORDER, SERIES_ORDER } from './schema-orders'
+import { withUsualPrefix } from './usual-prefix'
 
 type ChartType = NonNullable<ChartEdit['chartType']>
 
@@ -25,6 +26,16 @@ const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explos
 
 /** What only series on axes have. Their own colour is among it: it would paint all slices alike. */
 const OF_AXES = ['c:spPr', 'c:pictureOptions', 'c:trendline', 'c:errBars']
+
+/** What the chart can be turned out of. Nothing for kinds that stay what they are, and for several in one chart. */
+export function convertibleType(chartXml: string): EditableType | undefined {
+  const xml = withUsualPrefix(chartXml)
+  const plots = plotNames(xml)
+  const [plot] = plots
+  if (plots.length !== 1 || !plot || !CONVERTIBLE.includes(plot)) return undefined
+  if (plot === 'c:barChart') return firstTagAttr(xml, 'c:barDir', 'val') === 'bar' ? 'bar' : 'column'
+  return plot.slice('c:'.length, -'Chart'.length) as EditableType
+}
 
 export function convertChartType(chartXml: string, type: ChartType): string {
   const converted = editOnlyPlot(chartXml, CONVERTIBLE, REFUSALS, (plotXml, plot) => {

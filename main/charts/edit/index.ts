@@ -1,3 +1,5 @@
 export { applyChartEdit } from './apply-chart-edit'
+export { readChartCells, readChartData, setChartData, type ChartCell, type ChartData } from './chart-data'
 export type { ChartEdit, EditableType, SeriesChange, SeriesDefinition } from './chart-edit'
+export { convertibleType } from './convert-type'
 export { ChartEditError } from './elements'

@@ -12,6 +12,11 @@ export function withoutUnfitPositions(plotXml: string, plot: string, grouping: s
   return withoutElements(plotXml, ['c:dLblPos'], label => !admitsLabelPosition(plot, grouping, rawAttr(label, 'val') ?? ''))
 }
 
+export function plotNames(chartXml: string): string[] {
+  const area = firstElement(chartXml, 'c:plotArea') ?? ''
+  return (readRoot(area)?.children ?? []).map(({ name }) => name).filter(name => name.endsWith('Chart'))
+}
+
 interface PlotRefusals {
   none: string
   several: string
@@ -25,8 +30,7 @@ export function editOnlyPlot(
   refusals: PlotRefusals,
   edit: (plotXml: string, plot: string) => string,
 ): string {
-  const area = firstElement(chartXml, 'c:plotArea') ?? ''
-  const plots = (readRoot(area)?.children ?? []).map(({ name }) => name).filter(name => name.endsWith('Chart'))
+  const plots = plotNames(chartXml)
   const known = plots.filter(name => KNOWN_PLOTS.has(name))
   if (known.length === 0) throw new ChartEditError(refusals.none)
   if (plots.length > 1) throw new ChartEditError(refusals.several)

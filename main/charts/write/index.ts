@@ -1,3 +1,2 @@
 export { buildChartXml, type NewChart } from './new-chart'
 export { buildChartPartXml } from './write-chart'
-export { buildChartWorkbook, buildChartWorkbookXlsxBase64 } from './write-workbook'

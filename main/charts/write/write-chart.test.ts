@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
-import { buildChartPartXml, buildChartWorkbookXlsxBase64 } from '.'
+import { buildChartPartXml } from '.'
 import { parseChartPartXml, type ChartModel } from '../preview'
-import { ZipArchive } from '../../files/zip'
-import { fromBase64 } from '../../office-graphics/base64'
 import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
 
 const MODEL: ChartModel = {
@@ -43,33 +41,4 @@ test('formulas name the cells of the workbook', async () => {
   const formulas = collectNodes(xmlParser.parse(buildChartPartXml({ ...MODEL, series }, 'rId1')), 'c:f').map(textOf)
   expect(formulas.slice(0, 3)).toEqual(['Sheet1!$B$1', 'Sheet1!$A$2:$A$4', 'Sheet1!$B$2:$B$4'])
   expect([formulas[24 * 3], formulas[25 * 3], formulas[26 * 3]]).toEqual(['Sheet1!$Z$1', 'Sheet1!$AA$1', 'Sheet1!$AB$1'])
-})
-
-test('the workbook holds the same cells, each text once', async () => {
-  const archive = ZipArchive.open(fromBase64(await buildChartWorkbookXlsxBase64(MODEL.categories, MODEL.series)))
-  const tree = async (path: string) => xmlParser.parse((await archive.text(path))!)
-  const strings = collectNodes(await tree('xl/sharedStrings.xml'), 'si').map(textOf)
-  const cells = collectNodes(await tree('xl/worksheets/sheet1.xml'), 'c').map(cell => {
-    const { r, t } = attrsOf(cell)
-    return [r, t === 's' ? strings[Number(textOf(cell))] : Number(textOf(cell))]
-  })
-  expect(strings).toEqual(['', 'North', 'Sou<th'])
-  expect(cells).toEqual([
-    ['A1', ''],
-    ['B1', 'North'],
-    ['C1', ''],
-    ['A2', 'North'],
-    ['B2', 1],
-    ['A3', 'Sou<th'],
-    ['A4', ''],
-    ['B4', 0.1],
-  ])
-  expect(archive.entries().map(entry => entry.path)).toEqual([
-    '[Content_Types].xml',
-    '_rels/.rels',
-    'xl/workbook.xml',
-    'xl/_rels/workbook.xml.rels',
-    'xl/worksheets/sheet1.xml',
-    'xl/sharedStrings.xml',
-  ])
 })

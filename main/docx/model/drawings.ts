@@ -1,6 +1,5 @@
 // Text boxes, shapes and diagrams.
 
-import type { ChartModel } from '../../charts/preview'
 import type { CustGeomPaths } from '../../office-graphics/geometry'
 import type { ImageCrop } from './images'
 import type { ListReference, ParagraphFormat } from './paragraphs'
@@ -104,12 +103,22 @@ export interface DiagramDisplay {
   floating?: boolean
 }
 
+/** A chart is drawn from the text of its part. */
+export interface ChartDisplay {
+  partPath: string
+  title?: string
+  widthPx?: number
+  heightPx?: number
+  /** The part's text, where that is not the one of the file: of charts that are new or changed. */
+  xml?: string
+}
+
 /** What could be read of a drawing. */
 export interface DrawingDisplay {
   textboxes?: DocTextbox[]
   /** Of boxes that have their lines to themselves. */
   boxAlign?: 'center' | 'right'
-  chartDisplay?: ChartModel
+  chartDisplay?: ChartDisplay
   diagramDisplay?: DiagramDisplay
   oleProgId?: string
   imageDataUrl?: string

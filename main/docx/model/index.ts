@@ -54,6 +54,7 @@ export {
   type PictureBorder,
 } from './images'
 export {
+  type ChartDisplay,
   type DiagramDisplay,
   type DiagramShape,
   type DocTextbox,

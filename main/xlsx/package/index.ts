@@ -28,7 +28,7 @@ export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './refer
 export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
 export { StructuralShiftError, movePosition, moveRange, toSheetShifts, type Shift, type ShiftingOp } from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
-export { writeCellTexts } from './cells/change-cells'
+export { writeCellValues } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'
 export { SharedItems } from './cells/shared-items'
 export { withExplicitPositions } from './cells/positions'

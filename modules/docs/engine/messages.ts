@@ -3,6 +3,7 @@
 import type { DocumentDefaults } from '../../../common/service-input'
 import type {
   CellEdit,
+  ChartDisplay,
   CommentRecord,
   DocBlock,
   DocRun,
@@ -26,7 +27,6 @@ import type {
   TableEdit,
   ThemedFormat,
 } from '../../../main/docx'
-import type { ChartModel } from '../../../main/charts/preview'
 import type { Bookmark } from '../model/bookmarks'
 import type { SectionEdits } from '../model/sections'
 
@@ -127,18 +127,20 @@ export interface SavedElement extends SavedChange {
   source: Source
   /** Of a cell that belongs to one above, as that one says it. */
   change?: RevisionRecord | null
+  /** The text of its chart's part, which the user has changed. */
+  chartXml?: string
 }
 
 /** A picture in a paragraph of its own: a new one, or a drawing of the file in another size or place. */
 export type SavedPicture = SavedChange &
   (
     | { kind: 'picture'; image: SaveImage }
-    | { kind: 'redrawn'; source: Source; edit: DrawingEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
+    | { kind: 'redrawn'; source: Source; edit: DrawingEdit; replaceImage?: Pick<SaveImage, 'mime' | 'base64'>; chartXml?: string }
   )
 
 /** Charts and text boxes that the page has made. */
 export type SavedObject = SavedChange &
-  ({ kind: 'chart'; chart: ChartModel } | { kind: 'text-box'; widthPx: number; heightPx: number; edit: DrawingEdit })
+  ({ kind: 'chart'; chart: ChartDisplay & { xml: string } } | { kind: 'text-box'; widthPx: number; heightPx: number; edit: DrawingEdit })
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture | SavedObject
 

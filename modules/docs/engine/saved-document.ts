@@ -118,12 +118,20 @@ class SourceElements {
   readonly #settled: Settlement | undefined
   readonly #texts = new Map<Source, string>()
   readonly #firstParts: ReadonlySet<SavedBlock>
+  readonly #repeated: ReadonlySet<Source>
 
   constructor(document: ParsedDocx, settled: Settlement | undefined, blocks: readonly SavedBlock[]) {
     this.#firstParts = firstPartsOf(blocks)
+    const sources = blocks.flatMap(block => ('source' in block && block.source !== undefined ? [block.source] : []))
+    this.#repeated = new Set(sources.filter((source, at) => sources.indexOf(source) !== at))
     this.document = document
     this.#stories = [...document.stories.values()]
     this.#settled = settled
+  }
+
+  /** Whether several blocks come from this one element. */
+  isRepeated(source: Source): boolean {
+    return this.#repeated.has(source)
   }
 
   /** Of what was one element and is now several, the first. */
@@ -179,7 +187,12 @@ function firstPartsOf(blocks: readonly SavedBlock[]): ReadonlySet<SavedBlock> {
 }
 
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
-  const final = plainBlock(block, elements)
+  const plain = plainBlock(block, elements)
+  const chartXml = 'chartXml' in block ? block.chartXml : undefined
+  const final =
+    chartXml === undefined
+      ? plain
+      : { ...plain, changedChart: { xml: chartXml, isCopy: 'source' in block && elements.isRepeated(block.source!) } }
   if (!('revision' in block) || block.revision === undefined) return final
   const { revision } = block
   const isOfFile = 'source' in block && block.source !== undefined && !block.source.includes('/')
@@ -212,8 +225,8 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
     case 'picture':
       return { kind: 'image', image: block.image }
     case 'chart': {
-      const { widthPx: w, heightPx: h } = block.chart
-      return { kind: 'chart', chart: block.chart, ...(w && h && { extentPx: { w, h } }) }
+      const { xml, widthPx: w, heightPx: h } = block.chart
+      return { kind: 'chart', xml, ...(w && h && { extentPx: { w, h } }) }
     }
     case 'text-box':
       return { kind: 'xml', xml: editDrawing(textBoxXml(block), block.edit) }

@@ -1,10 +1,9 @@
 // A chart as presentations draw theirs: from all that its part says. Loaded with the first chart.
 
 import type { PassthroughBlock } from '../../../main/docx'
-import { buildChartPartXml } from '../../../main/charts/write'
 import type { ThemeColors } from '../../../main/office-graphics/colors'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
-import { parseChartXml } from '../../../main/pptx/reader/charts'
+import { parseChartExXml, parseChartXml } from '../../../main/pptx/reader/charts'
 import { buildChartNode } from '../../../main/slides/render/charts'
 import { chartSvg } from '../../slides/painting'
 import { TWIPS_PER_PX } from './lengths'
@@ -15,7 +14,7 @@ const HALF_POINTS_PER_PX = 1.5
 
 export interface DrawnChart {
   chart: NonNullable<PassthroughBlock['chartDisplay']>
-  /** The chart's part; nothing for one that was made here. */
+  /** Of the chart's part in the file. */
   xml?: string
   themeColors?: ThemeColors
   font?: string
@@ -25,10 +24,11 @@ export interface DrawnChart {
 
 let count = 0
 
-/** Nothing for charts that are not drawn there. One that was made or changed here is drawn as it will be saved. */
+/** Nothing for charts that are not drawn there. */
 export function paintedChart({ chart, xml, themeColors, font, width, height }: DrawnChart): string | undefined {
   const colors = Object.fromEntries(Object.entries(themeColors ?? {}).map(([slot, hex]) => [slot, `#${hex}`]))
-  const model = parseChartXml(xml ?? buildChartPartXml(chart, ''), { colors })
+  const text = chart.xml ?? xml ?? ''
+  const model = (text.includes('<cx:chartSpace') ? parseChartExXml : parseChartXml)(text, { colors })
   const node =
     model &&
     buildChartNode({

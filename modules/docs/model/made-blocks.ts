@@ -34,7 +34,7 @@ export function savedMade({ attrs }: Node, place: ResolvedPos): Exclude<SavedBlo
   const block = attrs.block as PassthroughBlock
   switch (made.kind) {
     case 'chart':
-      return { kind: 'chart', chart: block.chartDisplay! }
+      return { kind: 'chart', chart: { ...block.chartDisplay!, xml: block.chartDisplay!.xml! } }
     case 'text-box': {
       const { widthPx = 0, heightPx = 0 } = block.textboxes![0]!
       return { kind: 'text-box', widthPx, heightPx, edit: attrs.edit ?? {} }

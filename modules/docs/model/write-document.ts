@@ -10,6 +10,7 @@ import type {
   ParagraphEdit,
   ParagraphLookEdit,
   ParagraphToggle,
+  PassthroughBlock,
   RevisionRecord,
   RowEdit,
   StoryKey,
@@ -145,9 +146,11 @@ class Writer {
 
   #drawing(node: Node, source: Source): SavedBlock {
     const { url: oldUrl } = this.#original(node)!.attrs
-    const { edit, url } = node.attrs
-    if (!edit && url === oldUrl) return { kind: 'kept', source, ...this.#change(node) }
-    return { kind: 'redrawn', source, edit: edit ?? {}, ...(url !== oldUrl && { replaceImage: pictureFile(url) }), ...this.#change(node) }
+    const { edit, url, block } = node.attrs
+    const chartXml = (block as Partial<PassthroughBlock> | undefined)?.chartDisplay?.xml
+    const changes = { ...(chartXml !== undefined && { chartXml }), ...this.#change(node) }
+    if (!edit && url === oldUrl) return { kind: 'kept', source, ...changes }
+    return { kind: 'redrawn', source, edit: edit ?? {}, ...(url !== oldUrl && { replaceImage: pictureFile(url) }), ...changes }
   }
 
   #change(node: Node): { revision?: RevisionRecord | null } {

@@ -1,28 +1,28 @@
 // Opened by a double click or Enter on something that the text only shows: its words, its data, its equation.
 
 import { Plus } from 'lucide-react'
-import { useEffect, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
+import { useEffect, useMemo, useRef, useState, type ClipboardEvent, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, Segments, TextArea, TextField } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { CursorPopover } from '../view/CursorPopover'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsDesk } from '../view/desk'
-import { chartAt, dataOf, kindOf, setChart, withData, withKind, type ChartData, type ChartKind } from './chart'
+import { chartAt, dataOf, kindOf, setChart, withData, withKind, type ChartData } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
 import { boxText, setBoxText } from './text-box'
 import './objects.css'
 
 type ObjectProps = DocsDesk & { onClose: () => void }
 
-const KINDS = { column: 'chart-column', bar: 'chart-bar', line: 'chart-line', pie: 'chart-pie' } as const
+const KINDS = ['column', 'bar', 'line', 'pie'] as const
 
 export function useOpening({ editor, view }: DocsDesk): void {
   useEffect(() => {
     const { dom } = editor.view
     const open = (event: Event): void => {
       const { state } = editor.view
-      const opens = chartAt(state) !== undefined || boxText(state) !== undefined || equationAt(state) !== undefined
+      const opens = chartAt(state, editor.shown) !== undefined || boxText(state) !== undefined || equationAt(state) !== undefined
       if (!opens || editor.isReadOnly || (event instanceof KeyboardEvent && event.key !== 'Enter')) return
       event.preventDefault()
       event.stopPropagation()
@@ -40,7 +40,7 @@ export function useOpening({ editor, view }: DocsDesk): void {
 
 export function ObjectPopover(props: ObjectProps) {
   const { state } = props.editor.view
-  if (chartAt(state)) return <ChartPopover {...props} />
+  if (chartAt(state, props.editor.shown)) return <ChartPopover {...props} />
   return boxText(state) === undefined ? <EquationPopover {...props} /> : <BoxPopover {...props} />
 }
 
@@ -65,9 +65,11 @@ function BoxPopover({ editor, onClose }: ObjectProps) {
 
 function ChartPopover({ editor, onClose }: ObjectProps) {
   const t = useStrings(DOCS_STRINGS)
-  const chart = useStore(editor, ({ state }) => chartAt(state))
+  const chart = useStore(editor, ({ state }) => chartAt(state, editor.shown))
+  const data = useMemo(() => chart && dataOf(chart), [chart])
   if (!chart) return null
-  const data = dataOf(chart)
+  if (!data) return <FixedChart editor={editor} onClose={onClose} />
+  const kind = kindOf(chart)
   const put = (next: ChartData): void => void editor.run(setChart(withData(chart, next)))
   const setCell = (row: number, column: number, text: string): void => put(data.with(row, data[row]!.with(column, text)))
   /** A part of a workbook takes the place of all that is here. */
@@ -82,10 +84,11 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
       <div className="chart-data">
         <Segments
           label={t('chartKind')}
-          value={kindOf(chart)}
-          options={(Object.keys(KINDS) as ChartKind[]).map(kind => ({ value: kind, label: t(KINDS[kind]) }))}
-          onPick={kind => editor.run(setChart(withKind(chart, kind)))}
+          value={KINDS.find(one => one === kind)}
+          options={KINDS.map(one => ({ value: one, label: t(`chart-${one}`), isDisabled: !kind }))}
+          onPick={picked => editor.run(setChart(withKind(chart, picked)))}
         />
+        {!kind && <p>{t('chartKindFixed')}</p>}
         <table onPaste={onPaste}>
           <tbody>
             {data.map((row, at) => (
@@ -116,6 +119,15 @@ function ChartPopover({ editor, onClose }: ObjectProps) {
           </Button>
         </div>
       </div>
+    </CursorPopover>
+  )
+}
+
+function FixedChart({ editor, onClose }: Pick<ObjectProps, 'editor' | 'onClose'>) {
+  const t = useStrings(DOCS_STRINGS)
+  return (
+    <CursorPopover editor={editor} label={t('chartData')} onClose={onClose}>
+      <p>{t('chartDataFixed')}</p>
     </CursorPopover>
   )
 }

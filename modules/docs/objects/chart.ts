@@ -1,12 +1,12 @@
-// Charts: put into the document, and their data as a table of texts.
+// Charts: put into the document, and their data as a table of texts. All changes are made in the text of the chart's part.
 
 import { NodeSelection, type Command, type EditorState } from 'prosemirror-state'
-import type { PassthroughBlock } from '../../../main/docx'
+import { numberSeparators } from '../../../common'
+import type { ChartDisplay, PassthroughBlock } from '../../../main/docx'
+import { applyChartEdit, convertibleType, readChartData, setChartData, type EditableType } from '../../../main/charts/edit'
+import { buildChartPartXml } from '../../../main/charts/write'
 import { withBlock } from '../editing/insert-block'
-import type { MadeBlock } from '../model/made-blocks'
-
-type ChartModel = NonNullable<PassthroughBlock['chartDisplay']>
-export type ChartKind = 'column' | 'bar' | 'line' | 'pie'
+import type { ShownDocument } from '../engine/messages'
 
 /** The first row names the series, the first column the categories. */
 export type ChartData = readonly (readonly string[])[]
@@ -15,64 +15,76 @@ const SIZE = { widthPx: 480, heightPx: 280 }
 
 export function insertChart(data: ChartData): Command {
   return (state, dispatch) => {
-    const chart = withData({ partPath: '', kind: 'bar', categories: [], series: [], ...SIZE }, data)
-    const { tr, at } = withBlock(state, state.schema.node('kept', attrsOf(chart)))
+    const chart = { partPath: '', kind: 'bar', ...numbersOf(data) } as const
+    const chartDisplay: ChartDisplay = { partPath: '', xml: buildChartPartXml(chart, 'rId1'), ...SIZE }
+    const block: Partial<PassthroughBlock> = { type: 'passthrough', label: 'Chart', chartDisplay }
+    const { tr, at } = withBlock(state, state.schema.node('kept', { source: null, block, made: { kind: 'chart' } }))
     dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, at)).scrollIntoView())
     return true
   }
 }
 
-/** The selected one. Nothing for kinds whose data are more than such a table, and for those with text beside them. */
-export function chartAt({ selection }: EditorState): ChartModel | undefined {
-  if (!(selection instanceof NodeSelection)) return undefined
-  const { chartDisplay: chart, strayRuns } = (selection.node.attrs.block ?? {}) as Partial<PassthroughBlock>
-  return chart && !strayRuns && ['bar', 'line', 'pie', 'area'].includes(chart.kind) ? chart : undefined
+/** The text of the selected one's part. Nothing for the newer kinds, which are shown by a picture. */
+export function chartAt({ selection }: EditorState, { charts }: Pick<ShownDocument, 'charts'>): string | undefined {
+  const chart = displayIn(selection)
+  return chart && (chart.xml ?? charts?.get(chart.partPath))
 }
 
-export function kindOf({ kind, horizontal }: ChartModel): ChartKind {
-  return kind === 'bar' ? (horizontal ? 'bar' : 'column') : kind === 'pie' ? 'pie' : 'line'
+/** Nothing for kinds that cannot be changed, and for several in one chart. */
+export function kindOf(chartXml: string): EditableType | undefined {
+  return convertibleType(chartXml)
 }
 
-export function withKind(chart: ChartModel, kind: ChartKind): ChartModel {
-  const { horizontal: _, grouping: __, ...rest } = chart
-  return { ...rest, kind: kind === 'column' ? 'bar' : kind, ...(kind === 'bar' && { horizontal: true }) }
+export function withKind(chartXml: string, chartType: EditableType): string {
+  return applyChartEdit(chartXml, { chartType })
 }
 
-export function dataOf({ categories, series }: ChartModel): ChartData {
+/** Nothing for charts whose data are more than such a table. */
+export function dataOf(chartXml: string): ChartData | undefined {
+  const data = readChartData(chartXml)
+  if (!data) return undefined
+  const { decimal } = numberSeparators()
+  const textOf = (value: number | null | undefined): string => (typeof value === 'number' ? String(value).replace('.', decimal) : '')
   return [
-    ['', ...series.map(({ name = '' }) => name)],
-    ...categories.map((category, row) => [category, ...series.map(({ values }) => String(values[row] ?? ''))]),
+    ['', ...data.series.map(({ name }) => name)],
+    ...data.categories.map((category, row) => [category, ...data.series.map(({ values }) => textOf(values[row]))]),
   ]
 }
 
-export function withData(chart: ChartModel, [names = [], ...rows]: ChartData): ChartModel {
-  return {
-    ...chart,
-    categories: rows.map(([category = '']) => category),
-    series: names.slice(1).map((name, column) => ({ ...chart.series[column], name, values: rows.map(row => numberOf(row[column + 1])) })),
-  }
+export function withData(chartXml: string, data: ChartData): string {
+  return setChartData(chartXml, numbersOf(data))
 }
 
-/** It is saved as a new chart in the place of the old one. */
-export function setChart(chart: ChartModel): Command {
-  return (state, dispatch) => {
-    const { selection, tr } = state
-    if (!chartAt(state) || !(selection instanceof NodeSelection)) return false
-    const { from } = selection
-    dispatch?.(tr.setNodeMarkup(from, undefined, attrsOf(chart)).setSelection(NodeSelection.create(tr.doc, from)))
+/** The selected chart gets another text; its place in the file, and all that this text leaves alone, stay. */
+export function setChart(xml: string): Command {
+  return ({ selection, tr }, dispatch) => {
+    const chart = displayIn(selection)
+    if (!chart || !(selection instanceof NodeSelection)) return false
+    const { from, node } = selection
+    const block = { ...node.attrs.block, chartDisplay: { ...chart, xml } }
+    dispatch?.(tr.setNodeMarkup(from, undefined, { ...node.attrs, block }).setSelection(NodeSelection.create(tr.doc, from)))
     return true
   }
 }
 
-function attrsOf(chartDisplay: ChartModel): { source: null; block: Partial<PassthroughBlock>; made: MadeBlock } {
-  // No longer that of the file's part.
-  const chart = { ...chartDisplay, partPath: '' }
-  return { source: null, block: { type: 'passthrough', label: 'Chart', chartDisplay: chart }, made: { kind: 'chart' } }
+function displayIn(selection: EditorState['selection']): ChartDisplay | undefined {
+  if (!(selection instanceof NodeSelection)) return undefined
+  return (selection.node.attrs.block as Partial<PassthroughBlock> | null | undefined)?.chartDisplay
 }
 
-/** With the decimal sign of any country; what is no number is a gap. */
+function numbersOf([names = [], ...rows]: ChartData) {
+  return {
+    categories: rows.map(([category = '']) => category),
+    series: names.slice(1).map((name, column) => ({ name, values: rows.map(row => numberOf(row[column + 1])) })),
+  }
+}
+
+/** As people write numbers in the language of the program; what is none is a gap. */
 function numberOf(text = ''): number | null {
-  const plain = text.trim().replaceAll(/[\s%]/g, '')
-  const number = Number(/^-?\d+,\d+$/.test(plain) ? plain.replace(',', '.') : plain.replaceAll(',', ''))
+  const { decimal, group } = numberSeparators()
+  const plain = text.replaceAll(/[\s%]/g, '')
+  const sign = /\s/.test(group) ? '' : group
+  const isGrouped = sign !== '' && new RegExp(`^[-+]?\\d{1,3}(?:\\${sign}\\d{3})+(?:\\${decimal}\\d*)?$`).test(plain)
+  const number = Number((isGrouped ? plain.replaceAll(sign, '') : plain).replace(',', '.'))
   return plain === '' || Number.isNaN(number) ? null : number
 }

@@ -2,12 +2,15 @@
 
 import { NodeSelection, Selection, type Command } from 'prosemirror-state'
 import { expect, test } from 'vitest'
+import { buildChartWorkbook } from '../../../main/charts/workbook'
+import { buildChartPartXml } from '../../../main/charts/write'
 import { buildAnchoredTextboxParagraphXml } from '../../../main/docx'
+import { ZipArchive } from '../../../main/files/zip'
 import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
 import { insertBibliography, insertCitation, putSource, sourcesOf } from '../contents/sources'
-import { chartAt, dataOf, insertChart, setChart, withData, withKind } from './chart'
+import { chartAt, dataOf, insertChart, kindOf, setChart, withData, withKind } from './chart'
 import { equationAt, ommlOf, putEquation } from './equation'
 import { boxOf } from '../editing/drawings'
 import { boxText, insertTextBox, setBoxText } from './text-box'
@@ -27,6 +30,8 @@ const selectObject: Command = ({ doc, tr }, dispatch) => {
   return found !== undefined
 }
 
+const chartIn = ({ state, editor }: OpenedFile): string => chartAt(state, editor.shown)!
+
 test('a chart is saved with its data, and these can be changed again', async () => {
   const data = [
     ['', '2025', '2026'],
@@ -38,15 +43,53 @@ test('a chart is saved with its data, and these can be changed again', async () 
   const saved = await file.reopened()
   saved.run(selectObject)
   const shown = data.with(1, ['Leeds', '4', '6.5'])
-  expect(dataOf(chartAt(saved.state)!)).toEqual(shown)
+  expect(dataOf(chartIn(saved))).toEqual(shown)
 
   const changed = shown.with(2, ['Stirling', '3', '5'])
-  saved.run(setChart(withKind(withData(chartAt(saved.state)!, changed), 'line')))
+  saved.run(setChart(withKind(withData(chartIn(saved), changed), 'line')))
   const again = await saved.reopened()
   again.run(selectObject)
-  expect(chartAt(again.state)).toMatchObject({ kind: 'line', categories: ['Leeds', 'Stirling'] })
-  expect(dataOf(chartAt(again.state)!)).toEqual(changed)
+  expect(kindOf(chartIn(again))).toBe('line')
+  expect(dataOf(chartIn(again))).toEqual(changed)
   expect(again.xml.match(/<c:chart /g)).toHaveLength(1)
+})
+
+test('one number that is changed in a chart of the file is all that changes in it, and in its workbook', async () => {
+  const fees = { name: 'Fees', values: [1000, 1500] }
+  const part = buildChartPartXml({ partPath: '', kind: 'bar', categories: ['Q1', 'Q2'], series: [fees] }, 'rId1').replace(
+    '</c:barChart>',
+    '</c:barChart><c:lineChart><c:ser><c:tx><c:v>Hours</c:v></c:tx><c:val><c:numLit><c:pt idx="0"><c:v>7</c:v></c:pt></c:numLit></c:val></c:ser></c:lineChart>',
+  )
+  const relationship = (type: string, target: string): string =>
+    `<Relationships><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${type}" Target="${target}"/></Relationships>`
+  const chart = '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="9525" cy="9525"/><c:chart r:id="rId1"/></wp:inline></w:drawing></w:r></w:p>'
+  const bytes = await docxBytes(chart, {
+    'word/_rels/document.xml.rels': relationship('chart', 'charts/chart7.xml'),
+    'word/charts/chart7.xml': part,
+    'word/charts/_rels/chart7.xml.rels': relationship('package', '../embeddings/book.xlsx'),
+    'word/embeddings/book.xlsx': buildChartWorkbook({ categories: ['Q1', 'Q2'], series: [fees] }),
+  })
+  const file = await openFile(bytes)
+  file.run(selectObject)
+  const data = dataOf(chartIn(file))!
+  expect(data).toEqual([
+    ['', 'Fees', 'Hours'],
+    ['Q1', '1000', '7'],
+    ['Q2', '1500', ''],
+  ])
+  file.run(setChart(withData(chartIn(file), data.with(1, ['Q1', '1100', '7']))))
+  const saved = ZipArchive.open(await file.save())
+  expect(await saved.text('word/charts/chart7.xml')).toBe(part.replace('1000', '1100'))
+  const book = ZipArchive.open((await saved.bytes('word/embeddings/book.xlsx'))!)
+  expect(await book.text('xl/worksheets/sheet1.xml')).toContain('<v>1100</v>')
+
+  // A copy of it in the same document gets a part of its own once the two differ.
+  const copy: Command = ({ doc, tr }, dispatch) => (dispatch?.(tr.insert(doc.content.size, doc.firstChild!)), true)
+  const both = await openFile(bytes)
+  both.run(copy, selectObject, setChart(withData(part, data.with(1, ['Q1', '1100', '7']))))
+  const again = await both.reopened()
+  const shown = [...again.editor.shown.charts!.values()].map(xml => dataOf(xml)![1]![1])
+  expect(shown.toSorted()).toEqual(['1000', '1100'])
 })
 
 test('a text box keeps its words, and the looks of those lines that nobody changed', async () => {

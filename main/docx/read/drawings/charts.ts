@@ -1,19 +1,23 @@
-// The chart of a drawing. Its part stays in the package untouched; the model is for the preview.
+// The chart of a drawing. Its part stays in the package untouched, and its text in the context is all that is needed to draw it.
 
-import { parseChartPartXml, type ChartModel } from '../../../charts/preview'
+import { parseChartPartXml } from '../../../charts/preview'
 import { firstTag, firstTagAttr, intAttr } from '../../../office-graphics/markup'
-import { present, type BuildContext } from '../../model'
+import { present, type BuildContext, type ChartDisplay } from '../../model'
 import { relPartPath } from '../pictures/media'
 import { sizePx } from '../pictures/units'
 
-/** Also keeps the part's text in the context, unless it is one of the newer kinds of chart. */
-export async function extractChart(paragraphXml: string, context: BuildContext): Promise<ChartModel | undefined> {
+export async function extractChart(paragraphXml: string, context: BuildContext): Promise<ChartDisplay | undefined> {
   const id = firstTagAttr(paragraphXml, 'c:chart', 'r:id') ?? firstTagAttr(paragraphXml, 'cx:chart', 'r:id')
-  const path = relPartPath(context.rels, id)
-  const xml = path === undefined ? undefined : await context.zip.text(path)
-  const chart = xml === undefined ? undefined : parseChartPartXml(xml, path!, context.themeColors)
+  const partPath = relPartPath(context.rels, id)
+  const xml = partPath === undefined ? undefined : await context.zip.text(partPath)
+  const chart = xml === undefined ? undefined : parseChartPartXml(xml, partPath!, context.themeColors)
   if (!chart) return undefined
-  if (!xml!.includes('<cx:chartSpace')) context.chartParts.set(path!, xml!)
+  context.chartParts.set(partPath!, xml!)
   const extent = firstTag(paragraphXml, 'wp:extent')
-  return present({ ...chart, widthPx: sizePx(intAttr(extent, 'cx')), heightPx: sizePx(intAttr(extent, 'cy')) })
+  return present({
+    partPath: partPath!,
+    title: chart.title,
+    widthPx: sizePx(intAttr(extent, 'cx')),
+    heightPx: sizePx(intAttr(extent, 'cy')),
+  })
 }

@@ -152,7 +152,6 @@ test('embedded objects and charts', async () => {
 
   expect(await extractChart(`<w:p>${FRAME}<c:chart r:id="chart1"/></w:p>`, context)).toMatchObject({
     partPath: 'word/charts/chart1.xml',
-    kind: 'bar',
     widthPx: 100,
     heightPx: 10,
   })

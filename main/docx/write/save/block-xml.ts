@@ -5,12 +5,23 @@ import { retargetImageBlip } from '../drawing/picture'
 import { generateParagraphXml } from '../paragraph/paragraph'
 import type { HyperlinkAllocator } from '../paragraph/runs'
 import { generateTableModelXml } from '../table/table'
+import { changeChart } from './chart-parts'
 import { DocxSaveError } from './errors'
 import type { FinalBlock } from './options'
 import { settledRuns, type RunOwner } from './settled-runs'
 
 /** `originalAt` gives an element of the part as it was opened; nothing where it has none. */
 export async function blockXml(
+  document: ParsedDocx,
+  block: FinalBlock,
+  owner: RunOwner,
+  originalAt: (docxIndex: number) => string | undefined,
+): Promise<string> {
+  const xml = await plainBlockXml(document, block, owner, originalAt)
+  return block.changedChart ? changeChart(owner.edit, owner.owner, xml, block.changedChart) : xml
+}
+
+async function plainBlockXml(
   document: ParsedDocx,
   block: FinalBlock,
   owner: RunOwner,
@@ -33,7 +44,7 @@ export async function blockXml(
       return media.embedImage(block.image, owner.owner)
     case 'chart':
       if (story !== undefined) throw new DocxSaveError('story', `charts have no place in ${story}`)
-      return media.embedChart(block.chart, block.extentPx)
+      return media.embedChart(block.xml, block.extentPx)
   }
 }
 

@@ -2,4 +2,4 @@
 
 import { CodedError } from '../../../../common'
 
-export class DocxSaveError extends CodedError<'block-index' | 'image-type' | 'story'> {}
+export class DocxSaveError extends CodedError<'block-index' | 'chart' | 'image-type' | 'story'> {}

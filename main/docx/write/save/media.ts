@@ -1,14 +1,11 @@
 // Pictures, charts and ink that a save adds, with the numbers that tell their parts and drawings apart.
 
 import { fromBase64 } from '../../../office-graphics/base64'
-import { CHART_WORKBOOK_REL_TYPE } from '../../../charts/parts'
-import { type ChartModel } from '../../../charts/preview'
-import { buildChartPartXml, buildChartWorkbookXlsxBase64 } from '../../../charts/write'
 import { INK_MEDIA_PREFIX, anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
-import { newRelationshipsPart, relsPathFor } from '../../../office-graphics/package'
 import { readAttr, startTags } from '../../../office-graphics/markup'
 import { tableOf } from '../../model'
 import { chartParagraphXml, pictureParagraphXml, type SaveImage } from '../drawing/picture'
+import { addChart } from './chart-parts'
 import { DocxSaveError } from './errors'
 import type { PackageEdit } from './package-edit'
 
@@ -84,16 +81,8 @@ export class SaveMedia {
     return anchoredInkRunXml(ink, relId, this.#drawingId(FIRST_PICTURE_ID + 1))
   }
 
-  /** The chart comes with a workbook of its data, by which it can be edited. */
-  async embedChart(chart: ChartModel, extentPx: { w: number; h: number } | undefined): Promise<string> {
-    const number = this.#edit.freeNumber(chartPaths)
-    const [chartPath, relsPath, workbookPath] = chartPaths(number)
-    const relId = this.#edit.relate('chart', chartPath)
-    const workbook = await buildChartWorkbookXlsxBase64(chart.categories, chart.series)
-    this.#edit.put(chartPath, buildChartPartXml(chart, 'rId1'), 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml')
-    this.#edit.put(relsPath, newRelationshipsPart([{ kind: CHART_WORKBOOK_REL_TYPE, target: `embeddings/workbook${number}.xlsx` }]))
-    this.#edit.put(workbookPath, fromBase64(workbook), 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet')
-    return chartParagraphXml(extentPx, relId, this.#drawingId(FIRST_CHART_ID))
+  embedChart(xml: string, extentPx: { w: number; h: number } | undefined): string {
+    return chartParagraphXml(extentPx, addChart(this.#edit, xml), this.#drawingId(FIRST_CHART_ID))
   }
 
   #add(path: string, base64: string): string {
@@ -111,9 +100,4 @@ export class SaveMedia {
 
 function nextImageSeq(paths: readonly string[]): number {
   return paths.reduce((next, path) => Math.max(next, Number(MEDIA_NAME.exec(path)?.[1] ?? 0) + 1), 1)
-}
-
-function chartPaths(number: number): [chart: string, rels: string, workbook: string] {
-  const chart = `word/charts/chart${number}.xml`
-  return [chart, relsPathFor(chart), `word/charts/embeddings/workbook${number}.xlsx`]
 }

@@ -1,6 +1,5 @@
 // What a save is asked for: the new body, block by block, and changes of what lies outside it.
 
-import type { ChartModel } from '../../../charts/preview'
 import type {
   CommentRecord,
   NoteRecord,
@@ -17,6 +16,7 @@ import type {
 import type { SaveImage } from '../drawing/picture'
 import type { HfEdit, HfKind } from '../headers/header-part'
 import type { NumberingEdits } from '../numbering'
+import type { ChangedChart } from './chart-parts'
 import type { SaveInk } from './media'
 import type { SettingsEdits } from './settings'
 import type { StyleUpsert } from './style-upserts'
@@ -26,6 +26,7 @@ export type FinalBlock = {
   revision?: RevisionRecord
   /** Names the section whose properties stand in this block, when that is another than in the document. New ones have numbers of no block. */
   section?: number
+  changedChart?: ChangedChart
 } & (
   | { kind: 'original'; docxIndex: number }
   | { kind: 'generated'; block: ParagraphBlock }
@@ -33,7 +34,8 @@ export type FinalBlock = {
   | { kind: 'xml'; xml: string; docxIndex?: number; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
   /** With the pictures and outside addresses in its cells. */
   | { kind: 'table'; table: TableModel }
-  | { kind: 'chart'; chart: ChartModel; extentPx?: { w: number; h: number } }
+  /** A new one: the text of its part. */
+  | { kind: 'chart'; xml: string; extentPx?: { w: number; h: number } }
   | { kind: 'image'; image: SaveImage }
 )
 
@@ -122,7 +124,10 @@ export function isUnchanged(document: ParsedDocx, blocks: readonly FinalBlock[],
   const visible = document.blocks.filter(block => !block.hidden)
   return (
     blocks.length === visible.length &&
-    blocks.every((block, index) => block.kind === 'original' && block.docxIndex === visible[index]!.docxIndex && !block.revision) &&
+    blocks.every(
+      (block, index) =>
+        block.kind === 'original' && block.docxIndex === visible[index]!.docxIndex && !block.revision && !block.changedChart,
+    ) &&
     Object.entries(options).every(([name, value]) => {
       if (value === undefined || PASSIVE_OPTIONS.includes(name)) return true
       return COLLECTIONS.includes(name) && Object.keys(value as object).length === 0

@@ -58,6 +58,7 @@ interface NewRelationships {
 
 /** Relationships and the types of new parts are gathered and written at the end: a save may bring thousands of links and pictures. */
 export class PackageEdit {
+  readonly #zip: ZipArchive
   readonly #editor: PackageEditor
   readonly #stored: readonly Relationship[]
   /** By the parts that they belong to. */
@@ -68,15 +69,17 @@ export class PackageEdit {
 
   static async open(zip: ZipArchive, mainPath: string): Promise<PackageEdit> {
     const editor = new PackageEditor(archiveSource(zip), 'document')
-    return new PackageEdit(editor, mainPath, await editor.relationshipsOf(mainPath), await editor.maxRelationshipId(mainPath))
+    return new PackageEdit(zip, editor, mainPath, await editor.relationshipsOf(mainPath), await editor.maxRelationshipId(mainPath))
   }
 
   private constructor(
+    zip: ZipArchive,
     editor: PackageEditor,
     readonly mainPath: string,
     stored: readonly Relationship[],
     lastId: number,
   ) {
+    this.#zip = zip
     this.#editor = editor
     this.#stored = stored
     this.#own = { lastId, added: [], links: new Map() }
@@ -99,6 +102,11 @@ export class PackageEdit {
   /** As this save has left it so far. */
   async text(path: string): Promise<string | undefined> {
     return this.#editor.has(path) ? this.#editor.readText(path) : undefined
+  }
+
+  /** As the package had it. */
+  bytes(path: string): Promise<Uint8Array | undefined> {
+    return this.#zip.bytes(path)
   }
 
   /**

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { PAGE_MARK } from '../../../../common'
 import { docxBytes } from '../../../../test/fakes/docx'
+import { buildChartPartXml } from '../../../charts/write'
 import { ZipArchive } from '../../../files/zip'
 import { xmlParser } from '../../../office-graphics/xml'
 import type { ParagraphBlock, ParsedDocx } from '../../model'
@@ -154,6 +155,8 @@ test('a package without a body, properties or relationships gets what new conten
   expect(relationships).toEqual(['rId1 hyperlink http://x/?a&amp;b'])
 })
 
+const CHART = buildChartPartXml({ partPath: '', kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] }, 'rId1')
+
 test('pictures, charts and ink become parts with relationships, types and ids of their own', async () => {
   const image = { mime: 'image/png', base64: PIXEL, widthPx: 1, heightPx: 1 }
   const old = '<w:p><w:r><w:drawing><wp:inline><wp:docPr id="9009"/></wp:inline></w:drawing></w:r></w:p>'
@@ -173,7 +176,7 @@ test('pictures, charts and ink become parts with relationships, types and ids of
       { kind: 'image', image },
       { kind: 'image', image: { ...image, mime: 'image/gif' } },
       { kind: 'image', image: { ...image, mime: 'image/emf' } },
-      { kind: 'chart', chart: { partPath: '', kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] } },
+      { kind: 'chart', xml: CHART },
       { kind: 'xml', xml: '<w:p><w:r><w:pict><a:blip xmlns:a="A" r:embed="rId1"/></w:pict></w:r></w:p>', replaceImage: image },
     ],
   )

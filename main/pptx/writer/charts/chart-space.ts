@@ -10,7 +10,7 @@ import {
   numberDataXml,
   textDataXml,
 } from '../../../charts/parts'
-import { buildChartWorkbook } from '../../../charts/write'
+import { buildChartWorkbook } from '../../../charts/workbook'
 import { element } from '../../../office-graphics/markup'
 import { XML_DECLARATION } from '../../../office-graphics/package'
 import { hex6, solidFill } from '../shapes/colors'
@@ -87,10 +87,10 @@ export function buildChartSpaceXml(spec: ChartSpec, workbookId: string): string 
 
 /** Its cells are those that the chart's references name. */
 export function chartWorkbook({ kind, categories, series }: ChartSpec): Uint8Array {
-  return buildChartWorkbook(
-    kind === 'scatter' ? positionsOf(categories) : categories,
-    series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
-  )
+  return buildChartWorkbook({
+    categories: kind === 'scatter' ? positionsOf(categories) : categories,
+    series: series.map(({ name, values }) => ({ name, values: values.map(finiteOrGap) })),
+  })
 }
 
 /** The plots, and the axes that they stand on. */

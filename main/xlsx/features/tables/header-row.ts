@@ -10,7 +10,7 @@ import {
   readNumberFormats,
   readStoredCells,
   stylesheetPath,
-  writeCellTexts,
+  writeCellValues,
   type NumberFormat,
   type StoredCell,
 } from '../../package'
@@ -35,9 +35,9 @@ export async function settleHeaderRow(
   const names = withNewNames(texts)
   const changed = names.flatMap((text, index) => {
     const cell = cells[index]
-    return cell?.isText && cell.value === text ? [] : [{ row: area.startRow, column: area.startColumn + index, text }]
+    return cell?.isText && cell.value === text ? [] : [{ row: area.startRow, column: area.startColumn + index, value: text }]
   })
-  await editor.change(worksheetPath, xml => writeCellTexts(xml, changed))
+  await editor.change(worksheetPath, xml => writeCellValues(xml, changed))
   return names
 }
 

@@ -11,9 +11,12 @@ export function changeCells(worksheetXml: string, changes: CellChanges): string 
   return updateDimension(transformWorksheetCells(whole, changes), changes.area)
 }
 
-/** Puts texts into cells, which keep their formats. */
-export function writeCellTexts(worksheetXml: string, texts: readonly { row: number; column: number; text: string }[]): string {
-  if (texts.length === 0) return worksheetXml
-  const edits = texts.map(({ row, column, text }) => ({ sheetName: '', row, column, writeValue: true, cell: { value: text } }))
+/** Puts values into cells, which keep their formats. */
+export function writeCellValues(
+  worksheetXml: string,
+  values: readonly { row: number; column: number; value: string | number | null }[],
+): string {
+  if (values.length === 0) return worksheetXml
+  const edits = values.map(({ row, column, value }) => ({ sheetName: '', row, column, writeValue: true, cell: { value } }))
   return changeCells(withExplicitPositions(worksheetXml), new CellChanges({ edits, fills: [], formulaValues: [] }))
 }

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'الناشر أو المجلة',
   chartData: 'بيانات المخطط',
   chartKind: 'نوع المخطط',
+  chartKindFixed: 'يمكن هنا تغيير بيانات هذا المخطط فقط، لا نوعه.',
+  chartDataFixed: 'لا يمكن تغيير بيانات هذا النوع من المخططات هنا.',
   equationHint: 'مثل x^2 + \\frac{1}{2}',
   equationWrong: 'لا يمكن قراءة هذا كمعادلة.',
   ink: 'حبر',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Verlag oder Zeitschrift',
   chartData: 'Diagrammdaten',
   chartKind: 'Art des Diagramms',
+  chartKindFixed: 'Bei diesem Diagramm lassen sich hier nur die Daten ändern, nicht die Art.',
+  chartDataFixed: 'Die Daten dieser Art von Diagramm lassen sich hier nicht ändern.',
   equationHint: 'Zum Beispiel x^2 + \\frac{1}{2}',
   equationWrong: 'Das lässt sich nicht als Formel lesen.',
   ink: 'Freihand',

@@ -27,6 +27,8 @@ export const WORDS = {
   sourcePublisher: 'Publisher or journal',
   chartData: 'Chart data',
   chartKind: 'Kind of chart',
+  chartKindFixed: 'Only the data of this chart can be changed here, not its kind.',
+  chartDataFixed: 'The data of this kind of chart cannot be changed here.',
   equationHint: 'For example x^2 + \\frac{1}{2}',
   equationWrong: 'This cannot be read as an equation.',
   ink: 'Ink',

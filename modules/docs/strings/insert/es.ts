@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Editorial o revista',
   chartData: 'Datos del gráfico',
   chartKind: 'Tipo de gráfico',
+  chartKindFixed: 'Aquí solo se pueden cambiar los datos de este gráfico, no su tipo.',
+  chartDataFixed: 'Los datos de este tipo de gráfico no se pueden cambiar aquí.',
   equationHint: 'Por ejemplo, x^2 + \\frac{1}{2}',
   equationWrong: 'Esto no se puede leer como ecuación.',
   ink: 'Tinta',

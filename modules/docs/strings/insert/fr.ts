@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Éditeur ou revue',
   chartData: 'Données du graphique',
   chartKind: 'Type de graphique',
+  chartKindFixed: 'Seules les données de ce graphique peuvent être modifiées ici, pas son type.',
+  chartDataFixed: 'Les données de ce type de graphique ne peuvent pas être modifiées ici.',
   equationHint: 'Par exemple x^2 + \\frac{1}{2}',
   equationWrong: 'Ceci ne se lit pas comme une équation.',
   ink: 'Encre',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'הוצאה או כתב עת',
   chartData: 'נתוני התרשים',
   chartKind: 'סוג התרשים',
+  chartKindFixed: 'אפשר לשנות כאן רק את הנתונים של תרשים זה, לא את סוגו.',
+  chartDataFixed: 'אי אפשר לשנות כאן את הנתונים של תרשים מסוג זה.',
   equationHint: 'למשל x^2 + \\frac{1}{2}',
   equationWrong: 'לא ניתן לקרוא זאת כמשוואה.',
   ink: 'דיו',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'प्रकाशक या पत्रिका',
   chartData: 'चार्ट का डेटा',
   chartKind: 'चार्ट का प्रकार',
+  chartKindFixed: 'यहाँ इस चार्ट का केवल डेटा बदला जा सकता है, उसका प्रकार नहीं।',
+  chartDataFixed: 'इस प्रकार के चार्ट का डेटा यहाँ नहीं बदला जा सकता।',
   equationHint: 'उदाहरण के लिए x^2 + \\frac{1}{2}',
   equationWrong: 'इसे समीकरण के रूप में नहीं पढ़ा जा सकता।',
   ink: 'स्याही',

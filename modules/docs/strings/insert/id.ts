@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Penerbit atau jurnal',
   chartData: 'Data bagan',
   chartKind: 'Jenis bagan',
+  chartKindFixed: 'Di sini hanya data bagan ini yang dapat diubah, bukan jenisnya.',
+  chartDataFixed: 'Data bagan jenis ini tidak dapat diubah di sini.',
   equationHint: 'Misalnya x^2 + \\frac{1}{2}',
   equationWrong: 'Ini tidak dapat dibaca sebagai persamaan.',
   ink: 'Tinta',

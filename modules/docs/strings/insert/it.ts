@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Editore o rivista',
   chartData: 'Dati del grafico',
   chartKind: 'Tipo di grafico',
+  chartKindFixed: 'Di questo grafico qui si possono cambiare solo i dati, non il tipo.',
+  chartDataFixed: 'I dati di questo tipo di grafico non si possono cambiare qui.',
   equationHint: 'Per esempio x^2 + \\frac{1}{2}',
   equationWrong: 'Non si può leggere come equazione.',
   ink: 'Inchiostro',

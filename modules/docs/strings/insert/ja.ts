@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: '出版社または雑誌',
   chartData: 'グラフのデータ',
   chartKind: 'グラフの種類',
+  chartKindFixed: 'ここで変更できるのはこのグラフのデータだけで、種類は変更できません。',
+  chartDataFixed: 'この種類のグラフのデータは、ここでは変更できません。',
   equationHint: '例: x^2 + \\frac{1}{2}',
   equationWrong: '数式として読み取れません。',
   ink: 'インク',

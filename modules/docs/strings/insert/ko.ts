@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: '출판사 또는 학술지',
   chartData: '차트 데이터',
   chartKind: '차트 종류',
+  chartKindFixed: '여기에서는 이 차트의 데이터만 바꿀 수 있고 종류는 바꿀 수 없습니다.',
+  chartDataFixed: '이 종류의 차트 데이터는 여기에서 바꿀 수 없습니다.',
   equationHint: '예: x^2 + \\frac{1}{2}',
   equationWrong: '수식으로 읽을 수 없습니다.',
   ink: '잉크',

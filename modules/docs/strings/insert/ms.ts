@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Penerbit atau jurnal',
   chartData: 'Data carta',
   chartKind: 'Jenis carta',
+  chartKindFixed: 'Di sini hanya data carta ini boleh diubah, bukan jenisnya.',
+  chartDataFixed: 'Data carta jenis ini tidak boleh diubah di sini.',
   equationHint: 'Contohnya x^2 + \\frac{1}{2}',
   equationWrong: 'Ini tidak dapat dibaca sebagai persamaan.',
   ink: 'Dakwat',

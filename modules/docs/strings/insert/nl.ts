@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Uitgever of tijdschrift',
   chartData: 'Grafiekgegevens',
   chartKind: 'Soort grafiek',
+  chartKindFixed: 'Van deze grafiek kunnen hier alleen de gegevens worden gewijzigd, niet de soort.',
+  chartDataFixed: 'De gegevens van dit soort grafiek kunnen hier niet worden gewijzigd.',
   equationHint: 'Bijvoorbeeld x^2 + \\frac{1}{2}',
   equationWrong: 'Dit kan niet als vergelijking worden gelezen.',
   ink: 'Inkt',

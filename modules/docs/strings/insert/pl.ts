@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Wydawca lub czasopismo',
   chartData: 'Dane wykresu',
   chartKind: 'Rodzaj wykresu',
+  chartKindFixed: 'Można tu zmienić tylko dane tego wykresu, a nie jego rodzaj.',
+  chartDataFixed: 'Danych tego rodzaju wykresu nie można tu zmienić.',
   equationHint: 'Na przykład x^2 + \\frac{1}{2}',
   equationWrong: 'Nie można tego odczytać jako równania.',
   ink: 'Pismo odręczne',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Editora ou revista',
   chartData: 'Dados do gráfico',
   chartKind: 'Tipo de gráfico',
+  chartKindFixed: 'Aqui só se podem alterar os dados deste gráfico, não o tipo.',
+  chartDataFixed: 'Os dados deste tipo de gráfico não podem ser alterados aqui.',
   equationHint: 'Por exemplo, x^2 + \\frac{1}{2}',
   equationWrong: 'Não se consegue ler isto como equação.',
   ink: 'Tinta',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'Издательство или журнал',
   chartData: 'Данные диаграммы',
   chartKind: 'Вид диаграммы',
+  chartKindFixed: 'Здесь можно изменить только данные этой диаграммы, но не её вид.',
+  chartDataFixed: 'Данные диаграммы этого вида здесь изменить нельзя.',
   equationHint: 'Например, x^2 + \\frac{1}{2}',
   equationWrong: 'Это не удаётся прочитать как формулу.',
   ink: 'Рукописный ввод',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: 'สำนักพิมพ์หรือวารสาร',
   chartData: 'ข้อมูลแผนภูมิ',
   chartKind: 'ชนิดของแผนภูมิ',
+  chartKindFixed: 'ที่นี่เปลี่ยนได้เฉพาะข้อมูลของแผนภูมินี้ ไม่ใช่ชนิดของแผนภูมิ',
+  chartDataFixed: 'เปลี่ยนข้อมูลของแผนภูมิชนิดนี้ที่นี่ไม่ได้',
   equationHint: 'ตัวอย่างเช่น x^2 + \\frac{1}{2}',
   equationWrong: 'ไม่สามารถอ่านเป็นสมการได้',
   ink: 'หมึก',

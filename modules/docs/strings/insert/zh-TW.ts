@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: '出版社或期刊',
   chartData: '圖表資料',
   chartKind: '圖表類型',
+  chartKindFixed: '在這裡只能變更此圖表的資料，無法變更其類型。',
+  chartDataFixed: '無法在這裡變更這種圖表的資料。',
   equationHint: '例如 x^2 + \\frac{1}{2}',
   equationWrong: '無法將其辨識為方程式。',
   ink: '筆跡',

@@ -29,6 +29,8 @@ export const WORDS: InsertStrings = {
   sourcePublisher: '出版社或期刊',
   chartData: '图表数据',
   chartKind: '图表类型',
+  chartKindFixed: '在这里只能更改此图表的数据，不能更改其类型。',
+  chartDataFixed: '不能在这里更改这种图表的数据。',
   equationHint: '例如 x^2 + \\frac{1}{2}',
   equationWrong: '无法将其识别为公式。',
   ink: '墨迹',

@@ -1,11 +1,15 @@
 // The workbook inside a new chart: one sheet with the categories in column A and a column for each series.
 
 import { ZipArchive } from '../../files/zip'
-import { toBase64 } from '../../office-graphics/base64'
 import { CONTENT_TYPES_PATH, R_NS, SHEET_NS, XML_DECLARATION, contentTypesXml, relationshipsXml } from '../../office-graphics/package'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { columnLetters } from '../parts'
-import type { ChartSeries } from '../preview'
+
+export interface WorkbookData {
+  /** Numbers say where the points of a scatter chart stand. */
+  categories: readonly (string | number)[]
+  series: readonly { name?: string; values: readonly (number | null)[] }[]
+}
 
 const SHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
@@ -23,17 +27,8 @@ const FIXED_PARTS = {
   ]),
 }
 
-export async function buildChartWorkbookXlsxBase64(categories: readonly string[], series: readonly ChartSeries[]): Promise<string> {
-  return toBase64(await chartWorkbook(categories, series).write())
-}
-
 /** Not packed: the package that it becomes a part of does that. */
-export function buildChartWorkbook(categories: readonly (string | number)[], series: readonly ChartSeries[]): Uint8Array {
-  return chartWorkbook(categories, series).writeStored()
-}
-
-/** Categories that are numbers say where the points of a scatter chart stand. */
-function chartWorkbook(categories: readonly (string | number)[], series: readonly ChartSeries[]): ZipArchive {
+export function buildChartWorkbook({ categories, series }: WorkbookData): Uint8Array {
   const strings = new SharedStrings()
   // The texts enter the table in reading order: the empty corner, the names, then the categories.
   const names = ['', ...series.map(({ name = '' }) => name)]
@@ -55,7 +50,7 @@ function chartWorkbook(categories: readonly (string | number)[], series: readonl
     'xl/sharedStrings.xml': strings.toXml(),
   }))
     archive.set(path, `${XML_DECLARATION}\n${xml}`)
-  return archive
+  return archive.writeStored()
 }
 
 class SharedStrings {

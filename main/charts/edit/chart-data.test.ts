@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { chartProblems } from '../../../test/fakes/chart-schema'
+import { buildChartXml } from '../write'
+import { ChartEditError, readChartData, setChartData, type ChartData } from '.'
+
+const point = (index: number, value: string | number): string => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`
+const cells = (kind: 'str' | 'num', reference: string, values: readonly (string | number)[], format = ''): string =>
+  `<c:${kind}Ref><c:f>${reference}</c:f><c:${kind}Cache>${format && `<c:formatCode>${format}</c:formatCode>`}<c:ptCount val="${values.length}"/>` +
+  `${values.map((value, index) => point(index, value)).join('')}</c:${kind}Cache></c:${kind}Ref>`
+const red = '<c:spPr><a:solidFill><a:srgbClr val="C00000"/></a:solidFill><a:ln w="9"/></c:spPr>'
+const series = (index: number, column: string, name: string, values: readonly number[], look = red): string =>
+  `<c:ser><c:idx val="${index}"/><c:order val="${index}"/><c:tx>${cells('str', `S!$${column}$1`, [name])}</c:tx>${look}` +
+  `<c:cat>${cells('str', 'S!$A$2:$A$3', ['Q1', 'Q2'])}</c:cat><c:val>${cells('num', `S!$${column}$2:$${column}$3`, values, '0.0')}</c:val></c:ser>`
+const axisIds = (from: number): string => `<c:axId val="${from}"/><c:axId val="${from + 1}"/>`
+const axis = (name: string, id: number, crossing: number): string =>
+  `<c:${name}><c:axId val="${id}"/><c:scaling/><c:axPos val="b"/><c:crossAx val="${crossing}"/></c:${name}>`
+const BARS = `<c:barChart><c:barDir val="col"/>${series(0, 'B', 'Fees', [10, 20])}${axisIds(1)}</c:barChart>`
+const LINE = `<c:lineChart><c:grouping val="standard"/>${series(1, 'C', 'Hours', [3, 4])}${axisIds(3)}</c:lineChart>`
+const combined = (plots = BARS + LINE, axes = axis('catAx', 3, 4) + axis('valAx', 4, 3)): string =>
+  `<c:chartSpace xmlns:c="c"><c:chart><c:plotArea>${plots}${axis('catAx', 1, 2)}${axis('valAx', 2, 1)}${axes}</c:plotArea></c:chart></c:chartSpace>`
+const DATA: ChartData = {
+  categories: ['Q1', 'Q2'],
+  series: [
+    { name: 'Fees', values: [10, 20] },
+    { name: 'Hours', values: [3, 4] },
+  ],
+}
+const withFirst = (change: Partial<ChartData['series'][number]>): ChartData => ({
+  ...DATA,
+  series: [{ ...DATA.series[0]!, ...change }, DATA.series[1]!],
+})
+
+test('a change of the data changes its own points and no other byte', () => {
+  expect(readChartData(combined())).toEqual(DATA)
+  expect(setChartData(combined(), DATA)).toBe(combined())
+  for (const [data, old, now] of [
+    [withFirst({ values: [10, 21.5] }), point(1, 20), point(1, 21.5)],
+    [withFirst({ values: [null, 20] }), point(0, 10), ''],
+    [withFirst({ name: 'A & B' }), point(0, 'Fees'), point(0, 'A &amp; B')],
+    [{ ...DATA, categories: ['Q1', 'H2'] }, point(1, 'Q2'), point(1, 'H2')],
+  ] as const)
+    expect(setChartData(combined(), data)).toBe(combined().replaceAll(old, now))
+})
+
+test('rows and series come and go with the cells that they name', () => {
+  const longer: ChartData = {
+    categories: [...DATA.categories, 'Q3'],
+    series: DATA.series.map(one => ({ ...one, values: [...one.values, 5] })),
+  }
+  const grown = setChartData(combined(), longer)
+  expect(readChartData(grown)).toEqual(longer)
+  expect(grown.match(/S!\$\w\$2:\$\w\$4/g)).toEqual(['S!$A$2:$A$4', 'S!$B$2:$B$4', 'S!$A$2:$A$4', 'S!$C$2:$C$4'])
+  expect(setChartData(grown, DATA)).toBe(combined())
+
+  const wider = { ...DATA, series: [...DATA.series, { name: 'Costs', values: [7, 8] }] }
+  const added = setChartData(combined(), wider)
+  expect(readChartData(added)).toEqual(wider)
+  expect(chartProblems(added)).toEqual([])
+  // The others keep their colour, and the new one gets that of its number.
+  expect(added.match(/C00000/g)).toHaveLength(2)
+  expect(added).toContain('<c:f>S!$D$2:$D$3</c:f>')
+  expect(setChartData(added, DATA)).toBe(combined())
+  // With its last series a plot goes, and so do the axes that nobody else stands on.
+  expect(setChartData(combined(), { ...DATA, series: DATA.series.slice(0, 1) })).toBe(combined(BARS, ''))
+})
+
+test('dates stay dates, and become words beside one', () => {
+  const dates = `<c:cat>${cells('num', 'S!$A$2:$A$3', [46_023, 46_054], 'dd/mm/yyyy')}</c:cat>`
+  const xml = combined().replaceAll(/<c:cat>.*?<\/c:cat>/g, dates)
+  expect(readChartData(xml)!.categories).toEqual(['01/01/2026', '01/02/2026'])
+  const edited = setChartData(xml, { ...DATA, categories: ['01/01/2026', '15/02/2026'] })
+  expect(edited).toBe(xml.replaceAll('46054', '46068'))
+  const words = setChartData(xml, { ...DATA, categories: ['01/01/2026', 'later'] })
+  expect(words.match(/<c:cat><c:strRef>/g)).toHaveLength(2)
+  expect(readChartData(words)!.categories).toEqual(['01/01/2026', 'later'])
+})
+
+test('charts whose data are no such table are told apart', () => {
+  const scatter = (second: readonly string[]): string =>
+    buildChartXml({
+      chartType: 'scatter',
+      title: '',
+      series: [
+        { name: 'A', categories: ['1', '2'], values: [3, 4] },
+        { name: 'B', categories: second, values: [5, 6] },
+      ],
+    })
+  expect(readChartData(scatter(['1', '2']))?.categories).toEqual(['1', '2'])
+  expect(readChartData(scatter(['1', '3']))).toBeUndefined()
+  expect(() => setChartData('<cx:chartSpace/>', DATA)).toThrow(ChartEditError)
+})

@@ -1,0 +1,2 @@
+export { followChart } from './follow-chart'
+export { buildChartWorkbook } from './new-workbook'

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { ZipArchive } from '../../files/zip'
+import { attrsOf, collectNodes, textOf, xmlParser } from '../../office-graphics/xml'
+import { buildChartPartXml } from '../write'
+import { readChartData, setChartData } from '../edit'
+import { buildChartWorkbook, followChart } from '.'
+
+const DATA = {
+  categories: ['North', 'Sou<th', ''],
+  series: [{ name: 'North', values: [1, null, 0.1, 4, 5] }, { values: [] }],
+}
+
+test('the workbook holds the same cells, each text once', async () => {
+  const archive = ZipArchive.open(buildChartWorkbook(DATA))
+  const tree = async (path: string) => xmlParser.parse((await archive.text(path))!)
+  const strings = collectNodes(await tree('xl/sharedStrings.xml'), 'si').map(textOf)
+  const cells = collectNodes(await tree('xl/worksheets/sheet1.xml'), 'c').map(cell => {
+    const { r, t } = attrsOf(cell)
+    return [r, t === 's' ? strings[Number(textOf(cell))] : Number(textOf(cell))]
+  })
+  expect(strings).toEqual(['', 'North', 'Sou<th'])
+  expect(cells).toEqual([
+    ['A1', ''],
+    ['B1', 'North'],
+    ['C1', ''],
+    ['A2', 'North'],
+    ['B2', 1],
+    ['A3', 'Sou<th'],
+    ['A4', ''],
+    ['B4', 0.1],
+  ])
+  expect(archive.entries().map(entry => entry.path)).toEqual([
+    '[Content_Types].xml',
+    '_rels/.rels',
+    'xl/workbook.xml',
+    'xl/_rels/workbook.xml.rels',
+    'xl/worksheets/sheet1.xml',
+    'xl/sharedStrings.xml',
+  ])
+})
+
+test('the workbook of a changed chart says the same, and keeps all else that it holds', async () => {
+  const chart = buildChartPartXml(
+    {
+      partPath: '',
+      kind: 'bar',
+      categories: ['Q1', 'Q2'],
+      series: [
+        { name: 'Fees', values: [1, 2] },
+        { name: 'Sum', values: [3, 4] },
+      ],
+    },
+    'rId1',
+  )
+  const archive = ZipArchive.open(buildChartWorkbook(readChartData(chart)!))
+  const sheet = 'xl/worksheets/sheet1.xml'
+  const stored = (await archive.text(sheet))!
+  archive.set(sheet, stored.replace('<c r="C3">', '<c r="C3" s="7"><f>B3*2</f>').replace('<c r="B3">', '<c r="B3" s="5">'))
+  archive.set(
+    'xl/worksheets/_rels/sheet1.xml.rels',
+    '<Relationships><Relationship Id="r" Type="t/table" Target="../tables/table1.xml"/></Relationships>',
+  )
+  archive.set(
+    'xl/tables/table1.xml',
+    '<table ref="A1:C3"><tableColumns><tableColumn name=" "/><tableColumn name="Fees"/><tableColumn name="Sum"/></tableColumns></table>',
+  )
+  const workbook = await archive.write()
+  expect(await followChart(workbook, chart)).toBe(workbook)
+
+  const data = {
+    categories: ['Q1', 'Q2', 'Q3'],
+    series: [
+      { name: 'Net', values: [1, 9, 5] },
+      { name: 'Sum', values: [3, 8, 6] },
+    ],
+  }
+  const followed = ZipArchive.open(await followChart(workbook, setChartData(chart, data)))
+  const cells = collectNodes(xmlParser.parse((await followed.text(sheet))!), 'c').map(cell => [
+    attrsOf(cell)['r'],
+    textOf(cell),
+    attrsOf(cell)['s'],
+  ])
+  expect(cells.filter(([address]) => /[BC]\d|A4/.test(address!))).toEqual([
+    ['B1', 'Net', undefined],
+    ['C1', '2', undefined],
+    ['B2', '1', undefined],
+    ['C2', '3', undefined],
+    ['B3', '9', '5'],
+    ['C3', 'B3*24', '7'],
+    ['A4', 'Q3', undefined],
+    ['B4', '5', undefined],
+    ['C4', '6', undefined],
+  ])
+  expect(await followed.text('xl/tables/table1.xml')).toContain('<tableColumn name="Net"/><tableColumn name="Sum"/>')
+})
