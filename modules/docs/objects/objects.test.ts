@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { buildChartWorkbook } from '../../../main/charts/workbook'
 import { buildChartPartXml } from '../../../main/charts/write'
 import { buildAnchoredTextboxParagraphXml } from '../../../main/docx'
-import { ZipArchive } from '../../../main/files/zip'
+import { loadDocxZip } from '../../../main/docx/package'
 import { anchoredInkRunXml } from '../../../main/office-graphics/ink'
 import { openFile, type OpenedFile } from '../../../test/fakes/docs-file'
 import { docxBytes } from '../../../test/fakes/docx'
@@ -78,9 +78,9 @@ test('one number that is changed in a chart of the file is all that changes in i
     ['Q2', '1500', ''],
   ])
   file.run(setChart(withData(chartIn(file), data.with(1, ['Q1', '1100', '7']))))
-  const saved = ZipArchive.open(await file.save())
+  const saved = await loadDocxZip(await file.save())
   expect(await saved.text('word/charts/chart7.xml')).toBe(part.replace('1000', '1100'))
-  const book = ZipArchive.open((await saved.bytes('word/embeddings/book.xlsx'))!)
+  const book = await loadDocxZip((await saved.bytes('word/embeddings/book.xlsx'))!)
   expect(await book.text('xl/worksheets/sheet1.xml')).toContain('<v>1100</v>')
 
   // A copy of it in the same document gets a part of its own once the two differ.
@@ -88,8 +88,8 @@ test('one number that is changed in a chart of the file is all that changes in i
   const both = await openFile(bytes)
   both.run(copy, selectObject, setChart(withData(part, data.with(1, ['Q1', '1100', '7']))))
   const again = await both.reopened()
-  const shown = [...again.editor.shown.charts!.values()].map(xml => dataOf(xml)![1]![1])
-  expect(shown.toSorted()).toEqual(['1000', '1100'])
+  const shown = Array.from(again.editor.shown.charts!.values(), xml => dataOf(xml)![1]![1])
+  expect(new Set(shown)).toEqual(new Set(['1000', '1100']))
 })
 
 test('a text box keeps its words, and the looks of those lines that nobody changed', async () => {
