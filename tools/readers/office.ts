@@ -1,7 +1,7 @@
 // An office program of others, kept open while documents are checked: starting it takes a hundred times longer than a document.
 
 import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -64,9 +64,15 @@ export class Office {
   readonly #answers: AsyncIterator<string>
   #count = 0
 
-  constructor() {
-    const pipe = `verify${process.pid}`
-    const profile = pathToFileURL(join(this.#folder, 'profile')).href
+  /** `locale`: how it reads and writes numbers and dates, such as "pt-PT"; otherwise as the system does. */
+  constructor(locale?: string) {
+    const pipe = `verify${process.pid}${locale ?? ''}`
+    const folder = join(this.#folder, 'profile')
+    if (locale !== undefined) {
+      mkdirSync(join(folder, 'user'), { recursive: true })
+      writeFileSync(join(folder, 'user', 'registrymodifications.xcu'), settingsFor(locale))
+    }
+    const profile = pathToFileURL(folder).href
     const options = ['--headless', '--norestore', '--nologo', `-env:UserInstallation=${profile}`, `--accept=pipe,name=${pipe};urp;`]
     // A group of its own: the program starts another, which would outlive it.
     this.#program = spawn('soffice', options, { stdio: 'ignore', detached: true })
@@ -155,6 +161,18 @@ export function featureDifferences(expected: OfficeFeatures, found: OfficeFeatur
 export function isSameValue(a: string | number | null, b: string | number | null): boolean {
   if (typeof a !== 'number' || typeof b !== 'number') return a === b
   return Math.abs(a - b) <= Math.max(Math.abs(a), Math.abs(b)) * 1e-9 + 1e-12
+}
+
+/** Texts become numbers in formulas wherever its language reads one. */
+function settingsFor(locale: string): string {
+  const items = [
+    ['Setup/L10N', 'ooSetupSystemLocale', locale],
+    ['Office.Calc/Formula/Syntax', 'StringConversion', '3'],
+  ].map(
+    ([path, name, value]) =>
+      `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
+  )
+  return `<?xml version="1.0"?><oor:items xmlns:oor="http://openoffice.org/2001/registry">${items.join('')}</oor:items>`
 }
 
 function lineChange({ sheetName, kind, index, count }: LineChange): (string | number)[] {

@@ -1,5 +1,6 @@
 // Functions that the engine calculates for ranges, but not for what is worked out of them: "COUNT(IF(A1:A9>1,A1:A9))" is 0 there.
 
+import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { rewriteCalls, type Call } from './function-calls'
 import { isArray } from './given'
 
@@ -22,15 +23,24 @@ export function productOf({ given }: Call): string | undefined {
   return `(${given.map(values => each('1', values, 'IF(ISTEXT(one),sofar,IF(ISLOGICAL(one),sofar,sofar*one))')).join('*')})`
 }
 
-export function joinedTexts({ given: [separator = '', skipsEmpty = '', ...texts] }: Call): string | undefined {
-  if (!texts.some(isArray)) return undefined
+/** Numbers in texts are written in the user's language, which the engine does not do (`numbers-in-texts.ts`). */
+interface Surroundings {
+  writing: ValueWriting
+}
+
+export function joinedTexts({ given: [separator = '', skipsEmpty = '', ...texts] }: Call, { writing }: Surroundings): string | undefined {
+  // The engine passes over empty cells, but not over empty texts.
+  const isRight = writing.separators.decimal !== ',' && /^\s*(?:FALSE|0)?\s*$/i.test(skipsEmpty)
+  if (isRight && !texts.some(isArray)) return undefined
   const mark = separator.trim() || '""'
   const step = `IF(AND(${skipsEmpty.trim() || 'FALSE'},one=""),sofar,sofar&${mark}&one)`
   return `MID(${texts.map(values => each('""', values, step)).join('&')},LEN(${mark})+1,32767)`
 }
 
-export function allTexts({ given }: Call): string | undefined {
-  return given.some(isArray) ? `(${given.map(values => each('""', values, 'sofar&one')).join('&')})` : undefined
+export function allTexts({ given }: Call, { writing }: Surroundings): string | undefined {
+  return writing.separators.decimal === ',' || given.some(isArray)
+    ? `(${given.map(values => each('""', values, 'sofar&one')).join('&')})`
+    : undefined
 }
 
 /** How many rows, or columns. */

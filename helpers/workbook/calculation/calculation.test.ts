@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KeptResult, SidecarRecalcEdit } from '../../../main/xlsx/contract'
+import { valueWriting } from '../../../main/xlsx/number-format'
 import { withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { Calculation } from './calculation'
 import { prepareFormula, withIntersections } from './prepare-formula'
@@ -13,6 +14,8 @@ const input = (address: string, text: string): SidecarRecalcEdit => ({
   input: text,
 })
 
+const DATES: Record<string, string> = { en: 'm/d/yyyy', 'en-GB': 'dd/mm/yyyy', pt: 'dd/mm/yyyy' }
+
 /** What the cells of the first row show, after each list of inputs in turn. */
 function show(workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): Promise<{ shown: string[]; cached?: boolean }[]> {
   return showIn('en', workbook, ...inputs)
@@ -20,7 +23,7 @@ function show(workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): Promise<{ 
 
 function showIn(locale: string, workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): ReturnType<typeof show> {
   return withXlsxFile(workbook, async path => {
-    const calculation = await Calculation.open({ path, locale })
+    const calculation = await Calculation.open({ path, locale, shortDateFormat: DATES[locale] })
     const answers: { shown: string[]; cached?: boolean }[] = []
     for (const edits of inputs) {
       const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 9 }
@@ -43,6 +46,7 @@ test('formulas are written so that the engine knows them', () => {
   }
   const context = {
     filteredSheets: new Set<string>(),
+    writing: valueWriting('en', 'm/d/yyyy'),
     size: 0,
     usedRows: { count: 1000, isAsked: false },
     sheets: ['A', 'Jan', 'Feb', 'My data'],
@@ -261,6 +265,7 @@ test('a result for each cell is refused where it would take minutes', () => {
     tables: [],
     names: [],
     filteredSheets: new Set<string>(),
+    writing: valueWriting('en', 'm/d/yyyy'),
     size: 40_000_000,
     usedRows: { count: 1000, isAsked: false },
   }
@@ -406,4 +411,65 @@ test('totals leave out the rows that a filter hides, and count those that somebo
   const [filtered] = await show({ sheets: { A: sheet(6, filter) } }, [input('A2', '10')])
   const [hidden] = await show({ sheets: { A: sheet(9, '<autoFilter ref="A1:A4"/>') } }, [input('A2', '10')])
   expect([filtered?.shown, hidden?.shown]).toEqual([['14'], ['17']])
+})
+
+test('texts within formulas mean what the user writes, and numbers become texts as he writes them', async () => {
+  const invoices = [
+    [45_719, 1000.5, 'paid', '1.234,56'],
+    [45_660, 1000, 'open', '1.234'],
+    [45_731, 2000.25, 'paid', '05/03/2025'],
+    [46_000, 12.5, 'Silva, Lda', '>1000,4'],
+  ]
+  const rows = invoices.map((row, at) => {
+    const cells = row.map((value, column) => {
+      const address = `${'ABCD'[column]}${at + 2}`
+      return `<c r="${address}"${typeof value === 'string' ? ' t="str"' : ''}><v>${String(value).replace('>', '&gt;')}</v></c>`
+    })
+    return `<row r="${at + 2}">${cells.join('')}</row>`
+  })
+  const portuguese = [
+    ['SUMIFS(B2:B5,C2:C5,"paid",A2:A5,">=04/03/2025")', '2000.25'],
+    ['SUMIFS(B2:B5,C2:C5,"paid",B2:B5,">1000,5")', '2000.25'],
+    ['COUNTIF(B2:B5,"1000,5")', '1'],
+    ['COUNTIF(D2:D5,"1.234,56")', '1'],
+    ['COUNTIF(A2:A5,"15/03/2025")', '1'],
+    ['COUNTIF(B2:B5,D5)', '2'],
+    ['COUNTIF(B2:B5,">="&B2)', '2'],
+    ['COUNTIF(B2:B5,">1000.4")', '0'],
+    ['SUM(COUNTIF(B2:B5,{">1000,4","<20,5"}))', '3'],
+    ['COUNTIF(C2:C5,C5)', '1'],
+    ['MAXIFS(B2:B5,A2:A5,"<01/03/2025")', '1000'],
+    ['DATEVALUE("05/03/2025")+DATEVALUE(D4)', '91442'],
+    ['"05/03/2025"+0', '45721'],
+    ['VALUE("1.234,56")+VALUE(D2)+"1,5"*2', '2472.12'],
+    ['SUM(VALUE(D2:D3))', '2468.56'],
+    ['MONTH(D4)', '3'],
+    ['"Total "&B2&"/"&0.5&": "&SUM(B2:B4)', 'Total 1000,5/0,5: 4000,75'],
+    ['LEFT(B2,FIND(",",B2)-1)&CONCAT(B5,1)&FIXED(1234.5,1)', '100012,511.234,5'],
+    ['TEXTJOIN("; ",TRUE,"a","",B5,B2:B3)', 'a; 12,5; 1000,5; 1000'],
+    ['SUM({1.5,2;3,4})*.5', '5.25'],
+  ] as const
+  const british = [
+    ['SUMIFS(B2:B5,A2:A5,">=04/03/2025")', '2012.75'],
+    ['DATEVALUE("05/03/2025")+MONTH(D4)', '45724'],
+    ['COUNTIF(B2:B5,">1,000")&" of "&1.5', '2 of 1.5'],
+    ['COUNTIF(B2:B5,">£1,000")', '2'],
+    ['TEXTJOIN("; ",TRUE,"a","","b")', 'a; b'],
+  ] as const
+  for (const [locale, formulas] of [
+    ['pt', portuguese],
+    ['en-GB', british],
+  ] as const) {
+    const typed = formulas.map(([formula]) => [input('A1', `=${formula}`)])
+    const shown = await showIn(locale, { sheets: { A: rows.join('') } }, ...typed)
+    expect(shown.map((answer, at) => [formulas[at]![0], answer.shown[0]])).toEqual(formulas)
+  }
+})
+
+test('a file from another country keeps what its conditions found, and says so', async () => {
+  const sheet = `<row r="1">${cell('A1', 'COUNTIF(A2:A3,"&gt;=01/03/2025")', 2)}${cell('B1', '"Sum "&amp;A2/2', 'Sum 22829.5')}</row><row r="2"><c r="A2"><v>45659</v></c></row><row r="3"><c r="A3"><v>45900</v></c></row>`
+  expect(await showIn('pt', { sheets: { A: sheet } }, [], [input('A2', '3')])).toEqual([
+    { shown: ['2', 'Sum 22829,5'], cached: true },
+    { shown: ['2', 'Sum 1,5'], cached: true },
+  ])
 })

@@ -2,7 +2,7 @@
 
 import type { CellRange, KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { overlaps } from '../../../main/xlsx/package'
-import { formatValue } from '../../../main/xlsx/number-format'
+import { formatValue, valueWriting } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf } from '../package'
 import { readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
@@ -10,6 +10,7 @@ import { OpenWorkbook } from '../workbook'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import { Constants } from './constants'
 import { Engine, type EngineValue } from './engine'
+import { engineLanguage } from './engine-language'
 import { withExactZero } from './exact-zero'
 import { readFormulaContext } from './formula-context'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
@@ -110,8 +111,9 @@ export class Calculation {
     { untried = { some: [], from: Infinity }, lastRow = 0 }: OpenOptions = {},
   ): Promise<Calculation> {
     const workbook = await OpenWorkbook.open(request)
-    const engine = new Engine([...workbook.sheets.map(({ name }) => name), TRIAL_SHEET, CALLS_SHEET])
-    const formulas = await readFormulaContext(workbook, engine, lastRow)
+    const writing = valueWriting(request.locale, request.shortDateFormat, workbook.date1904)
+    const engine = new Engine([...workbook.sheets.map(({ name }) => name), TRIAL_SHEET, CALLS_SHEET], engineLanguage(writing))
+    const formulas = await readFormulaContext(workbook, engine, writing, lastRow)
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale, untried)
     await calculation.#fill(request.keptResults ?? [])
     return calculation
@@ -381,7 +383,9 @@ export class Calculation {
 
 /** The engine writes two digits more into texts: 0.1+0.2 is "0.30000000000000004" there. */
 function withFifteenDigits(text: string): string {
-  return text.replace(/\d+\.\d{10,}/g, number =>
-    number.replace(/^[0.]+|\./g, '').length > 15 ? String(Number(Number(number).toPrecision(15))) : number,
+  return text.replace(/(\d+)([.,])(\d{10,})/g, (number, whole: string, sign: string, decimals: string) =>
+    (whole + decimals).replace(/^0+/, '').length > 15
+      ? String(Number(Number(`${whole}.${decimals}`).toPrecision(15))).replace('.', sign)
+      : number,
   )
 }

@@ -1,12 +1,16 @@
 // Functions that look for cells by criteria, written so that the engine finds all of them.
 
+import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { toA1Address } from '../../../main/xlsx/package'
 import type { Call } from './function-calls'
 import { readReference } from './given'
+import { readCondition } from './written-values'
 
 interface Criterion {
   range: string
   criterion: string
+  /** Of a number that texts may say, too. */
+  asText?: string
 }
 
 /** A text without wildcards: the engine knows what differs from those, and from numbers. */
@@ -18,23 +22,25 @@ const ORDERED_TEXT = /^(\s*")([<>])(?==[\p{L}])/u
 const MOST_OTHERS = 3
 
 /** COUNTIF, SUMIF and AVERAGEIF, and those that take many criteria. */
-export function withCriteria({ name, given }: Call): string | undefined {
+export function withCriteria({ name, given }: Call, writing: ValueWriting): string | undefined {
   if (given.length < 2) return undefined
   const takesMany = name.endsWith('S')
   const summed = name.startsWith('COUNT') ? undefined : takesMany ? given[0] : given[2]?.trim() ? given[2] : undefined
   const pairs = takesMany ? given.slice(summed === undefined ? 0 : 1) : given.slice(0, 2)
   const criteria: Criterion[] = []
   for (let at = 0; at + 1 < pairs.length; at += 2) {
-    const criterion = pairs[at + 1]!.replace(ORDERED_TEXT, (_, start: string, sign: string) => start + (sign === '<' ? '>' : '<'))
-    criteria.push({ range: asRange(pairs[at]!), criterion })
+    const { criterion, asText } = readCondition(pairs[at + 1]!, writing)
+    const ordered = criterion.replace(ORDERED_TEXT, (_, start: string, sign: string) => start + (sign === '<' ? '>' : '<'))
+    criteria.push({ range: asRange(pairs[at]!), criterion: ordered, ...(asText && { asText }) })
   }
   const range = summed === undefined ? undefined : takesMany ? asRange(summed) : withSizeOf(asRange(summed), criteria[0]!.range)
   const write = (all: readonly Criterion[]): string => {
     const pieces = piecesOf(all)
     return `${name}(${(range === undefined ? pieces : takesMany ? [range, ...pieces] : [...pieces, range]).join(',')})`
   }
-  const written =
-    name.startsWith('AVERAGE') && criteria.some(({ criterion }) => othersOf(criterion))
+  const written = /^M(?:AX|IN)/.test(name)
+    ? write(criteria)
+    : name.startsWith('AVERAGE') && criteria.some(othersOf)
       ? averageOfOthers(range ?? criteria[0]!.range, criteria)
       : withAllOthers(criteria, write)
   return written === `${name}(${given.join(',')})` ? undefined : written
@@ -58,7 +64,7 @@ function withAllOthers(criteria: readonly Criterion[], write: (criteria: readonl
   let terms: { criteria: Criterion[]; factors: string[] }[] = [{ criteria: [], factors: [] }]
   let others = 0
   for (const one of criteria) {
-    const parts = othersOf(one.criterion)
+    const parts = othersOf(one)
     if (!parts || ++others > MOST_OTHERS) {
       for (const term of terms) term.criteria.push(one)
       continue
@@ -73,7 +79,8 @@ function withAllOthers(criteria: readonly Criterion[], write: (criteria: readonl
   return texts.length === 1 ? texts[0]! : `(${texts.join('+')})`
 }
 
-function othersOf(criterion: string): [differs: string, goesOn: string, factors: string[]] | undefined {
+function othersOf({ criterion, asText }: Criterion): [differs: string, goesOn: string, factors: string[]] | undefined {
+  if (asText !== undefined) return [criterion, asText, []]
   const text = OTHER_TEXT.exec(criterion)?.[1]
   if (text !== undefined) return [`"<>${text}*"`, `"${text}?*"`, []]
   const than = OTHER_THAN.exec(criterion)?.[1]

@@ -1,5 +1,6 @@
 // What the engine lacks or gets wrong, written so that it gets it right. Each was tried: a newer engine may need fewer.
 
+import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { parseFormula, toA1Address } from '../../../main/xlsx/package'
 import {
   allTexts,
@@ -21,7 +22,6 @@ import { TEXT_LITERAL, isArray, readReference } from './given'
 
 /** The engine rounds 2.5 to 2, and 1.005 to 1. */
 const LITTLE_MORE = '(1+1E-14)'
-const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
 /** What a number format may say without quotes. */
 const FORMAT_PIECE = /"[^"]*"|\\.|\[[^\]]*\]|AM\/PM|A\/P|General|[#0?.,%/+\-:;()*_@ $€dmyhsaE]|./gi
 const LOCALE = /^\[\$-[0-9A-F]+\]$/i
@@ -32,6 +32,7 @@ const PLACES = 'LARGE SMALL PERCENTILE.INC QUARTILE.INC PERCENTILE.EXC QUARTILE.
 interface Surroundings {
   /** The formula's sheet has a filter. */
   isFiltered: boolean
+  writing: ValueWriting
   /** What stands for a call of TEXT, unless the engine must calculate it. */
   referToText: (value: string, code: string) => string | undefined
 }
@@ -48,12 +49,11 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
   SUBTOTAL: ({ given: [kind = '', ...ranges] }, { isFiltered }) =>
     // Rows that a filter hides never count; the engine leaves them out only when all hidden ones are to be.
     isFiltered && /^\s*(?:[1-9]|1[01])\s*$/.test(kind) ? `SUBTOTAL(${100 + Number(kind)},${ranges.join(',')})` : undefined,
-  COUNTIF: withCriteria,
-  SUMIF: withCriteria,
-  AVERAGEIF: withCriteria,
-  COUNTIFS: withCriteria,
-  SUMIFS: withCriteria,
-  AVERAGEIFS: withCriteria,
+  ...Object.fromEntries(
+    'COUNTIF SUMIF AVERAGEIF COUNTIFS SUMIFS AVERAGEIFS MAXIFS MINIFS'
+      .split(' ')
+      .map(name => [name, (call: Call, { writing }: Surroundings) => withCriteria(call, writing)]),
+  ),
   COUNT: countOf,
   PRODUCT: productOf,
   ROWS: sizeOf,
@@ -91,6 +91,8 @@ const WRITINGS: Record<string, (call: Call, around: Surroundings) => string | un
       ? `ADDRESS(${given.map((text, at) => text.trim() || ['', '', '1', 'TRUE'][at]).join(',')})`
       : undefined,
   FIXED: littleMore,
+  NUMBERVALUE: ({ given: [text = '', ...signs] }, { writing: { separators } }) =>
+    signs.length === 0 ? `NUMBERVALUE(${text},"${separators.decimal}","${separators.group}")` : undefined,
   DOLLAR: littleMore,
   // With fewer the engine breaks down, too.
   SUBSTITUTE: ({ given }) => (given.length < 3 ? '#VALUE!' : undefined),
@@ -113,10 +115,8 @@ const ANY_OF_THEM = new RegExp(
   'iu',
 )
 
-export function withoutGaps(formula: string, isFiltered: boolean, referToText: Surroundings['referToText']): string {
-  if (!ANY_OF_THEM.test(formula)) return formula
-  const around = { isFiltered, referToText: DECLARES_NAMES.test(formula) ? () => undefined : referToText }
-  return rewriteCalls(formula, NAMES, call => WRITINGS[call.name]!(call, around))
+export function withoutGaps(formula: string, around: Surroundings): string {
+  return ANY_OF_THEM.test(formula) ? rewriteCalls(formula, NAMES, call => WRITINGS[call.name]!(call, around)) : formula
 }
 
 function textCall({ given: [value = '', code = ''] }: Call, { referToText }: Surroundings): string | undefined {

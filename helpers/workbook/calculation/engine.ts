@@ -5,6 +5,7 @@ import { createRequire } from 'node:module'
 import { Model, getAllTimezones, initSync } from '@ironcalc/wasm'
 import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
 import { ERRORS, EngineCells } from './engine-cells'
+import { withDecimalCommas } from './engine-language'
 import { growStack } from './grow-stack'
 
 export type EngineValue = string | number | boolean
@@ -20,6 +21,7 @@ const FIRST_MEMORY = 256 * 1024 * 1024
 const ALIGNMENT = 8
 /** All fifteen digits that count. The engine itself shows nine decimals. */
 const EXACT = '0.00000000000000E+0'
+const NUMBER_WITH_COMMA = /^-?\d+,\d+(?:E[+-]\d+)?$/
 const EXACT_NUMBER = /^-?\d\.\d{14}E[+-]\d+$/
 const NUMBER = 1
 const LOGICAL = 4
@@ -52,6 +54,7 @@ export class Engine {
   /** The engine before it has any cells, and a sheet on which formulas can be tried. */
   #empty: Uint8Array | undefined
   readonly #trialSheet: number
+  readonly #hasCommas: boolean
   /** What its names stand for. */
   readonly namedCells: string[] = []
   /** How much it has to remember. */
@@ -59,10 +62,12 @@ export class Engine {
   /** Told after each calculation, with what calculates again. */
   onCalculated: (again: () => void) => void = () => undefined
 
-  constructor(sheetNames: readonly string[]) {
+  /** `language`: how it reads texts that become numbers. Everything else is in English, whatever it speaks. */
+  constructor(sheetNames: readonly string[], language = 'en') {
     if (!isLoaded) loadEngine()
     const here = Intl.DateTimeFormat().resolvedOptions().timeZone
-    this.#model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
+    this.#model = new Model('workbook', language, getAllTimezones().includes(here) ? here : 'UTC', 'en')
+    this.#hasCommas = !language.startsWith('en')
     this.#model.pauseEvaluation()
     for (let count = 1; count < sheetNames.length; count++) this.#model.newSheet()
     this.#trialSheet = sheetNames.length - 1
@@ -93,7 +98,7 @@ export class Engine {
   addFormula(sheet: number, row: number, column: number, formula: string): boolean {
     this.#empty ??= this.#model.toBytes()
     return this.#cells!.addFormula(sheet, row, column, formula, () => {
-      this.#model.setUserInput(this.#trialSheet, 1, 1, formula)
+      this.#model.setUserInput(this.#trialSheet, 1, 1, this.#written(formula))
       return this.#model.getCellArrayStructure(this.#trialSheet, 1, 1) === 'SingleCell'
     })
   }
@@ -110,13 +115,17 @@ export class Engine {
 
   /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
   setInput(sheet: number, row: number, column: number, input: string): void {
-    this.#model.setUserInput(sheet, row + 1, column + 1, input)
+    this.#model.setUserInput(sheet, row + 1, column + 1, this.#written(input))
     this.inputs++
+  }
+
+  #written(input: string): string {
+    return this.#hasCommas ? withDecimalCommas(input) : input
   }
 
   /** An array formula that fills a range. */
   setArray(sheet: number, row: number, column: number, rows: number, columns: number, formula: string): void {
-    this.#model.setUserArrayFormula(sheet, row + 1, column + 1, columns, rows, formula)
+    this.#model.setUserArrayFormula(sheet, row + 1, column + 1, columns, rows, this.#written(formula))
     this.inputs++
   }
 
@@ -140,7 +149,7 @@ export class Engine {
   wantsOneValue(sheet: number, row: number, column: number): boolean {
     const anchor = this.#arrayAnchor(sheet, row, column)
     if (anchor && anchor[0] * anchor[1] > 1) return true
-    const isError = (this.#model.getCellType(sheet, row + 1, column + 1) as number) === ERROR
+    const isError = this.#typeOf(sheet, row, column) === ERROR
     return isError && ['#SPILL!', '#N/IMPL!'].includes(this.shownText(sheet, row, column))
   }
 
@@ -163,11 +172,16 @@ export class Engine {
 
   /** As the engine shows it: results of dates and money have a format of their own. */
   shownText(sheet: number, row: number, column: number): string {
-    return this.#model.getFormattedCellValue(sheet, row + 1, column + 1)
+    const shown = this.#model.getFormattedCellValue(sheet, row + 1, column + 1)
+    return this.#hasCommas && NUMBER_WITH_COMMA.test(shown) && this.#typeOf(sheet, row, column) === NUMBER ? shown.replace(',', '.') : shown
+  }
+
+  #typeOf(sheet: number, row: number, column: number): number {
+    return this.#model.getCellType(sheet, row + 1, column + 1)
   }
 
   valueOf(sheet: number, row: number, column: number): EngineValue {
-    const type = this.#model.getCellType(sheet, row + 1, column + 1) as number
+    const type = this.#typeOf(sheet, row, column)
     const shown = this.shownText(sheet, row, column)
     if (type === LOGICAL) return shown === 'TRUE'
     if (type !== NUMBER) return shown

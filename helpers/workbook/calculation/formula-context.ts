@@ -1,5 +1,6 @@
 // What the formulas of a workbook name, and how large it is.
 
+import type { ValueWriting } from '../../../main/xlsx/number-format'
 import { allText, child, children, indexOf } from '../package'
 import { readTables, type OpenWorkbook } from '../workbook'
 import type { Engine } from './engine'
@@ -11,10 +12,15 @@ const CONTENT = /<(?:v|f|is)[\s/>]/
 const ROOM_ROWS = 1000
 
 /** Names that the engine can hold are defined there. `lastRow` will be filled, if none below it is. */
-export async function readFormulaContext(workbook: OpenWorkbook, engine: Engine, lastRow: number): Promise<FormulaContext> {
+export async function readFormulaContext(
+  workbook: OpenWorkbook,
+  engine: Engine,
+  writing: ValueWriting,
+  lastRow: number,
+): Promise<FormulaContext> {
   const context = await sheetContext(workbook)
   context.usedRows.count = Math.max(context.usedRows.count, lastRow + 1) + ROOM_ROWS
-  return { sheets: workbook.sheets.map(({ name }) => name), names: defineNames(workbook, engine), ...context }
+  return { sheets: workbook.sheets.map(({ name }) => name), names: defineNames(workbook, engine), writing, ...context }
 }
 
 function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {

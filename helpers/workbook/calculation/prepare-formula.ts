@@ -1,6 +1,7 @@
 // Formulas as the engine takes them: without tables, without names that stand for more than cells, and without ranges of sheets.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import type { ValueWriting } from '../../../main/xlsx/number-format'
 import {
   formatSheetQualifier,
   formulaWords,
@@ -14,8 +15,10 @@ import { withoutGaps } from './engine-gaps'
 import { withoutNames, type CalculationName } from './formula-names'
 import { rewriteCalls } from './function-calls'
 import { withQuickLookups } from './lookups'
+import { withNumbersInTexts } from './numbers-in-texts'
 import { withoutTableReferences, type CalculationTable } from './table-references'
 import { withUsedRows, type UsedRows } from './whole-columns'
+import { withReadConditions, withWrittenValues } from './written-values'
 
 export interface FormulaContext {
   /** In the order of the workbook. */
@@ -27,6 +30,8 @@ export interface FormulaContext {
   /** The text of all worksheets, in characters: some functions take the longer, the more there is. */
   size: number
   usedRows: UsedRows
+  /** How the user writes numbers and dates, also into formulas. */
+  writing: ValueWriting
   texts?: TextWriter
 }
 
@@ -41,6 +46,7 @@ const LONGEST = 32_768
 const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
 /** Where older programs want one value, these take many, also from functions inside of them. */
 const TAKES_ARRAYS = /\b(?:SUMPRODUCT|MMULT|FREQUENCY|LOOKUP|INDEX|AGGREGATE)\(/i
+const DECLARES_NAMES = /\b(?:LET|LAMBDA)\(/i
 const QUOTED_NAME = /^\s*"([\p{L}_][\p{L}\p{N}_.]*(?:\[[^"]*\])?)"\s*$/u
 const WHOLE_LINES = /(?<![\p{L}\p{N}_.])\$?(?:[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)(?![\p{L}\p{N}_.(])/iu
 const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
@@ -48,7 +54,7 @@ const SHEET_BEFORE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 /** `formula` comes without its "=" and goes with it. */
 export function prepareFormula(
   formula: string,
-  { sheets, tables, names, filteredSheets, size, usedRows, texts }: FormulaContext,
+  { sheets, tables, names, filteredSheets, size, usedRows, writing, texts }: FormulaContext,
   sheet: string,
   row: number,
   column: number,
@@ -60,9 +66,18 @@ export function prepareFormula(
   const text = isSingle && WHOLE_LINES.test(ranged) ? withIntersections(ranged, row, column, false) : ranged
   const short = withUsedRows(withoutCrossings(text), usedRows)
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withSheetCount(short, sheets.length))))
-  const known = withoutGaps(plain, filteredSheets.has(sheet), (value, code) => texts?.refer(value, code, sheet))
+  const read = withWrittenValues(plain, writing)
+  const filled = withoutGaps(read, {
+    isFiltered: filteredSheets.has(sheet),
+    writing,
+    // Names of its own mean something within the formula alone.
+    referToText: (value, code) => (DECLARES_NAMES.test(plain) ? undefined : texts?.refer(value, code, sheet)),
+  })
+  const hasCommas = writing.separators.decimal === ','
+  const known = hasCommas ? withNumbersInTexts(filled, writing.separators.group) : filled
   const oneOf = isSingle && !TAKES_ARRAYS.test(known) ? (range: string) => withIntersections(range, row, column, true) : undefined
-  return `=${withQuickLookups(withEachValue(known, size, patience, oneOf))}`
+  const single = withEachValue(known, size, patience, oneOf)
+  return `=${withQuickLookups(hasCommas ? withReadConditions(single) : single)}`
 }
 
 /**

@@ -171,7 +171,8 @@ function isSame(value: EngineValue, stored: CellScalar): boolean {
     return Math.abs(value - stored) <= Math.max(Math.abs(value), Math.abs(stored)) * 1e-9 + 1e-12
   }
   if (typeof value !== 'string' || typeof stored !== 'string' || value === stored) return value === stored
-  // The engine writes numbers into texts with one more digit.
-  const rounded = (text: string): string => text.replace(/\d+\.\d{12,}/g, number => Number(number).toPrecision(12))
+  // The engine writes numbers into texts with one more digit, and whoever stored them may have written other signs.
+  const rounded = (text: string): string =>
+    text.replace(/(?<=\d),(?=\d)/g, '.').replace(/\d+\.\d{12,}/g, number => Number(number).toPrecision(12))
   return rounded(value) === rounded(stored)
 }

@@ -1,3 +1,3 @@
 export { builtInFormat } from './built-in-formats'
 export { formatValue, showValue, type FormatSettings, type Separators } from './format-value'
-export { DAY_AND_MONTH, readValue, valueWriting, type ReadValue, type ValueWriting } from './read-value'
+export { readValue, valueWriting, type ReadValue, type ValueWriting } from './read-value'

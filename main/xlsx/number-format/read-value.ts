@@ -21,13 +21,14 @@ export interface ValueWriting {
 
 export interface ReadValue {
   value: number
+  /** A day is a date without a year: it might also be the number of a clause or a file. */
+  kind: 'number' | 'date' | 'day' | 'time'
   /** What the writing tells of the number's format, for cells that have none. */
   numberFormat?: string
 }
 
 const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
-/** Of a date without a year. */
-export const DAY_AND_MONTH = 'd-mmm'
+const DAY_AND_MONTH = 'd-mmm'
 /** They mean money everywhere. */
 const SIGNS_OF_MONEY = ['R$', 'NT$', 'US$', '€', '$', '£', '¥', '₹', '₩', '₽', '₪', '฿']
 /** Letters do so only where money is written with them: elsewhere "RM12" is an exhibit. */
@@ -93,13 +94,14 @@ function readNumber(text: string, { separators, locale }: ValueWriting): ReadVal
   const digits = plain.split('.')[1]?.replace(/E.*$/i, '').length ?? 0
   const number = Number(plain) * (inBrackets ? -1 : 1)
   if (!Number.isFinite(number)) return undefined
-  if (percent) return { value: Number((number / 100).toPrecision(MAX_DIGITS)), numberFormat: digits > 0 ? '0.00%' : '0%' }
+  const kind = 'number'
+  if (percent) return { kind, value: Number((number / 100).toPrecision(MAX_DIGITS)), numberFormat: digits > 0 ? '0.00%' : '0%' }
   if (currency) {
     const sign = currency[2] ?? currency[3]!
     const places = digits > 0 ? '#,##0.00' : '#,##0'
-    return { value: number, numberFormat: currency[2] ? `"${sign}"${places}` : `${places} "${sign}"` }
+    return { kind, value: number, numberFormat: currency[2] ? `"${sign}"${places}` : `${places} "${sign}"` }
   }
-  return { value: number, ...(isGrouped && { numberFormat: digits > 0 ? '#,##0.00' : '#,##0' }) }
+  return { kind, value: number, ...(isGrouped && { numberFormat: digits > 0 ? '#,##0.00' : '#,##0' }) }
 }
 
 function readDate(text: string, writing: ValueWriting): ReadValue | undefined {
@@ -112,8 +114,8 @@ function readDate(text: string, writing: ValueWriting): ReadValue | undefined {
   const serial = counted === undefined || !writing.date1904 ? counted : counted - DAYS_TO_1904
   // The sheet's first day, or later.
   if (serial === undefined || serial < (writing.date1904 ? 0 : 1)) return undefined
-  const date = found.year === undefined ? DAY_AND_MONTH : writing.shortDate
-  return { value: serial + (time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
+  const [kind, date] = found.year === undefined ? (['day', DAY_AND_MONTH] as const) : (['date', writing.shortDate] as const)
+  return { kind, value: serial + (time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
 }
 
 interface FoundDate {
@@ -161,7 +163,7 @@ function readTime(text: string): ReadValue | undefined {
   if (hours === undefined) return undefined
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
   const value = (hour * 3600 + Number(minutes) * 60 + Number(seconds?.replace(',', '.') ?? 0)) / 86_400
-  return { value, numberFormat: `${hour < 24 ? 'h' : '[h]'}:mm${seconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
+  return { kind: 'time', value, numberFormat: `${hour < 24 ? 'h' : '[h]'}:mm${seconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
 }
 
 /** "0 1/4": with a whole number before it, no date is meant. */
@@ -169,7 +171,7 @@ function readFraction(text: string): ReadValue | undefined {
   const [, sign, whole, above, below] = FRACTION.exec(text) ?? []
   if (whole === undefined || below === undefined) return undefined
   const size = Number(whole) + Number(above) / Number(below)
-  return { value: sign === '-' ? -size : size, numberFormat: below.length > 1 ? '# ??/??' : '# ?/?' }
+  return { kind: 'number', value: sign === '-' ? -size : size, numberFormat: below.length > 1 ? '# ??/??' : '# ?/?' }
 }
 
 /** Two digits mean the years from 1930 to 2029. */

@@ -1,0 +1,92 @@
+// Numbers and dates within texts, as the user writes them: ">=01/03/2025" beside a column, and VALUE("1.234,56"). Files keep them as they
+// were typed, and every program reads them in the language that it speaks.
+
+import { readValue, type ValueWriting } from '../../../main/xlsx/number-format'
+import { rewriteCalls, type Call } from './function-calls'
+import { isMany } from './each-value'
+import { TEXT_LITERAL, readReference } from './given'
+
+const CRITERIA = new Set('COUNTIF SUMIF AVERAGEIF COUNTIFS SUMIFS AVERAGEIFS MAXIFS MINIFS'.split(' '))
+const CONDITION = /^(<>|[<>]=?|=|)(.+)$/s
+const LITERAL = /"((?:[^"]|"")*)"/g
+const CONSTANT = String.raw`(?:"(?:[^"]|"")*"|-?[\d.]+)`
+/** A text, or values in braces. */
+const CONSTANTS = new RegExp(String.raw`^\s*(?:"(?:[^"]|"")*"|\{\s*${CONSTANT}(?:\s*[,;]\s*${CONSTANT})*\s*\})\s*$`)
+
+/** VALUE and DATEVALUE. */
+export function withWrittenValues(formula: string, writing: ValueWriting): string {
+  if (!/VALUE\(/i.test(formula)) return formula
+  const numbers = rewriteCalls(formula, 'VALUE', call => numberOf(call, writing))
+  return rewriteCalls(numbers, 'DATEVALUE', call => dateOf(call, writing))
+}
+
+/**
+ * A condition in quotes as the engine reads it. Cells may also have a number as a text: `asText` finds those.
+ */
+export function readCondition(criterion: string, writing: ValueWriting): { criterion: string; asText?: string } {
+  if (!CONSTANTS.test(criterion)) return { criterion }
+  const read = criterion.replaceAll(LITERAL, (whole, text: string) => englishCondition(text.replaceAll('""', '"'), writing) ?? whole)
+  const hasText = /^\s*"=?[-+]?[\d.,\s]+"\s*$/.test(criterion) && /[,\s]/.test(criterion.trim()) && read !== criterion
+  return { criterion: read, ...(hasText && { asText: criterion }) }
+}
+
+/**
+ * What other conditions say is known only once the formula is calculated. The engine reads dates in them as the user does, but numbers
+ * with a point alone. For languages that write a comma.
+ */
+export function withReadConditions(formula: string): string {
+  return withCriteria(formula, criterion => {
+    if (CONSTANTS.test(criterion) || /^\s*-?[\d.]*\s*$/.test(criterion)) return criterion
+    const hasSigns = 'SUBSTITUTE(SUBSTITUTE(said,".",""),",","")<>said'
+    const signs =
+      'IF(OR(LEFT(said,2)="<>",LEFT(said,2)=">=",LEFT(said,2)="<="),2,IF(OR(LEFT(said,1)="<",LEFT(said,1)=">",LEFT(said,1)="="),1,0))'
+    const read = `LET(signs,${signs},IFERROR(LEFT(said,signs)&${numberIn('MID(said,signs+1,255)')},said))`
+    return `LET(said,${criterion},IF(ISTEXT(said),IF(${hasSigns},${read},said),said))`
+  })
+}
+
+function withCriteria(formula: string, write: (criterion: string) => string): string {
+  if (!/IFS?\(/i.test(formula)) return formula
+  return rewriteCalls(formula, CRITERIA, ({ name, given }) => {
+    const isCriterion = (at: number): boolean => (name.endsWith('S') ? at > 0 && at % 2 === (name === 'COUNTIFS' ? 1 : 0) : at === 1)
+    const written = given.map((text, at) => (isCriterion(at) ? write(text) : text))
+    return written.some((text, at) => text !== given[at]) ? `${name}(${written.join(',')})` : undefined
+  })
+}
+
+/** In quotes. Undefined for one that the engine reads alike. */
+function englishCondition(text: string, writing: ValueWriting): string | undefined {
+  const [, sign = '', rest = ''] = CONDITION.exec(text) ?? []
+  const found = readValue(rest, writing)
+  if (found) return found.kind === 'day' ? undefined : `"${sign}${found.value}"`
+  // "1.5" is a text where decimals follow a comma. With a space behind it the engine takes it for one, too.
+  return /[<>]/.test(sign) && sign !== '<>' && Number(rest) ? `"${text} "` : undefined
+}
+
+function numberOf({ given: [text = '', ...more] }: Call, writing: ValueWriting): string | undefined {
+  const literal = TEXT_LITERAL.exec(text)?.[1]
+  if (more.length > 0) return undefined
+  if (literal !== undefined) return `(${readValue(literal, writing)?.value ?? '#VALUE!'})`
+  return writing.separators.decimal === ',' ? forEach(text, one => `IF(ISTEXT(${one}),${numberIn(one)},VALUE(${one}))`) : undefined
+}
+
+/** The engine's own has the American order everywhere. */
+function dateOf({ given: [text = ''] }: Call, writing: ValueWriting): string | undefined {
+  const literal = TEXT_LITERAL.exec(text)?.[1]
+  if (literal === undefined) return forEach(text, one => `IF(ISTEXT(${one}),INT(VALUE(SUBSTITUTE(${one},".","/"))),#VALUE!)`)
+  const found = readValue(literal, writing)
+  return `(${found?.kind === 'date' || found?.kind === 'day' ? Math.floor(found.value) : '#VALUE!'})`
+}
+
+function forEach(text: string, write: (one: string) => string): string {
+  if (isMany(text)) return `MAP(${text},LAMBDA(written,${write('written')}))`
+  return readReference(text) ? write(text) : `LET(written,${text},${write('written')})`
+}
+
+/**
+ * "1.234" is a number with three decimals for the engine, whatever language it speaks; as money it is not. What is no money may be a date,
+ * which it knows with slashes.
+ */
+function numberIn(text: string): string {
+  return `IFERROR(VALUE(SUBSTITUTE(SUBSTITUTE(${text}," ",""),UNICHAR(160),"")&"€"),VALUE(SUBSTITUTE(${text},".","/")))`
+}
