@@ -170,6 +170,20 @@ test('a page ends where the document breaks it, also inside formatted text', asy
   expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
+test('text that goes on in another section on the same page fills its pages as if there were one', async () => {
+  const line = (pPr = ''): string => `<w:p><w:pPr>${pPr}</w:pPr><w:r><w:t>a</w:t></w:r></w:p>`
+  const startsOf = (end: string): Promise<string[]> =>
+    inDocsPage(async page => {
+      const body = line().repeat(8) + line(end) + line().repeat(250) + sectPr('continuous')
+      const text = Buffer.from(await docxBytes(body)).toString('base64')
+      return page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text)
+    })
+  const sectPr = (type: string): string => `<w:sectPr><w:type w:val="${type}"/></w:sectPr>`
+  const [joined, whole] = [await startsOf(sectPr('nextPage')), await startsOf('')]
+  expect(whole.length).toBeGreaterThan(3)
+  expect(joined).toEqual(whole)
+})
+
 test('a paragraph that begins a page stands as far down as it wants itself, whatever the page before ends with', async () => {
   const p = (spacing: string, properties = ''): string =>
     `<w:p><w:pPr>${properties}<w:spacing ${spacing}/></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`

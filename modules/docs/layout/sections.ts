@@ -162,7 +162,7 @@ function partsOf(sections: readonly SectionPlace[]): SectionPart[] {
   for (const [place, { section, end: sectionEnd }] of sections.entries()) {
     const own = { section, box: boxes[place]!, columns: columns[place]!, place, sectionEnd }
     const before = parts.at(-1)
-    if (before && isJoined(place)) parts.push({ ...before, ...own })
+    if (before && isJoined(place)) parts.push({ ...before, ...own, end: sectionEnd })
     else parts.push({ ...own, index: place, start: before?.sectionEnd ?? 0, end: sectionEnd, goesOn: goesOn(place) })
   }
   // Those that are joined end together.
