@@ -52,6 +52,11 @@ export interface DocumentStart {
   content?: unknown
 }
 
+export interface TabPlace {
+  /** Whoever writes elsewhere goes on there, and finds the new tab in the bar. */
+  isBehind?: boolean
+}
+
 /** What a host may ask of the shell. */
 export interface EditorShell {
   readonly runtime: Runtime
@@ -59,9 +64,9 @@ export interface EditorShell {
   /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
   openDocument(path: string): Promise<boolean>
   /** Like `openDocument`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
-  openGenerated(path: string): Promise<boolean>
+  openGenerated(path: string, place?: TabPlace): Promise<boolean>
   /** Opens a tab even when another shows the same file; nothing when there is no window. */
-  openTab(kind: EditorModule, document?: DocumentStart): Promise<View | undefined>
+  openTab(kind: EditorModule, document?: DocumentStart, place?: TabPlace): Promise<View | undefined>
   tabs(): TabInfo[]
   activateTab(id: string): void
   /** After its question, if there is something to ask. */

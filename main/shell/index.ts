@@ -1,4 +1,4 @@
-export type { DocumentStart, EditorHost, EditorShell } from './editor-host'
+export type { DocumentStart, EditorHost, EditorShell, TabPlace } from './editor-host'
 export type { EditorEntries } from './editors'
 export { installContextMenu } from './context-menu'
 export { openLinksOutside, openOutside } from './external-links'

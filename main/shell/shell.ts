@@ -7,7 +7,7 @@ import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
 import { extensionOf, type KnownFiles } from '../files'
 import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
-import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
+import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems, TabPlace } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
 import { UNTITLED, createBlankFile } from './documents/blank-files'
@@ -225,6 +225,11 @@ export class Shell implements EditorShell, MenuActions {
     return this.#current?.tabOfView(page)
   }
 
+  /** The user sees this page, which may be the home screen. */
+  isInFront(page: Page): boolean {
+    return page.id === (this.#current?.activeTab?.view ?? this.window?.page)?.id
+  }
+
   activateTab(id: string): void {
     this.#current?.activateTab(id)
   }
@@ -308,14 +313,14 @@ export class Shell implements EditorShell, MenuActions {
     this.#current?.setContentBleed(view, isOn)
   }
 
-  async openTab(kind: EditorModule, document: DocumentStart = {}): Promise<View | undefined> {
-    const tab = await this.#addTab(await this.#editors.host(kind), document)
+  async openTab(kind: EditorModule, document: DocumentStart = {}, place?: TabPlace): Promise<View | undefined> {
+    const tab = await this.#addTab(await this.#editors.host(kind), document, place)
     if (tab && document.path) this.#recordRecentFile(document.path)
     return tab?.view
   }
 
-  async #addTab(host: EditorHost, document: DocumentStart): Promise<EditorTab | undefined> {
-    const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
+  async #addTab(host: EditorHost, document: DocumentStart, place?: TabPlace): Promise<EditorTab | undefined> {
+    const tab = await this.#current?.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title), place)
     if (!tab) return undefined
     if (document.path === undefined && host.draftName) this.parts.projects.documentBegun(tab.view.id, host.draftName(tab.view))
     const isInSight = (): boolean => this.#current?.activeTab === tab
@@ -333,25 +338,26 @@ export class Shell implements EditorShell, MenuActions {
     if (kind) this.#editors.host(kind).catch(() => undefined)
   }
 
-  async openDocument(path: string): Promise<boolean> {
+  async openDocument(path: string, place?: TabPlace): Promise<boolean> {
     const extension = extensionOf(path)
     const kind = DOCUMENT_KINDS.get(extension)
     if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
-    else if (await this.#showDocument(kind, path)) {
+    else if (await this.#showDocument(kind, path, place)) {
       this.events.emit('opened', path)
       return true
     }
     return false
   }
 
-  async #showDocument(kind: EditorModule, path: string): Promise<boolean> {
+  async #showDocument(kind: EditorModule, path: string, place: TabPlace = {}): Promise<boolean> {
     try {
       const host = await this.#editors.host(kind)
       const open = this.#current?.findTabByPath(kind, path)
       const title = this.parts.nameOfKept?.(path) ?? undefined
-      if (open) this.activateTab(open.id)
-      else if (!(await this.#addTab(host, { path, title }))) return false
+      if (!open) {
+        if (!(await this.#addTab(host, { path, title }, place))) return false
+      } else if (!place.isBehind) this.activateTab(open.id)
       this.#recordRecentFile(path)
       return true
     } catch (error) {
@@ -361,8 +367,8 @@ export class Shell implements EditorShell, MenuActions {
     }
   }
 
-  async openGenerated(path: string): Promise<boolean> {
-    return (await this.#showAgain(path)) || this.openDocument(path)
+  async openGenerated(path: string, place?: TabPlace): Promise<boolean> {
+    return (await this.#showAgain(path, place)) || this.openDocument(path, place)
   }
 
   /** Shows a file of the program's own, which stands in no list. False when it is not there. */
@@ -373,10 +379,10 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   /** False when no tab shows the PDF. */
-  async #showAgain(path: string): Promise<boolean> {
+  async #showAgain(path: string, place: TabPlace = {}): Promise<boolean> {
     const open = this.#current?.findTabByPath('pdf', path)
     if (!open) return false
-    this.activateTab(open.id)
+    if (!place.isBehind) this.activateTab(open.id)
     await open.view.reload()
     return true
   }

@@ -60,6 +60,12 @@ test('the view of the active tab alone is shown, below the tab bar', () => {
   expect(bounds(a)).toEqual({ x: 0, y: 40, width: 1000, height: 660 })
 })
 
+test('a tab that opens behind has its room, and leaves the screen and the keyboard to the active one', () => {
+  const a = open('a.docx')
+  const behind = tabs.openTab(docs, { path: 'b.docx' }, '', { isBehind: true })
+  expect([titles().slice(1), (behind.view as FakePage).isVisible, bounds(behind)]).toEqual([['[a.docx]', 'b.docx'], false, bounds(a)])
+})
+
 test('a page in full screen or in a slide show covers the tab bar while it is active', () => {
   const [a, b] = [open('a.docx'), open('b.docx')]
   const fullScreen = b.view.fullScreenChanged as Emitter<boolean>

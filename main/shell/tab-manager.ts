@@ -4,7 +4,7 @@
 import { brandProductName, getUiLang } from '../../common'
 import type { AppWindow, Page, Rectangle } from '../../runtime/types'
 import type { TabInfo } from './channels'
-import type { DocumentStart, EditorHost } from './editor-host'
+import type { DocumentStart, EditorHost, TabPlace } from './editor-host'
 import { OpenDocuments, type EditorTab, type TabEvents } from './open-documents'
 
 export const HOME_ID = 'home'
@@ -36,7 +36,7 @@ export class TabManager extends OpenDocuments {
     return this.tabById(this.#activeId)
   }
 
-  openTab(host: EditorHost, document: DocumentStart, untitled: string): EditorTab {
+  openTab(host: EditorHost, document: DocumentStart, untitled: string, { isBehind = false }: TabPlace = {}): EditorTab {
     const view = host.openView(this.window, document)
     const tab = this.newTab(host, view, document, untitled)
     view.fullScreenChanged.listen(isOn => {
@@ -44,7 +44,11 @@ export class TabManager extends OpenDocuments {
       else if (this.#fullScreenId === tab.id) this.#fullScreenId = undefined
       this.#layout()
     })
-    this.activateTab(tab.id)
+    if (isBehind) {
+      // It lays its document out for the room that it will have.
+      view.setBounds(this.#contentBounds(tab))
+      this.events.listChanged()
+    } else this.activateTab(tab.id)
     return tab
   }
 

@@ -3,7 +3,7 @@
 import { extensionOf } from '../files'
 import type { ProjectStore } from '../projects'
 import type { LegalService, ServiceShell } from '../service'
-import { openOutside, renameFile, type Shell } from '../shell'
+import { openOutside, renameFile, type Shell, type TabPlace } from '../shell'
 import type { Usage } from '../usage'
 import { fetchRemoteImage, installProxy } from '../web'
 
@@ -65,13 +65,22 @@ async function connectAssistant(shell: Shell, service: LegalService): Promise<vo
     parseFileToText,
     attached: grantKestroPaths,
     createDocument: async (request, page) => {
+      // What the user writes elsewhere must not go on in the new document.
+      const place = (): TabPlace => ({ isBehind: !request.isAwaited || !shell.isInFront(page) })
       const isTable = request.type === 'xlsx' || request.type === 'csv'
-      if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request)
+      if (isTable) return (await import('../xlsx/host')).createAiWorkbook(shell, request, place)
       const path = shell.tabOfView(page)?.filePath ?? null
       const project = service.tabProjects.aiDocumentProject(page, path, request.project)
-      return (await import('../hosts/docs')).createAiDocument(shell, { ...request, project }, tab => {
-        if (project) service.tabProjects.bindTabToProject(tab, project.uuid)
-      })
+      return (await import('../hosts/docs')).createAiDocument(
+        shell,
+        { ...request, project },
+        {
+          place,
+          opened(tab) {
+            if (project) service.tabProjects.bindTabToProject(tab, project.uuid)
+          },
+        },
+      )
     },
   })
   const { tokens } = service.account

@@ -174,7 +174,7 @@ test('a text is handed over as a document, in parts where it is long, with its p
   expect(requests[1]!.messages.at(-1)).toMatchObject({ results: [{ isError: true, output: expect.stringContaining('in several calls') }] })
   const content = '<h1>Notice</h1><p>Today <img src="data:image/png;base64,QQ=="></p>'
   expect(api.createDocument.mock.calls).toEqual([
-    [{ type: 'docx', title: 'Notice', content, project: { uuid: 'matter' }, revisions: true }],
+    [{ type: 'docx', title: 'Notice', content, project: { uuid: 'matter' }, revisions: true, isAwaited: true }],
   ])
 })
 

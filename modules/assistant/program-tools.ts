@@ -119,9 +119,17 @@ async function handOver(api: AssistantApi, { type, title, text, isTracked }: Wri
     content: isHtml ? await withPictures(text, api) : text,
     ...(project && { project: { uuid: project } }),
     ...(isTracked && { revisions: true }),
+    isAwaited: isReadingAlong(),
   })
   if (!reply.ok) throw new Error(reply.error)
   return reply.path ? `It is saved as "${fileNameOf(reply.path)}", and open` : 'It is open in a new tab, and not saved yet'
+}
+
+/** The keyboard is neither in the document nor in a question that the user has begun. */
+function isReadingAlong(): boolean {
+  const field = document.activeElement
+  if (field === null || field === document.body) return true
+  return field.closest('.assistant') !== null && !(field instanceof HTMLTextAreaElement && field.value !== '')
 }
 
 /** Documents load nothing from outside, so their pictures have to be in them. */

@@ -1,7 +1,7 @@
 // The assistant in the real program, with a provider on this machine: from the page of a document through the main process and back.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { FakeProvider } from '../fakes/ai-provider'
+import type { FakeProvider, ModelAnswer } from '../fakes/ai-provider'
 import { startAssisted, type AssistedProgram } from '../fakes/assisted-program'
 import { inText } from '../fakes/document-text'
 import { docxBytes } from '../fakes/docx'
@@ -82,6 +82,30 @@ test('tables become workbooks', async () => {
   await shell.getByText('Rents.xlsx').first().waitFor()
   await shell.getByText('Lease.docx').first().click()
   await page.getByText('The table is ready.').waitFor()
+})
+
+test('a document that is ready while the user writes elsewhere opens behind and takes none of his letters', async () => {
+  const page = await program.page('docs')
+  let finish: (answer: ModelAnswer) => void = () => undefined
+  const written = new Promise<ModelAnswer>(resolve => (finish = resolve))
+  provider.sayInTurn(written, { text: ['The letter and the notes are ready.'] })
+  await assisted.ask(page, 'Write a letter')
+  await inText(page, 'The rent is 900 euros.').click()
+  await program.press('End')
+  await program.type(' One')
+  const call = (type: string, title: string, content: string) => ({ id: title, name: 'create_document', input: { type, title, content } })
+  finish({ toolCalls: [call('docx', 'Letter', '<p>Dear Sirs</p>'), call('md', 'Notes', '# Notes')] })
+  const shell = await program.page('shell')
+  await shell.getByText('Notes.md').first().waitFor()
+  await page.getByText('The letter and the notes are ready.').waitFor()
+  const letter = await program.page('docs', 3)
+  await inText(letter, 'Dear Sirs').waitFor({ state: 'attached' })
+  await program.type(' two')
+  await inText(page, 'The rent is 900 euros. One two').waitFor()
+  expect(await inText(letter, 'Dear Sirs').textContent()).toBe('Dear Sirs')
+  await shell.getByText('Letter', { exact: true }).click()
+  await inText(letter, 'Dear Sirs').click()
+  await shell.getByText('Lease.docx').first().click()
 })
 
 test('a question may show the assistant the screen', async () => {

@@ -32,8 +32,8 @@ export interface FakeProvider {
   readonly server: FakeServer
   /** What the model answers next, and from then on until something else is said. */
   say(answer: ModelAnswer, mishap?: Mishap): void
-  /** One answer for each request; the last one stays. */
-  sayInTurn(...answers: ModelAnswer[]): void
+  /** One answer for each request, when it is there; the last one stays. */
+  sayInTurn(...answers: (ModelAnswer | Promise<ModelAnswer>)[]): void
   /** Raw events, for what only one model does. */
   sayEvents(events: readonly object[]): void
   /** A single piece of JSON in place of a stream, as some gateways answer. */
@@ -125,7 +125,7 @@ export async function startFakeProvider(): Promise<FakeProvider> {
     server,
     say: (answer, mishap) => void (next = (request, response) => stream(request, response, answer, mishap)),
     sayInTurn: (...answers) => {
-      next = (request, response) => stream(request, response, answers.length > 1 ? answers.shift()! : answers[0]!, undefined)
+      next = async (request, response) => stream(request, response, await (answers.length > 1 ? answers.shift()! : answers[0]!), undefined)
     },
     sayEvents: events => void (next = async (_, response) => void response.writeHead(200, EVENT_STREAM).end(events.map(data).join(''))),
     sayWhole: body => void (next = async (_, response) => answerJson(response, body)),

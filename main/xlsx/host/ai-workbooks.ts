@@ -4,7 +4,7 @@ import { errorText } from '../../../common'
 import { nameFromTitle } from '../../files'
 import { writeGeneratedFile } from '../../hosts/shared'
 import type { AiDocumentRequest } from '../../hosts/shared/assistant-files/channels'
-import type { EditorShell } from '../../shell'
+import type { EditorShell, TabPlace } from '../../shell'
 import { sheetNameSchema } from '../contract'
 import { markedUtf8 } from '../csv'
 import { inCsvWorker } from './in-csv-worker'
@@ -12,12 +12,13 @@ import { inCsvWorker } from './in-csv-worker'
 export async function createAiWorkbook(
   shell: EditorShell,
   { type, title, content, sheetName }: AiDocumentRequest,
+  place?: () => TabPlace,
 ): Promise<{ ok: true; path: string } | { ok: false; error: string }> {
   const name = nameFromTitle(title) || 'Untitled'
   try {
     const bytes =
       type === 'csv' ? markedUtf8(content) : await inCsvWorker('sheetCsvToXlsxBuffer', content, sheetNameSchema.safeParse(sheetName).data)
-    return { ok: true, path: await writeGeneratedFile(shell, `${name}.${type}`, bytes) }
+    return { ok: true, path: await writeGeneratedFile(shell, `${name}.${type}`, bytes, place?.()) }
   } catch (error) {
     console.error('[sheets] a table of the assistant could not be made:', error)
     return { ok: false, error: errorText(error) }

@@ -85,7 +85,7 @@ test('a Word document of the assistant begins in a page of its own', async () =>
   const project = { uuid: '0A0A0A0A-1111-2222-3333-444444444444', name: 'n'.repeat(300) }
   const request = { type: 'docx', title: 'Claim', content: '<p>Text</p>', project, revisions: true } as const
   const opened = vi.fn()
-  expect(await createAiDocument(desk.shell, request, opened)).toEqual({ ok: true })
+  expect(await createAiDocument(desk.shell, request, { opened })).toEqual({ ok: true })
   const page = desk.runtime.windows.pages().at(-1)!
   expect(opened.mock.calls).toEqual([[page]])
   expect(await desk.runtime.ask(page, DOCS.requests.newBlank)).toBe(true)

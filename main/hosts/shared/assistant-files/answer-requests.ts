@@ -26,6 +26,7 @@ const documentRequest = record<AiDocumentRequest>({
   revisions: optional(flag),
   layout: optional(oneOf('report')),
   sheetName: optional(text),
+  isAwaited: optional(flag),
 })
 
 export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, attached, createDocument }: AssistantFileParts): void {

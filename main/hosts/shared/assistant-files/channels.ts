@@ -36,6 +36,8 @@ export interface AiDocumentRequest {
   layout?: 'report'
   /** For "xlsx". */
   sheetName?: string
+  /** The user reads along, and writes nothing meanwhile. */
+  isAwaited?: boolean
 }
 
 export const ASSISTANT_FILES = channelTable('assistant-files', {
