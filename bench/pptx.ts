@@ -1,5 +1,6 @@
 // Opening a presentation of 200 slides to its first one, and saving it with one changed text, beside unzipping and zipping it.
 
+import type { ReadonlyBytes } from '../common'
 import { ZipArchive } from '../main/files/zip'
 import { openPptx, savePptx } from '../main/pptx'
 import { pptxBytes, shapeXml } from '../test/fakes/pptx'
@@ -26,12 +27,12 @@ export async function bench(): Promise<void> {
   row('savePptx with one changed text', await measure(() => savePptx(opened)), zip, 1.5)
 }
 
-async function partsOf(bytes: Uint8Array): Promise<[path: string, part: Uint8Array][]> {
+async function partsOf(bytes: Uint8Array): Promise<[path: string, part: ReadonlyBytes][]> {
   const zip = ZipArchive.open(bytes)
-  return Promise.all(zip.entries().map(async ({ path }): Promise<[string, Uint8Array]> => [path, (await zip.bytes(path))!]))
+  return Promise.all(zip.entries().map(async ({ path }): Promise<[string, ReadonlyBytes]> => [path, (await zip.bytes(path))!]))
 }
 
-function zipped(parts: readonly [path: string, part: Uint8Array][]): Promise<Uint8Array> {
+function zipped(parts: readonly [path: string, part: ReadonlyBytes][]): Promise<Uint8Array> {
   const zip = new ZipArchive()
   for (const [path, part] of parts) zip.set(path, part)
   return zip.write()

@@ -72,7 +72,7 @@ async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidec
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: [{ edits: [edit] }] }
   const copy = async (): Promise<void> => {
     const source = readFileSync(sourcePath)
-    const packed = deflateRawSync((await ZipArchive.open(source).bytes(SHEET))!)
+    const packed = deflateRawSync(new Uint8Array((await ZipArchive.open(source).bytes(SHEET))!))
     // The old part's bytes stand for the little that comes before and after it.
     writeFileSync(join(folder, 'copy.xlsx'), Buffer.concat([source.subarray(0, -packed.length), packed]))
   }

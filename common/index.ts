@@ -1,3 +1,4 @@
+export { forReading, type ReadonlyBytes } from './bytes'
 export { CodedError, UnsoundFileError, errorCode, errorText } from './errors'
 export { PLATFORM, type Platform } from './platform'
 export { joined, present, presentOrNone } from './present'

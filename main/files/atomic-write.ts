@@ -6,7 +6,7 @@ import { access, copyFile, link, open, readdir, readlink, realpath, rename, rm, 
 import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { threadId } from 'node:worker_threads'
-import { CodedError, errorCode } from '../../common'
+import { CodedError, errorCode, forReading, type ReadonlyBytes } from '../../common'
 
 export interface AtomicWriteOptions {
   /** The new bytes lie flushed beside the target and replace it next; the file will bear this time. */
@@ -36,7 +36,7 @@ const NO_LINKS = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'EXDEV']
 export const newPlaces = new Set<string>()
 
 /** A link stays a link: the file that it points to is replaced. The new file has the rights of the old one. */
-export async function writeFileAtomic(path: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
+export async function writeFileAtomic(path: string, content: ReadonlyBytes | string, options: AtomicWriteOptions = {}): Promise<void> {
   const target = await followLinks(path)
   const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
@@ -52,7 +52,7 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
     await rm(temporary, { force: true }).catch(() => undefined)
     if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
     await options.keepSafe()
-    await writeInPlace(target, Buffer.from(content))
+    await writeInPlace(target, Buffer.from(typeof content === 'string' ? content : forReading(content)))
   }
 }
 
@@ -100,13 +100,13 @@ export async function removeInterruptedWrites(path: string): Promise<void> {
 }
 
 /** For small files of the program's own state, so that reading, changing and writing them is one step. */
-export function writeFileAtomicSync(target: string, content: Uint8Array | string, mode?: number): void {
+export function writeFileAtomicSync(target: string, content: ReadonlyBytes | string, mode?: number): void {
   // Always of the same name: what a killed program has left is used up by the next write.
   const temporary = temporaryBeside(target, threadId.toString(16).padStart(12, '0'))
   try {
     const file = openSync(temporary, 'w', mode)
     try {
-      const bytes = typeof content === 'string' ? Buffer.from(content) : content
+      const bytes = typeof content === 'string' ? Buffer.from(content) : forReading(content)
       for (let at = 0; at < bytes.length;) at += writeSync(file, bytes, at)
       fsyncSync(file)
     } finally {
@@ -166,12 +166,12 @@ async function writeInPlace(path: string, bytes: Buffer): Promise<void> {
   }
 }
 
-async function writeFlushed(path: string, content: Uint8Array | string, mode?: number): Promise<void> {
+async function writeFlushed(path: string, content: ReadonlyBytes | string, mode?: number): Promise<void> {
   const file = await open(path, 'wx', mode)
   try {
     // What was asked for at the opening is narrowed by the process's own mask.
     if (mode !== undefined) await file.chmod(mode)
-    await file.writeFile(content)
+    await file.writeFile(typeof content === 'string' ? content : forReading(content))
     await file.sync()
   } finally {
     await file.close()

@@ -4,7 +4,7 @@
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { CodedError } from '../../common'
-import { failureOf, workerFile, type Answer, type Call, type Jobs, type WorkerCaller } from './worker-call'
+import { failureOf, workerFile, type Answer, type Call, type Jobs, type WorkerCaller, type Sent } from './worker-call'
 
 export interface ProcessLimits {
   timeoutMs: number
@@ -21,7 +21,7 @@ export interface ProcessCall {
 
 /** Like `workerCaller`. A call that ends its process fails with "damaged". */
 export function processCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string, limits: ProcessLimits): WorkerCaller<Table> {
-  return <Name extends keyof Table & string>(name: Name, ...args: Parameters<Table[Name]>) =>
+  return <Name extends keyof Table & string>(name: Name, ...args: Sent<Parameters<Table[Name]>>) =>
     runProcess({ callerUrl, worker, call: { name, args }, megabytes: limits.megabytes }, limits.timeoutMs) as Promise<
       Awaited<ReturnType<Table[Name]>>
     >

@@ -10,7 +10,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Worker, parentPort, workerData, type WorkerOptions } from 'node:worker_threads'
-import { CodedError, errorCode, errorText } from '../../common'
+import { CodedError, errorCode, errorText, type ReadonlyBytes } from '../../common'
 
 // oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
 export type Jobs<Table> = { [Name in keyof Table]: (...args: any[]) => unknown }
@@ -23,10 +23,13 @@ export interface Call {
 export type Answer = { value: unknown } | { failure: { message: string; code?: string } }
 type Message = Answer | { progress: unknown }
 
+/** The thread gets a copy, so bytes may be sent that the sender himself may only read. */
+export type Sent<Args extends unknown[]> = { [At in keyof Args]: Args[At] extends Uint8Array ? ReadonlyBytes : Args[At] }
+
 /** Arguments and results are copied. A failure keeps its message and its code. */
 export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table & string>(
   name: Name,
-  ...args: Parameters<Table[Name]>
+  ...args: Sent<Parameters<Table[Name]>>
 ) => Promise<Awaited<ReturnType<Table[Name]>>>
 
 /** For work on files that nobody vouches for. Beyond a limit the call fails with the code "timeout" or "too-large". */
@@ -43,7 +46,7 @@ export interface WorkerLimits {
 
 /** `worker` is the name of a file "<worker>.worker.ts" beside the caller's; no two of the program may be called alike. */
 export function workerCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string, limits: WorkerLimits = {}): WorkerCaller<Table> {
-  return <Name extends keyof Table & string>(name: Name, ...args: Parameters<Table[Name]>) =>
+  return <Name extends keyof Table & string>(name: Name, ...args: Sent<Parameters<Table[Name]>>) =>
     runWorker(callerUrl, worker, { name, args }, limits) as Promise<Awaited<ReturnType<Table[Name]>>>
 }
 

@@ -52,7 +52,7 @@ async function changedParts(old: ZipArchive, saved: ZipArchive): Promise<string[
     const isText = /\.(?:xml|rels)$/.test(path)
     const isSame = isText
       ? (await comparableText(old, path)) === (await comparableText(saved, path))
-      : Buffer.compare((await old.bytes(path)) ?? new Uint8Array(), (await saved.bytes(path)) ?? new Uint8Array()) === 0
+      : Buffer.compare(new Uint8Array((await old.bytes(path)) ?? []), new Uint8Array((await saved.bytes(path)) ?? [])) === 0
     if (!isSame || old.has(path) !== saved.has(path)) changed.push(path)
   }
   return changed

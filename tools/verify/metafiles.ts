@@ -56,7 +56,7 @@ async function realPictures(): Promise<Picture[]> {
       if (bytes[0] !== 0x50) continue
       const zip = ZipArchive.open(bytes)
       for (const { path } of zip.entries().filter(entry => /\.(?:em[fz]|wm[fz]|tiff?)$/.test(entry.path))) {
-        const picture = (await zip.bytes(path))!
+        const picture = new Uint8Array((await zip.bytes(path))!)
         if (!pictures.some(known => Buffer.compare(known.bytes, picture) === 0)) pictures.push({ name: `${file}/${path}`, bytes: picture })
       }
     }

@@ -1,6 +1,7 @@
 // Random edit scripts over real presentations, right ones and wrong ones: whatever they ask for is done or refused in words, what is
 // refused leaves no trace, and the package stays one that strict readers accept. SEED and SCRIPTS in the environment choose others.
 
+import type { ReadonlyBytes } from '../../common'
 import { isDeepStrictEqual } from 'node:util'
 import { openPptx, savePptx } from '../../main/pptx'
 import { OP_DOCS, isOpName, runTxn, type EditOp } from '../../main/pptx/edit'
@@ -98,11 +99,11 @@ function withoutNumber(problem: string): string {
 }
 
 /** Parts are replaced and never changed, so their numbers tell them apart. */
-const seen = new WeakMap<Uint8Array, number>()
+const seen = new WeakMap<ReadonlyBytes, number>()
 let count = 0
 
 function stateOf({ deck, archive }: OpenedDeck): string {
-  const numberOf = (bytes: Uint8Array): number => {
+  const numberOf = (bytes: ReadonlyBytes): number => {
     if (!seen.has(bytes)) seen.set(bytes, count++)
     return seen.get(bytes)!
   }

@@ -1,5 +1,7 @@
 // Slides as we draw them, beside an office program of others.
 
+import type { ReadonlyBytes } from '../../common'
+import { toBase64 } from '../../main/office-graphics/base64'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Canvas } from '@napi-rs/canvas'
@@ -78,8 +80,8 @@ async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFonts, pag
   return pictures
 }
 
-function dataUrl(type: string, bytes: Uint8Array): string {
-  return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
+function dataUrl(type: string, bytes: ReadonlyBytes): string {
+  return `data:${type};base64,${toBase64(bytes)}`
 }
 
 /** Pages draw these pictures themselves. */

@@ -1,7 +1,7 @@
 // A workbook's package: its parts by name, whatever the letter case and the program that wrote them.
 
 import { readFile } from 'node:fs/promises'
-import { CodedError, errorText } from '../../../common'
+import { CodedError, errorText, type ReadonlyBytes } from '../../../common'
 import { isCompoundFile } from '../../../main/files/compound/signature'
 import { ZipArchive, ZipError, isTextBomb, type ZipEntry } from '../../../main/files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
@@ -55,7 +55,7 @@ export class WorkbookPackage {
     return this.#entries.get(path.toLowerCase())?.path
   }
 
-  async bytes(path: string): Promise<Uint8Array | undefined> {
+  async bytes(path: string): Promise<ReadonlyBytes | undefined> {
     const entry = this.#entries.get(path.toLowerCase())
     if (!entry) return undefined
     const name = entry.path

@@ -1,6 +1,6 @@
 // A ZIP archive in memory. Entries keep their order; what nobody replaced is copied as it was stored.
 
-import { CodedError } from '../../../common'
+import { CodedError, type ReadonlyBytes } from '../../../common'
 import { crc32, deflateRaw, inflateRaw, inflatedIncludes } from './deflate'
 
 export type ZipErrorCode = 'not-a-zip' | 'damaged' | 'encrypted' | 'unsupported'
@@ -16,7 +16,7 @@ export interface ZipEntry {
   readonly date: Date
   /** CRC-32 of the unpacked bytes. Like the stored bytes, it is known once the archive is written. */
   readonly crc: number
-  readonly packed: Uint8Array
+  readonly packed: ReadonlyBytes
 }
 
 /** Texts of real documents pack up to 40 times smaller. */
@@ -32,7 +32,7 @@ interface Stored extends ZipEntry {
   method: number
   isEncrypted: boolean
   /** Set for entries made here: packed only when the archive is written. */
-  content?: Uint8Array
+  content?: ReadonlyBytes
 }
 
 const PACKED_AT_ONCE = 32
@@ -50,7 +50,7 @@ export class ZipArchive {
   readonly #entries = new Map<string, Stored>()
 
   /** Reads the directory only. Later entries of one name replace earlier ones. */
-  static open(bytes: Uint8Array): ZipArchive {
+  static open(bytes: ReadonlyBytes): ZipArchive {
     const archive = new ZipArchive()
     for (const entry of readDirectory(bytes)) archive.#entries.set(entry.path, entry)
     return archive
@@ -65,7 +65,7 @@ export class ZipArchive {
     return this.#entries.has(path)
   }
 
-  async bytes(path: string): Promise<Uint8Array | undefined> {
+  async bytes(path: string): Promise<ReadonlyBytes | undefined> {
     const entry = this.#entries.get(path)
     return entry && (entry.content ?? unpack(entry))
   }
@@ -84,7 +84,7 @@ export class ZipArchive {
   }
 
   /** Adds an entry at the end, or replaces one in its place. Without a date, a replaced entry keeps its own. */
-  set(path: string, content: Uint8Array | string, date?: Date): void {
+  set(path: string, content: ReadonlyBytes | string, date?: Date): void {
     const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
     this.#entries.set(path, {
       path,
@@ -130,7 +130,7 @@ export class ZipArchive {
   }
 }
 
-async function unpack(entry: Stored): Promise<Uint8Array> {
+async function unpack(entry: Stored): Promise<ReadonlyBytes> {
   if (entry.isEncrypted) throw new ZipError('encrypted', entry.path)
   if (entry.method !== STORE && entry.method !== DEFLATE) throw new ZipError('unsupported', `${entry.path}: method ${entry.method}`)
   let bytes = entry.packed
@@ -157,7 +157,7 @@ function stored(entry: Stored): Stored {
   return content ? { ...entry, crc: crc32(content), method: STORE, packed: content } : entry
 }
 
-function readDirectory(bytes: Uint8Array): Stored[] {
+function readDirectory(bytes: ReadonlyBytes): Stored[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const end = findDirectoryEnd(view)
   if (end === undefined) throw new ZipError('not-a-zip')
@@ -196,7 +196,7 @@ function directoryPlace(view: DataView, end: number): { count: number; at: numbe
   return { count: Number(view.getBigUint64(end64 + 32, true)), at: Number(view.getBigUint64(end64 + 48, true)) }
 }
 
-function readEntry(bytes: Uint8Array, view: DataView, at: number, nameLength: number, extraLength: number): Stored {
+function readEntry(bytes: ReadonlyBytes, view: DataView, at: number, nameLength: number, extraLength: number): Stored {
   // Some programs write backslashes, which the format does not know.
   const path = new TextDecoder().decode(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/')
   const wide = wideFields(view, at + 46 + nameLength, extraLength)
@@ -248,7 +248,7 @@ function writeArchive(entries: readonly Stored[]): Uint8Array {
     view.setUint32(at, LOCAL_HEADER, true)
     writeCommonFields(view, at + 4, entry, names[index]!)
     bytes.set(names[index]!, at + 30)
-    bytes.set(entry.packed, at + 30 + names[index]!.length)
+    bytes.set(entry.packed as ArrayLike<number>, at + 30 + names[index]!.length)
     at += 30 + names[index]!.length + entry.packed.length
   })
   const directory = at

@@ -1,6 +1,7 @@
 // DEFLATE and CRC-32 from the runtime at hand: Node's zlib, or a browser's compression streams in a page.
 
 import type * as Zlib from 'node:zlib'
+import { forReading, type ReadonlyBytes } from '../../../common'
 
 const zlib: typeof Zlib | undefined = globalThis.process?.getBuiltinModule?.('node:zlib')
 
@@ -10,18 +11,18 @@ const PIECE = 2 * 1024 * 1024
 const WINDOW = 32 * 1024
 
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
-export async function inflateRaw(packed: Uint8Array, size: number): Promise<Uint8Array> {
+export async function inflateRaw(packed: ReadonlyBytes, size: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(packed, new DecompressionStream('deflate-raw'), size)
   return new Promise((resolve, reject) => {
-    zlib.inflateRaw(packed, { maxOutputLength: Math.max(1, size) }, (error, bytes) => (error ? reject(error) : resolve(bytes)))
+    zlib.inflateRaw(forReading(packed), { maxOutputLength: Math.max(1, size) }, (error, bytes) => (error ? reject(error) : resolve(bytes)))
   })
 }
 
 /** Looks through what the bytes unpack to, without ever holding more than a piece of it. */
-export async function inflatedIncludes(packed: Uint8Array, text: string): Promise<boolean> {
+export async function inflatedIncludes(packed: ReadonlyBytes, text: string): Promise<boolean> {
   if (!zlib) return new TextDecoder().decode(await inflateRaw(packed, Infinity)).includes(text)
   const unpacking = zlib.createInflateRaw()
-  unpacking.end(packed)
+  unpacking.end(forReading(packed))
   let tail = Buffer.alloc(0)
   for await (const piece of unpacking as AsyncIterable<Buffer>) {
     const bytes = Buffer.concat([tail, piece])
@@ -33,7 +34,7 @@ export async function inflatedIncludes(packed: Uint8Array, text: string): Promis
 }
 
 /** A page cannot choose the level: its browser does. */
-export async function deflateRaw(bytes: Uint8Array, level: number): Promise<Uint8Array> {
+export async function deflateRaw(bytes: ReadonlyBytes, level: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(bytes, new CompressionStream('deflate-raw'), Infinity)
   if (bytes.length <= PIECE) return deflatePiece(zlib, bytes, { level })
   const pieces = Array.from({ length: Math.ceil(bytes.length / PIECE) }, (_, at) => at * PIECE)
@@ -42,30 +43,30 @@ export async function deflateRaw(bytes: Uint8Array, level: number): Promise<Uint
     return deflatePiece(zlib, bytes.subarray(from, from + PIECE), {
       level,
       // Each piece knows the end of the one before, and all but the last leave the stream open: together they are one.
-      ...(from > 0 && { dictionary: bytes.subarray(from - WINDOW, from) }),
+      ...(from > 0 && { dictionary: forReading(bytes.subarray(from - WINDOW, from)) }),
       finishFlush: isLast ? zlib.constants.Z_FINISH : zlib.constants.Z_SYNC_FLUSH,
     })
   })
   return joined(await Promise.all(packed))
 }
 
-function deflatePiece({ deflateRaw: pack }: typeof Zlib, bytes: Uint8Array, options: Zlib.ZlibOptions): Promise<Uint8Array> {
+function deflatePiece({ deflateRaw: pack }: typeof Zlib, bytes: ReadonlyBytes, options: Zlib.ZlibOptions): Promise<Uint8Array> {
   return new Promise((resolve, reject) => {
-    pack(bytes, options, (error, packed) => (error ? reject(error) : resolve(packed)))
+    pack(forReading(bytes), options, (error, packed) => (error ? reject(error) : resolve(packed)))
   })
 }
 
-export function crc32(bytes: Uint8Array): number {
-  if (zlib) return zlib.crc32(bytes)
+export function crc32(bytes: ReadonlyBytes): number {
+  if (zlib) return zlib.crc32(forReading(bytes))
   let crc = 0xffffffff
   for (const byte of bytes) crc = (crc >>> 8) ^ crcTable()[(crc ^ byte) & 255]!
   return (crc ^ 0xffffffff) >>> 0
 }
 
-async function throughStream(bytes: Uint8Array, stream: GenericTransformStream, limit: number): Promise<Uint8Array> {
+async function throughStream(bytes: ReadonlyBytes, stream: GenericTransformStream, limit: number): Promise<Uint8Array> {
   const chunks: Uint8Array[] = []
   let length = 0
-  const reader = new Blob([bytes as Uint8Array<ArrayBuffer>])
+  const reader = new Blob([forReading(bytes)])
     .stream()
     .pipeThrough(stream as CompressionStream)
     .getReader()

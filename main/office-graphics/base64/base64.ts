@@ -1,6 +1,7 @@
 // Bytes to base64 text and back: by Node's buffers where they are, by what new browsers have, which is forty times as fast, or by what
 // all have.
 
+import type { ReadonlyBytes } from '../../../common'
 /** TypeScript's library does not know these yet. */
 interface NewBytes {
   toBase64?(): string
@@ -10,7 +11,7 @@ const NewBytes = Uint8Array as { fromBase64?(text: string): Uint8Array }
 /** A call takes only some ten thousand arguments. A multiple of three, so that no piece but the last is padded. */
 const CHUNK = 0x6000
 
-export function toBase64(bytes: Uint8Array): string {
+export function toBase64(bytes: ReadonlyBytes): string {
   if (globalThis.Buffer) return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
   const known = (bytes as NewBytes).toBase64?.()
   if (known !== undefined) return known

@@ -1,6 +1,7 @@
 // The parts of a package during one save: what was written, added and removed lies over a source that never changes. With it go
 // the two lists that make parts count: relationships and content types.
 
+import type { ReadonlyBytes } from '../../../common'
 import { CONTENT_TYPES_PATH, addContentTypes, removeContentTypes, type ContentTypes } from './content-types'
 import { withDefaultNamespace } from './default-namespace'
 import { nextPartPath, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
@@ -15,7 +16,7 @@ import {
   type Relationship,
 } from './relationships'
 
-export type PartContent = string | Uint8Array
+export type PartContent = string | ReadonlyBytes
 
 /** The package that a save starts from. Names are paths without a leading slash. */
 export interface PackageEntrySource {

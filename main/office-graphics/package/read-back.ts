@@ -1,12 +1,12 @@
 // Reads a package as the next program will, before it replaces the user's file.
 
-import { UnsoundFileError, errorText } from '../../../common'
+import { UnsoundFileError, forReading, errorText, type ReadonlyBytes } from '../../../common'
 import { ZipArchive, type ZipEntry } from '../../files/zip'
 import { xmlFault } from '../xml'
 
 export interface PackageBefore {
   /** The bytes of the file that was opened, as they lie on disk: what the program kept of them may have been changed by mistake. */
-  bytes: Uint8Array
+  bytes: ReadonlyBytes
   /** The parts that the save means to write, add or remove; all others have to stay as they were. */
   touched?: Iterable<string>
 }
@@ -15,7 +15,7 @@ export interface PackageBefore {
  * Answers the archive when it opens, all its parts unpack and those that were written are well-formed; throws `UnsoundFileError`
  * otherwise. Parts that are stored as before are not looked at again. A part of others that was malformed may stay so.
  */
-export async function readBackPackage(bytes: Uint8Array, before?: PackageBefore): Promise<ZipArchive> {
+export async function readBackPackage(bytes: ReadonlyBytes, before?: PackageBefore): Promise<ZipArchive> {
   const archive = openBack(bytes)
   const old = before && ZipArchive.open(before.bytes)
   const oldEntries = new Map(old?.entries().map(entry => [entry.path, entry]))
@@ -30,7 +30,7 @@ export async function readBackPackage(bytes: Uint8Array, before?: PackageBefore)
   return archive
 }
 
-function openBack(bytes: Uint8Array): ZipArchive {
+function openBack(bytes: ReadonlyBytes): ZipArchive {
   try {
     return ZipArchive.open(bytes)
   } catch (cause) {
@@ -42,10 +42,10 @@ function isSameEntry(entry: ZipEntry, old: ZipEntry | undefined): boolean {
   return old !== undefined && entry.crc === old.crc && entry.size === old.size && isEqual(entry.packed, old.packed)
 }
 
-function isEqual(a: Uint8Array, b: Uint8Array): boolean {
+function isEqual(a: ReadonlyBytes, b: ReadonlyBytes): boolean {
   if (a.length !== b.length) return false
   // Pages have no such class, and it compares a hundred times faster.
-  return globalThis.Buffer ? Buffer.compare(a, b) === 0 : a.every((byte, at) => byte === b[at])
+  return globalThis.Buffer ? Buffer.compare(forReading(a), forReading(b)) === 0 : a.every((byte, at) => byte === b[at])
 }
 
 const XML_PART = /\.(?:xml|rels|vml)$/i

@@ -1,5 +1,6 @@
 // Cameras store how a photograph was held. Presentations show the pixels as they are stored, and browsers would turn them.
 
+import type { ReadonlyBytes } from '../../../common'
 import { jpegSegments } from './jpeg-segments'
 
 const APP1 = 0xe1
@@ -8,7 +9,7 @@ const ORIENTATION = 0x0112
 const ENTRY_LENGTH = 12
 
 /** The same bytes where there is nothing to take back. */
-export function withoutOrientation(jpeg: Uint8Array): Uint8Array {
+export function withoutOrientation(jpeg: ReadonlyBytes): ReadonlyBytes {
   const view = new DataView(jpeg.buffer, jpeg.byteOffset, jpeg.byteLength)
   try {
     const place = orientationPlace(view)

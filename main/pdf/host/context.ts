@@ -1,5 +1,6 @@
 // What the parts of the host share.
 
+import type { ReadonlyBytes } from '../../../common'
 import type { View } from '../../../runtime/types'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
 import type { KeptWorker, Turns } from '../../files'
@@ -31,7 +32,7 @@ export interface PdfView {
   /** The only file that the page reads and writes. */
   path: string
   /** As the page read it; all its changes are applied to these bytes, also after saves. Nothing until they are read. */
-  bytes?: Uint8Array
+  bytes?: ReadonlyBytes
   /** The file has other bytes than these since a save. */
   hasSaved: boolean
   /** These bytes lie among the earlier documents. */

@@ -1,7 +1,7 @@
 // Changes to whole pages, which stand in the file at once, and files made of the document's pages.
 
 import { basename, dirname, extname, join } from 'node:path'
-import { list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
+import { forReading, list, number, oneOf, flag, text, wholeNumber, record, type Check } from '../../../common'
 import { nameFromOutside, pathExists, readPlainFile, writeFileAtomic } from '../../files'
 import { revealGeneratedFile, writeGeneratedFile } from '../../hosts/shared'
 import { tm } from '../../shell'
@@ -47,7 +47,7 @@ export async function makePdf(context: PdfContext, view: PdfView, request: PdfSa
     const picked = await Promise.all(paths.map(async path => ({ name: nameOf(path), bytes: await readPlainFile(path) })))
     const name = nameOf(view.path)
     const { bytes } = await applyChanges(context, view, request)
-    const made = await inEditWorker('make', { name, bytes }, wanted, picked)
+    const made = await inEditWorker('make', { name, bytes: forReading(bytes) }, wanted, picked)
     await writeGeneratedFile(context.shell, `${newName(name, wanted)}.pdf`, made)
     return { ok: true }
   })

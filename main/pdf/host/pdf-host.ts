@@ -2,7 +2,7 @@
 
 import { userInfo } from 'node:os'
 import { join, parse } from 'node:path'
-import { flag, list, oneOf, text, wholeNumber, type Check } from '../../../common'
+import { flag, forReading, list, oneOf, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument } from '../../hosts/shared'
@@ -41,7 +41,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
 
     openView(window, { path = '' }) {
       const page = addEditorView(window, 'pdf', PDF)
-      const content = pageContent(() => ({ pdf: view.bytes, fontCache: context.fontCache }))
+      const content = pageContent(() => ({ pdf: view.bytes && forReading(view.bytes), fontCache: context.fontCache }))
       const view: PdfView = { page, path, file: {}, hasSaved: false, isEarlierKept: false, isUnsaved: false, content }
       context.views.add(page, view)
       page.destroyed.listen(() => content.close())
@@ -86,7 +86,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     readFile: view => openFile(context, view),
     readChanged({ bytes }) {
       if (!bytes) throw new Error('pdf: no document is open')
-      return bytes
+      return forReading(bytes)
     },
     save: checked([saveRequest], (view, request) => savePdfFile(context, view, request)),
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
@@ -101,7 +101,7 @@ function answerRequests(context: PdfContext, signatures: Signatures, exports: Pd
     exportAs: checked([oneOf('docx', 'pptx', 'xlsx')], (view, format) => exports.exportAs(format, view)),
     print: checked([saveRequest], async (view, request) => {
       const { bytes } = await applyChanges(context, view, request)
-      return shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
+      return shell.runtime.printing.toPaper(view.page.window, forReading(bytes), parse(view.path).name)
     }),
     changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
     makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),

@@ -1,6 +1,6 @@
 // Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
-import { errorCode } from '../../../common'
+import { errorCode, type ReadonlyBytes } from '../../../common'
 import { workerCaller } from '../../files'
 import { askToOverwrite, replaceFile, tFiles, writeFailureText } from '../../hosts/shared'
 import type { AppliedRequest } from '../edit'
@@ -18,7 +18,7 @@ export async function applyChanges(
   { profileName, fontCache }: PdfContext,
   { bytes, path }: PdfView,
   request: PdfSaveRequest,
-): Promise<AppliedRequest> {
+): Promise<Omit<AppliedRequest, 'bytes'> & { bytes: ReadonlyBytes }> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
   const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
@@ -51,7 +51,7 @@ async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest,
 }
 
 /** The page's document is there from then on. False when another program's change stays. */
-export async function writePdf(context: PdfContext, view: PdfView, bytes: Uint8Array, path = view.path): Promise<boolean> {
+export async function writePdf(context: PdfContext, view: PdfView, bytes: ReadonlyBytes, path = view.path): Promise<boolean> {
   const { shell, recovery, untitled } = context
   const { page, path: oldPath } = view
   const save = { by: page.id, askedAt: recovery.now() }

@@ -1,12 +1,13 @@
 // An opened presentation as it was, for edits that fail and for those that are undone.
 
+import type { ReadonlyBytes } from '../../../common'
 import type { OpenedDeck, Slide, SlideSize } from '../model'
 import { cloneSlide } from '../reader'
 
 export interface TxnSnapshot {
   slides: readonly Slide[]
   /** Parts are never changed in place, so their bytes are shared. */
-  entries: ReadonlyMap<string, Uint8Array>
+  entries: ReadonlyMap<string, ReadonlyBytes>
   size: SlideSize
 }
 

@@ -1,5 +1,6 @@
 // A presentation's package in memory, for as long as the presentation is open.
 
+import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../office-graphics/package'
 import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
@@ -44,17 +45,17 @@ export class PackageArchive {
    * Every part by its path, in the order of the file. To change a part, set new bytes: those that are here are never changed in
    * place, since undo and saves that are under way hold on to them.
    */
-  readonly entries = new Map<string, Uint8Array>()
+  readonly entries = new Map<string, ReadonlyBytes>()
   readonly #opened: ZipArchive
-  readonly #unpacked = new Map<string, Uint8Array>()
-  readonly #derived = new WeakMap<Uint8Array, Map<unknown, unknown>>()
+  readonly #unpacked = new Map<string, ReadonlyBytes>()
+  readonly #derived = new WeakMap<ReadonlyBytes, Map<unknown, unknown>>()
   #presentation?: { presentation: unknown; rels: unknown; info: PresentationInfo }
 
   private constructor(zip: ZipArchive) {
     this.#opened = zip
   }
 
-  static async open(bytes: Uint8Array): Promise<PackageArchive> {
+  static async open(bytes: ReadonlyBytes): Promise<PackageArchive> {
     const zip = ZipArchive.open(bytes)
     refuseHugePackages(zip)
     const archive = new PackageArchive(zip)
@@ -77,7 +78,7 @@ export class PackageArchive {
     return [...this.entries.keys()].filter(path => path.startsWith(folder) && path.endsWith('.xml'))
   }
 
-  readBytes(path: string): Uint8Array | null {
+  readBytes(path: string): ReadonlyBytes | null {
     return this.entries.get(path) ?? null
   }
 

@@ -1,6 +1,7 @@
 // Scripts that change presentations name the vocabularies of a part anew ("ns0:sld", "ns0:Relationships"). With the usual
 // prefixes such a part is like all others.
 
+import type { ReadonlyBytes } from '../../../common'
 import { TagCursor, rawAttrs, tagEnd } from '../../office-graphics/markup'
 import { A_NS, CHART_NS, MC_NS, P14_NS, P_NS, R_NS, withDefaultNamespace } from '../../office-graphics/package'
 
@@ -20,7 +21,7 @@ const ROOT = /<ns\d+:/
 const PREFIXES = /((?:^<\/?|\s)(?:xmlns:)?)(ns\d+)(?=[:=])/g
 
 /** Answers the same bytes where there is nothing to do. */
-export function withUsualPrefixes(part: Uint8Array): Uint8Array {
+export function withUsualPrefixes(part: ReadonlyBytes): ReadonlyBytes {
   if (!ROOT.test(new TextDecoder('latin1').decode(part.subarray(0, HEAD_BYTES)))) return part
   const xml = withDefaultNamespace(new TextDecoder().decode(part))
   const root = xml.search(ROOT)

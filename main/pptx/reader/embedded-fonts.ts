@@ -1,5 +1,6 @@
 // Fonts that a presentation brings along, as plain font files.
 
+import type { ReadonlyBytes } from '../../../common'
 import { findChildren } from '../../office-graphics/xml'
 import { resolveRelTarget } from '../../office-graphics/package'
 import { PRESENTATION_PATH, type PackageArchive } from '../model'
@@ -37,17 +38,17 @@ export function listEmbeddedFonts(archive: PackageArchive): EmbeddedFontFace[] {
 }
 
 /** Fonts are mostly wrapped in the "Embedded OpenType" format. */
-function eotToSfnt(bytes: Uint8Array): Uint8Array | null {
+function eotToSfnt(bytes: ReadonlyBytes): Uint8Array | null {
   if (bytes.length < EOT_HEADER_LENGTH) return null
-  if (isSfnt(bytes)) return bytes
+  if (isSfnt(bytes)) return new Uint8Array(bytes)
   const header = new DataView(bytes.buffer, bytes.byteOffset, EOT_HEADER_LENGTH)
   const [size, fontSize, flags] = [0, 4, 12].map(offset => header.getUint32(offset, true)) as [number, number, number]
   if (size !== bytes.length || fontSize < 4 || fontSize > bytes.length - EOT_HEADER_LENGTH || (flags & EOT_COMPRESSED) !== 0) return null
-  const font = bytes.slice(-fontSize)
+  const font = new Uint8Array(bytes.subarray(-fontSize))
   const sfnt = (flags & EOT_XOR) === 0 ? font : font.map(byte => byte ^ XOR_KEY)
   return isSfnt(sfnt) ? sfnt : null
 }
 
-function isSfnt(bytes: Uint8Array): boolean {
+function isSfnt(bytes: ReadonlyBytes): boolean {
   return SFNT_MAGICS.includes(new DataView(bytes.buffer, bytes.byteOffset, 4).getUint32(0))
 }

@@ -134,7 +134,7 @@ async function readDataUrl(source: PictureSource, path: string): Promise<string 
   const mime = await imagePartMime(source.zip, path)
   const bytes = mime && (await source.zip.bytes(path))
   if (!mime || !bytes) return undefined
-  if (METAFILE_MIME.test(mime)) return source.metafileToDataUrl?.(bytes, mime)
-  if (TIFF_MIME.test(mime)) return source.tiffToDataUrl?.(bytes)
+  if (METAFILE_MIME.test(mime)) return source.metafileToDataUrl?.(new Uint8Array(bytes), mime)
+  if (TIFF_MIME.test(mime)) return source.tiffToDataUrl?.(new Uint8Array(bytes))
   return `data:${mime};base64,${toBase64(bytes)}`
 }

@@ -6,7 +6,7 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join, parse } from 'node:path'
-import { errorCode } from '../../../../common'
+import { errorCode, type ReadonlyBytes } from '../../../../common'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
 import { isDraftName } from './draft-names'
 
@@ -59,7 +59,7 @@ export class RecoveryCopies {
    * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
    * may not be kept any more.
    */
-  write(document: string, makeBytes: () => Promise<Uint8Array | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
+  write(document: string, makeBytes: () => Promise<ReadonlyBytes | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
       if ((this.#held.get(copy)?.askedAt ?? 0) > askedAt) return true
@@ -76,7 +76,7 @@ export class RecoveryCopies {
    * While a file is written in place. Should the program end meanwhile, the file holds half of the work, and as it is of the same moment
    * the copy would count as saved.
    */
-  async keepSafe(document: string, makeBytes: () => Promise<Uint8Array | undefined>, by: number, askedAt: number): Promise<void> {
+  async keepSafe(document: string, makeBytes: () => Promise<ReadonlyBytes | undefined>, by: number, askedAt: number): Promise<void> {
     if (await this.write(document, makeBytes, by, askedAt)) await dateLater(this.recoveryPathFor(document))
   }
 

@@ -2,7 +2,7 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { CodedError } from '../../../../common'
+import { CodedError, type ReadonlyBytes } from '../../../../common'
 import { followLinks } from '../../../files'
 import { sha256Hex } from './digest'
 
@@ -30,13 +30,13 @@ export async function readFileStatus(path: string): Promise<FileStatus | undefin
 }
 
 /** Of a file with these bytes, which was looked at before they were read: a change that comes in between is noticed at the next save. */
-export async function stateOf(path: string, status: FileStatus, bytes: Uint8Array): Promise<DiskState> {
+export async function stateOf(path: string, status: FileStatus, bytes: ReadonlyBytes): Promise<DiskState> {
   const [hash, drive] = await Promise.all([sha256Hex(bytes), driveOf(path).catch(() => undefined)])
   return { ...status, hash, ...(drive !== undefined && { drive }) }
 }
 
 /** After the bytes were written there. A file that has been renamed since is known by its bytes alone. */
-export async function writtenState(path: string, bytes: Uint8Array): Promise<DiskState> {
+export async function writtenState(path: string, bytes: ReadonlyBytes): Promise<DiskState> {
   return stateOf(path, (await readFileStatus(path)) ?? { mtimeMs: 0, size: bytes.length }, bytes)
 }
 

@@ -1,8 +1,9 @@
+import type { ReadonlyBytes } from '../../../../common'
 import { answerWorkerCall } from '../../../files'
 import { readBackPackage, type PackageBefore } from '../../../office-graphics/package'
 
 const jobs = {
-  async readBack(bytes: Uint8Array, before?: PackageBefore): Promise<void> {
+  async readBack(bytes: ReadonlyBytes, before?: PackageBefore): Promise<void> {
     await readBackPackage(bytes, before)
   },
 }

@@ -1,7 +1,7 @@
 // The check that every office file passes before it replaces the user's: the package opens, its parts unpack and are well-formed.
 
 import { readFile } from 'node:fs/promises'
-import { UnsoundFileError, errorCode, errorText } from '../../../../common'
+import { UnsoundFileError, errorCode, errorText, type ReadonlyBytes } from '../../../../common'
 import { workerCaller } from '../../../files'
 import { readBackPackage } from '../../../office-graphics/package'
 import type { PackageReadingJobs } from './package-reading.worker'
@@ -12,7 +12,7 @@ const inReadingWorker = workerCaller<PackageReadingJobs>(import.meta.url, 'packa
 const SMALL_BYTES = 200_000
 
 /** `source` is the file that the document came from: what was malformed in it may stay so. */
-export async function readBackOfficeFile(bytes: Uint8Array, source: string | undefined, touched?: readonly string[]): Promise<void> {
+export async function readBackOfficeFile(bytes: ReadonlyBytes, source: string | undefined, touched?: readonly string[]): Promise<void> {
   const old = source === undefined ? undefined : await readFile(source).catch(() => undefined)
   const before = old && isPackage(old) ? { bytes: old, touched } : undefined
   if (bytes.length <= SMALL_BYTES) {
@@ -28,6 +28,6 @@ export async function readBackOfficeFile(bytes: Uint8Array, source: string | und
 }
 
 /** A file with a password is another kind of container. */
-function isPackage(bytes: Uint8Array): boolean {
+function isPackage(bytes: ReadonlyBytes): boolean {
   return bytes[0] === 0x50 && bytes[1] === 0x4b
 }

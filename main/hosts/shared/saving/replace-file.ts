@@ -1,7 +1,7 @@
 // Replaces the file of an open document: never what another program has written there meanwhile, and never by less than it should hold.
 
 import { readFile } from 'node:fs/promises'
-import { UnsoundFileError } from '../../../../common'
+import { UnsoundFileError, type ReadonlyBytes } from '../../../../common'
 import { writeFileAtomic, type AtomicWriteOptions } from '../../../files'
 import { diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
 
@@ -13,12 +13,12 @@ export interface KnownFile {
 
 export interface Replacement extends AtomicWriteOptions {
   /** Called when the file may be replaced, since it can take long. */
-  makeBytes: () => Promise<Uint8Array>
+  makeBytes: () => Promise<ReadonlyBytes>
   /**
    * Reads what was made as the next program will. Throws `UnsoundFileError` when it cannot be opened or does not hold what it should:
    * the old file stays, and what can be opened is kept safe.
    */
-  readBack: (bytes: Uint8Array) => Promise<unknown>
+  readBack: (bytes: ReadonlyBytes) => Promise<unknown>
   /** Another program has changed the file. True to replace it all the same. */
   whenChanged: () => Promise<boolean>
 }

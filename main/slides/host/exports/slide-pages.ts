@@ -62,7 +62,7 @@ async function drawMetafiles({ page }: SlidesView, archive: PackageArchive, mark
   const drawn = await page.ask(
     SLIDES.questions.drawMetafiles,
     question,
-    found.map(({ content }) => content),
+    found.map(({ content }) => new Uint8Array(content)),
   )
   return new Map(
     found.flatMap(({ url }, index) => {

@@ -1,7 +1,9 @@
 // Pictures and recordings of a deck reach its pages under addresses, so that a slide costs the same with them and without.
 
+import type { ReadonlyBytes } from '../../../../common'
 import type { SchemeResponse } from '../../../../runtime/types'
 import { extensionOf } from '../../../files'
+import { toBase64 } from '../../../office-graphics/base64'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
 import { MEDIA_MIME } from '../../../pptx/writer'
 import { displayMime } from '../../render'
@@ -16,10 +18,10 @@ const DRAWN_BY_PAGES = /^image\/(?:x-[ew]mf|tiff)$/
 const RECORDINGS = new Map([...MEDIA_MIME, ['mov', 'video/mp4']])
 
 /** What the bytes of parts are known by: a part that is replaced gets another address. */
-const numbers = new WeakMap<Uint8Array, number>()
+const numbers = new WeakMap<ReadonlyBytes, number>()
 let lastNumber = 0
 
-export function isDrawnByPages(path: string, bytes: Uint8Array): boolean {
+export function isDrawnByPages(path: string, bytes: ReadonlyBytes): boolean {
   return DRAWN_BY_PAGES.test(displayMime(path, bytes))
 }
 
@@ -46,7 +48,7 @@ export function mediaAddress({ id, opened }: { id: number; opened: OpenedDeck },
 /** With the bytes in it, for where no page asks for them. */
 export function dataUrl(archive: PackageArchive, path: string, slidePath: string): string | undefined {
   const shown = shownPicture(archive, path, slidePath)
-  return shown && `data:${shown.type};base64,${Buffer.from(shown.bytes).toString('base64')}`
+  return shown && `data:${shown.type};base64,${toBase64(shown.bytes)}`
 }
 
 /** `session` is that of the page that asks: it gets the media of its own deck only. */
@@ -56,14 +58,14 @@ export async function answerMedia(session: { id: number; archive: PackageArchive
   const part = path.join('/')
   const shown = part.startsWith('ppt/media/') ? shownPicture(session.archive, part, address.searchParams.get('slide') ?? '') : undefined
   if (!shown) return { status: 404 }
-  return { status: 200, headers: { 'Content-Type': RECORDINGS.get(extensionOf(part)) ?? shown.type }, body: shown.bytes }
+  return { status: 200, headers: { 'Content-Type': RECORDINGS.get(extensionOf(part)) ?? shown.type }, body: new Uint8Array(shown.bytes) }
 }
 
-function addressOf(sessionId: number, path: string, bytes: Uint8Array): string {
+function addressOf(sessionId: number, path: string, bytes: ReadonlyBytes): string {
   return `${MEDIA_SCHEME}://deck/${sessionId}/${numberOf(bytes)}/${path.split('/').map(encodeURIComponent).join('/')}`
 }
 
-function numberOf(bytes: Uint8Array): number {
+function numberOf(bytes: ReadonlyBytes): number {
   const known = numbers.get(bytes) ?? ++lastNumber
   numbers.set(bytes, known)
   return known

@@ -1,5 +1,6 @@
 // Pictures of a deck as pages show them. In the file they stay as they are.
 
+import type { ReadonlyBytes } from '../../../../common'
 import { withoutOrientation } from '../../../office-graphics/pictures'
 import type { PackageArchive, Theme } from '../../../pptx/model'
 import { parseClrMap, parseTheme, resolveSchemeColor } from '../../../pptx/reader'
@@ -7,7 +8,7 @@ import { displayMime } from '../../render'
 
 export interface ShownPicture {
   type: string
-  bytes: Uint8Array
+  bytes: ReadonlyBytes
 }
 
 const SVG = 'image/svg+xml'
@@ -33,7 +34,7 @@ export function shownPicture(archive: PackageArchive, path: string, slidePath: s
   return { type, bytes: type === SVG ? inColours(bytes, themeOf(archive, slidePath)) : bytes }
 }
 
-function inColours(svg: Uint8Array, theme: Theme | undefined): Uint8Array {
+function inColours(svg: ReadonlyBytes, theme: Theme | undefined): ReadonlyBytes {
   const text = new TextDecoder().decode(svg)
   const coloured = text.replaceAll(THEMED_RULE, (rule, start: string, slot: string, kind: string, declarations: string) => {
     const color = resolveSchemeColor(SLOTS.get(slot.toLowerCase()) ?? '', theme)

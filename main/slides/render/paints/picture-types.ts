@@ -1,5 +1,6 @@
 // What kind of picture a part is. Metafiles keep types of their own, so that pages know what to draw themselves.
 
+import type { ReadonlyBytes } from '../../../../common'
 import { partPictureType } from '../../../office-graphics/pictures'
 
 const SIGNATURES: readonly (readonly [RegExp, string])[] = [
@@ -15,12 +16,12 @@ const SIGNATURES: readonly (readonly [RegExp, string])[] = [
 const SIGNATURE_LENGTH = 44
 
 /** By what the bytes begin with. */
-function sniffImageMime(bytes: Uint8Array): string | undefined {
+function sniffImageMime(bytes: ReadonlyBytes): string | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, SIGNATURE_LENGTH))
   return SIGNATURES.find(([signature]) => signature.test(start))?.[1]
 }
 
 /** Also by the name of the part, for kinds without a signature. */
-export function displayMime(path: string, bytes: Uint8Array): string {
+export function displayMime(path: string, bytes: ReadonlyBytes): string {
   return sniffImageMime(bytes) ?? partPictureType(path) ?? 'image/png'
 }
