@@ -1,5 +1,6 @@
 // The way into every package: size limits first, then the prefixes and paths that the rest of the engine relies on.
 
+import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive, isTextBomb } from '../../files/zip'
 import { TagCursor, openTag } from '../../office-graphics/markup'
 import { DocxPackageError } from './errors'
@@ -17,7 +18,7 @@ const PARAGRAPH_END = '</w:p>'
 const NORMALIZE_GATE_PARTS = ['word/document.xml', 'word/_rels/document.xml.rels', '_rels/.rels']
 
 /** Afterwards names such as `w:p`, `a:blip` and `r:embed` may be matched as they are, and measures are plain integers. */
-export async function loadDocxZip(bytes: Uint8Array): Promise<ZipArchive> {
+export async function loadDocxZip(bytes: ReadonlyBytes): Promise<ZipArchive> {
   return (await openPackage(bytes)).zip
 }
 

@@ -1,5 +1,6 @@
 // The package while one save changes it: parts, and with them the relationships and content types that make them count.
 
+import type { ReadonlyBytes } from '../../../../common'
 import type { ZipArchive } from '../../../files/zip'
 import {
   CONTENT_TYPES_PATH,
@@ -105,7 +106,7 @@ export class PackageEdit {
   }
 
   /** As the package had it. */
-  bytes(path: string): Promise<Uint8Array | undefined> {
+  bytes(path: string): Promise<ReadonlyBytes | undefined> {
     return this.#zip.bytes(path)
   }
 
