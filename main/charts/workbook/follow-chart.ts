@@ -1,5 +1,6 @@
 // The workbook inside a changed chart. Other programs edit the data there, and would bring the old ones back.
 
+import type { ReadonlyBytes } from '../../../common'
 import { ZipArchive } from '../../files/zip'
 import { ElementFinder, firstTagAttr, setAttrs } from '../../office-graphics/markup'
 import { PackageEditor, applyPlan, archiveSource } from '../../office-graphics/package'
@@ -23,7 +24,7 @@ interface CellValue {
 }
 
 /** The cells that the chart names get what it shows; formulas stay, and so does everything else. */
-export async function followChart(workbook: Uint8Array, chartXml: string): Promise<Uint8Array> {
+export async function followChart(workbook: ReadonlyBytes, chartXml: string): Promise<ReadonlyBytes> {
   const archive = ZipArchive.open(workbook)
   // Those in the binary format are no XML.
   if (!archive.has(WORKBOOK_PATH)) return workbook

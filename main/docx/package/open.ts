@@ -31,7 +31,7 @@ export interface OpenedPackage {
 }
 
 /** The package with its main document part, which is large and was read on the way in. */
-export async function openDocument(bytes: Uint8Array): Promise<OpenedPackage> {
+export async function openDocument(bytes: ReadonlyBytes): Promise<OpenedPackage> {
   const { zip, texts } = await openPackage(bytes)
   const mainPath = await resolveMainDocumentPath(zip)
   if (mainPath === undefined) throw await noMainPartError(zip)
@@ -87,7 +87,7 @@ export function assertZipWithinLimits(zip: ZipArchive): void {
   }
 }
 
-async function openPackage(bytes: Uint8Array): Promise<{ zip: ZipArchive; texts: Map<string, string> }> {
+async function openPackage(bytes: ReadonlyBytes): Promise<{ zip: ZipArchive; texts: Map<string, string> }> {
   const zip = ZipArchive.open(bytes)
   assertZipWithinLimits(zip)
   const texts = await normalizeOoxmlParts(zip)
