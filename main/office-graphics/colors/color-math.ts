@@ -3,6 +3,8 @@
 /** Red, green and blue from 0 to 255, with fractions. Between two steps a channel may lie outside. */
 export type Rgb = readonly [number, number, number]
 
+const GAMMA = 2.2
+
 /** Exactly six hexadecimal digits, else nothing. */
 export function hexRgb(hex: string | undefined): Rgb | undefined {
   if (hex === undefined || !/^[0-9a-fA-F]{6}$/.test(hex)) return undefined
@@ -35,6 +37,15 @@ export function shadeRgb([red, green, blue]: Rgb, factor: number): Rgb {
 export function tintRgb([red, green, blue]: Rgb, factor: number): Rgb {
   const white = 255 * (1 - factor)
   return [red * factor + white, green * factor + white, blue * factor + white]
+}
+
+/** What drawings mean by a shade and a tint: they darken and lighten the light, not the channels. */
+export function shadeLight(rgb: Rgb, share: number): Rgb {
+  return inLinearLight(rgb, light => light * share)
+}
+
+export function tintLight(rgb: Rgb, share: number): Rgb {
+  return inLinearLight(rgb, light => light * share + (1 - share))
 }
 
 /** Scales the lightness and adds to it; hue and saturation stay. */
@@ -88,6 +99,11 @@ export function fromHsl({ hue, saturation, lightness }: Hsl): Rgb {
   ]
   const [red, green, blue] = sextants[Math.floor(hue) % 6]!
   return [(red + base) * 255, (green + base) * 255, (blue + base) * 255]
+}
+
+function inLinearLight(rgb: Rgb, change: (light: number) => number): Rgb {
+  const [red, green, blue] = rgb.map(channel => 255 * Math.max(0, change((Math.max(0, channel) / 255) ** GAMMA)) ** (1 / GAMMA))
+  return [red!, green!, blue!]
 }
 
 function clampToOne(value: number): number {

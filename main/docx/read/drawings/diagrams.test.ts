@@ -50,7 +50,7 @@ test('a diagram is shown as it was drawn last', async () => {
   const fill = (color: string) => `<a:solidFill>${color}</a:solidFill>`
   const shapes = [
     shape(
-      `${xfrm(1, 2, 3, 4, 'rot="5400000"')}<a:prstGeom prst="roundRect"/>${fill('<a:schemeClr val="accent1"><a:shade val="1"/></a:schemeClr>')}<a:ln>${fill('<a:srgbClr val="FF0000"/>')}</a:ln>`,
+      `${xfrm(1, 2, 3, 4, 'rot="5400000"')}<a:prstGeom prst="roundRect"/>${fill('<a:schemeClr val="accent1"><a:shade val="50000"/></a:schemeClr>')}<a:ln>${fill('<a:srgbClr val="FF0000"/>')}</a:ln>`,
       `<a:p>${run(' one', `><a:solidFill><a:schemeClr val="lt1"/></a:solidFill>`)}${run(' line', 'sz="1250">')}</a:p><a:p/><a:p>${run('two', 'sz="9900">')}</a:p>`,
     ),
     `<dsp:grpSp>${shape(`${xfrm(0, 0, 5, 5)}<a:blipFill><a:blip r:embed="rId1"/><a:stretch><a:fillRect l="-25000"/></a:stretch></a:blipFill>`)}</dsp:grpSp>`,
@@ -79,13 +79,13 @@ test('a diagram is shown as it was drawn last', async () => {
         prst: 'roundRect',
         lnHex: 'FF0000',
         lnWPx: 1,
-        fillHex: '4472C4',
+        fillHex: '32538F',
         texts: [' one line', 'two'],
         fontSizePt: 13,
         textColorHex: 'FFFFFF',
       },
       { xPx: 0, yPx: 0, wPx: 5, hPx: 5, imageDataUrl: 'data:image/png;base64,UE5H', fillRect: { l: -0.25, t: 0, r: 0, b: 0 } },
-      { xPx: 0, yPx: 0, wPx: 5, hPx: 0, prst: 'straightConnector1', fillHex: '9AB5E4' },
+      { xPx: 0, yPx: 0, wPx: 5, hPx: 0, prst: 'straightConnector1', fillHex: '000000' },
       { xPx: 0, yPx: 0, wPx: 5, hPx: 5, fillHex: '0000FF', texts: ['x'], textColorHex: 'FFFFFF' },
     ],
   })

@@ -103,12 +103,8 @@ function outlineOf(properties: XNode, { themeColors }: BuildContext): Pick<Diagr
   return lnHex ? { lnHex, lnWPx: Math.max(1, emuToPx(integerOf(attrsOf(line)['w']) ?? 0)) } : {}
 }
 
-/** Plain colours and slots of the theme as they are, without their modifiers; the usual styles fill with a gradient. */
+/** The usual styles fill with a gradient. */
 function diagramFill(properties: XNode, { themeColors }: BuildContext): string | undefined {
-  const fill = findChild(properties, 'a:solidFill') ?? {}
-  const plain = findChild(fill, 'a:srgbClr')
-  if (plain) return attrsOf(plain)['val']
-  const scheme = findChild(fill, 'a:schemeClr')
-  if (!scheme) return gradFillApproxHex(properties, themeColors)
-  return new Map(Object.entries(themeColors ?? {})).get(attrsOf(scheme)['val'] ?? '') ?? USUAL_FILL
+  const fill = findChild(properties, 'a:solidFill')
+  return fill ? (colorNodeHex(fill, themeColors) ?? USUAL_FILL) : gradFillApproxHex(properties, themeColors)
 }

@@ -21,7 +21,7 @@ test('colours of fills, outlines and gradients', () => {
     ['<a:schemeClr val="accent2"/>', undefined],
     ['<a:schemeClr val="phClr"/>', undefined],
     ['<a:schemeClr val="accent1"><a:lumOff val="80000"/><a:lumMod val="20000"/></a:schemeClr>', 'DAE3F3'],
-    ['<a:schemeClr val="accent1"><a:shade val="50000"/></a:schemeClr>', '223962'],
+    ['<a:schemeClr val="accent1"><a:shade val="50000"/></a:schemeClr>', '32538F'],
     ['', undefined],
   ] as const)
     expect(colorNodeHex(node(`<a:solidFill>${color}</a:solidFill>`), THEME), color).toBe(hex)

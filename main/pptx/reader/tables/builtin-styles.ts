@@ -1,6 +1,6 @@
 // The looks of the style gallery's tables. Files name them by fixed ids and mostly bring no definition.
 
-import { rgbHex, shadeRgb, tintRgb } from '../../../office-graphics/colors'
+import { rgbHex, shadeLight, tintLight } from '../../../office-graphics/colors'
 import type { CellBorders, SolidFill, Stroke, TableStyleDef, TableStylePart, Theme } from '../../model'
 import { solidStroke } from '../paint/strokes'
 import { channelsOf, resolveSchemeColor } from '../theme/colors'
@@ -209,11 +209,11 @@ function frame(color: string): CellBorders {
 }
 
 function tint(color: string, share: number): string {
-  return `#${rgbHex(tintRgb(channelsOf(color), share))}`
+  return `#${rgbHex(tintLight(channelsOf(color), share))}`
 }
 
 function shade(color: string, share: number): string {
-  return `#${rgbHex(shadeRgb(channelsOf(color), share))}`
+  return `#${rgbHex(shadeLight(channelsOf(color), share))}`
 }
 
 function over(color: string, alpha: number, ground: string): string {

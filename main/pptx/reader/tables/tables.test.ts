@@ -40,9 +40,9 @@ test('the gallery paints header, bands and lines from the colours of the theme',
   )
   expect(fillsOf(table)).toEqual([
     ['#4472C4', '#4472C4'],
-    ['#B4C7E7', '#B4C7E7'],
-    ['#DAE3F3', '#DAE3F3'],
-    ['#B4C7E7', '#B4C7E7'],
+    ['#CDD4EA', '#CDD4EA'],
+    ['#E8EBF5', '#E8EBF5'],
+    ['#CDD4EA', '#CDD4EA'],
   ])
   expect(table.rows[0]![0]!.text!.paragraphs[0]!.runs).toMatchObject([{ bold: true, boldImplicit: true, color: '#FFFFFF' }])
   const white = { fill: { type: 'solid', color: '#FFFFFF' }, width: 12_700 }
@@ -50,7 +50,7 @@ test('the gallery paints header, bands and lines from the colours of the theme',
     { l: white, r: white, b: white },
     { r: white, b: white },
   ])
-  expect(fillsOf(tableOf([[''], ['']], { flags: 'bandRow="1" lastRow="1"' }))).toEqual([['#B4C7E7'], ['#4472C4']])
+  expect(fillsOf(tableOf([[''], ['']], { flags: 'bandRow="1" lastRow="1"' }))).toEqual([['#CDD4EA'], ['#4472C4']])
 })
 
 test('a cell that says "none" has none, whatever the style paints', () => {
@@ -69,9 +69,9 @@ test('styles that a presentation defines stand alone; those that this program ad
     `<a:tblStyleLst><a:tblStyle styleId="${id}"><a:tblBg><a:fillRef idx="1"><a:schemeClr val="accent2"/></a:fillRef></a:tblBg>` +
     `<a:wholeTbl><a:tcStyle><a:tcBdr><a:left><a:lnRef idx="3"><a:schemeClr val="accent1"/></a:lnRef></a:left></a:tcBdr></a:tcStyle></a:wholeTbl></a:tblStyle></a:tblStyleLst>`
   for (const [tableStyles, styleId, fill] of [
-    [undefined, MEDIUM_2, '#DAE3F3'],
-    ['<a:tblStyleLst/>', MEDIUM_2, '#DAE3F3'],
-    [list('{5EC7A0B1-0000-4000-9000-000000000001}'), MEDIUM_2, '#DAE3F3'],
+    [undefined, MEDIUM_2, '#E8EBF5'],
+    ['<a:tblStyleLst/>', MEDIUM_2, '#E8EBF5'],
+    [list('{5EC7A0B1-0000-4000-9000-000000000001}'), MEDIUM_2, '#E8EBF5'],
     [list('{1}'), MEDIUM_2, undefined],
     [undefined, '{2}', undefined],
   ] as const) {
