@@ -1,9 +1,11 @@
 // Puts the parts of the runtime together.
 
+import { join } from 'node:path'
 import type { Beginning } from './begin'
 import { createClipboard } from './clipboard'
 import { createDesktop } from './desktop'
 import { createDialogs } from './dialogs'
+import { FONTS_FOLDER } from './launch'
 import { createMenus } from './menus'
 import { createPrinting } from './printing'
 import { createProgram } from './program'
@@ -19,7 +21,8 @@ export function createRuntime(beginning: Beginning): Runtime {
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
   const desktop = createDesktop(screen)
-  const printing = createPrinting({ dialogs, texts, openPath: path => desktop.openPath(path) })
+  const fonts = join(launch.resources, FONTS_FOLDER)
+  const printing = createPrinting({ fonts, dialogs, texts, openPath: path => desktop.openPath(path) })
   program.quitting.listen(() => void printing.end())
   screen.askUser = async (page, message, mayRefuse) => {
     const { ok, cancel } = texts()

@@ -19,6 +19,9 @@ export interface LaunchOptions {
   flags?: readonly string[]
 }
 
+/** Of the resources. */
+export const FONTS_FOLDER = 'fonts'
+
 const FLAGS = [
   '--site-per-process',
   // While its pages are steered, the browser notes where each error was made. React makes some as it loads, and finding their places
@@ -33,6 +36,7 @@ const FLAGS = [
 export function launchBrowser({ resources, profileFolder, isHeadless, isDark, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {
   return startBrowser({
     profileFolder,
+    fonts: join(resources, FONTS_FOLDER),
     isHeadless,
     isDark,
     flags: [`--app=${frameAddress(resources)}`, `--window-size=${size.width},${size.height}`, ...FLAGS, ...flags],

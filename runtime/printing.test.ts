@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OwnDialogs } from './dialogs'
 import type { PrintOrder } from './frame/print-dialog'
@@ -19,7 +20,13 @@ const dialogs = {
     return order
   },
 } as Partial<OwnDialogs> as OwnDialogs
-const printing = createPrinting({ dialogs, texts: () => ENGLISH, openPath: async () => undefined })
+const options = {
+  fonts: fileURLToPath(new URL('../resources/fonts', import.meta.url)),
+  dialogs,
+  texts: () => ENGLISH,
+  openPath: async () => undefined,
+}
+const printing = createPrinting(options)
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'printing-test-'))
@@ -58,6 +65,22 @@ test('a document is printed as it stands: no script runs, nothing is fetched', a
     expect(asked).toEqual([])
   } finally {
     server.close()
+  }
+})
+
+test.runIf(process.platform === 'linux')('documents are printed in the fonts of the program where the system has no others', async () => {
+  const none = join(folder, 'none.conf')
+  writeFileSync(none, '<fontconfig></fontconfig>')
+  vi.stubEnv('FONTCONFIG_FILE', none)
+  const printer = createPrinting(options)
+  try {
+    const pdf = await printer.toPdf('<b style="font-family: Cambria">Lease</b><span style="font-family: Arial">Rent')
+    const fonts = Buffer.from(pdf)
+      .toString('latin1')
+      .matchAll(/\/FontName \/[A-Z]+\+([\w-]+)/g)
+    expect(new Set([...fonts].map(([, name]) => name))).toEqual(new Set(['Caladea-Bold', 'LiberationSans']))
+  } finally {
+    await printer.end()
   }
 })
 

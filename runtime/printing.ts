@@ -11,6 +11,8 @@ import type { RuntimeTexts } from './texts'
 import type { PdfOptions, Printing } from './types'
 
 export interface PrintingOptions {
+  /** A folder with fonts for the documents, beside those of the system. */
+  fonts: string
   dialogs: OwnDialogs
   texts: () => RuntimeTexts
   openPath: (path: string) => Promise<void>
@@ -34,14 +36,14 @@ const IDLE_MS = 60_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
 
-export function createPrinting({ dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
+export function createPrinting({ fonts, dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
 
   const start = async (): Promise<Printer> => {
     const folder = await mkdtemp(join(tmpdir(), 'printing-'))
-    const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: FLAGS })
+    const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags: FLAGS })
     const { session } = browser
     session.on('Fetch.requestPaused', ({ requestId }) => {
       session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }).catch(ignoreGone)

@@ -6,10 +6,13 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { type Session, connect } from './client'
+import { ownFonts } from './own-fonts'
 
 export interface BrowserOptions {
   /** Where the browser keeps its state; one browser at a time for each folder. */
   profileFolder: string
+  /** A folder with fonts that its pages find beside those of the system. */
+  fonts?: string
   /** Without any window: for printing and for tests. */
   isHeadless: boolean
   /** The window is dark before its page has been painted. */
@@ -78,11 +81,11 @@ const END_TIMEOUT_MS = 3_000
 const FOLDER_IN_USE = 21
 
 /** Resolves at once: calls wait in the pipe until the browser reads them. */
-export function startBrowser({ profileFolder, isHeadless, isDark = false, flags = [] }: BrowserOptions): Browser {
+export function startBrowser({ profileFolder, fonts, isHeadless, isDark = false, flags = [] }: BrowserOptions): Browser {
   if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: { ...environment(), ...(isDark && DARK) },
+    env: { ...environment(), ...(isDark && DARK), ...(fonts !== undefined && ownFonts(fonts, profileFolder)) },
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
   // It hangs up when it is sent too much at once. Then nobody can end it any more, and it would outlive the program.

@@ -56,7 +56,8 @@ export function inDocsPage<Result>(use: UsePage<Result>): Promise<Result> {
 
 async function startSteered(): Promise<{ steered: Browser; end: () => Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'browser-page-'))
-  const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: ['--remote-debugging-port=0'] })
+  const fonts = join(ROOT, 'resources/fonts')
+  const browser = startBrowser({ profileFolder: folder, fonts, isHeadless: true, flags: ['--remote-debugging-port=0'] })
   const end = async (): Promise<void> => {
     await browser.end()
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
