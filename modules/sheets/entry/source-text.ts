@@ -14,12 +14,13 @@ export function sourceText({ value, formula, style }: Cell, book: Book, sheet: S
   }
   if (value === null) return ''
   if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')
-  if (typeof value === 'number') return numberText(value, style.numberFormat, rules)
+  if (typeof value === 'number') return numberSource(value, style.numberFormat, rules)
   // A text that would be read as more keeps its apostrophe.
   return readTyped(value, rules).value === value ? value : `'${value}`
 }
 
-function numberText(value: number, code: string | undefined, { separators, shortDate, date1904 }: TypingRules): string {
+/** `code`: the format of its cell, which tells dates, times and shares from other numbers. */
+export function numberSource(value: number, code: string | undefined, { separators, shortDate, date1904 }: TypingRules): string {
   const plain = code?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]/gi, '') ?? ''
   const [isDate, isTime] = [/[dy]|m{3}/i.test(plain), /[hs]/i.test(plain)]
   const settings = { separators, date1904 }

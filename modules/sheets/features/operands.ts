@@ -1,7 +1,8 @@
 // What people type beside a condition, as the formula of a rule: "1,5" is 1.5, a text stands in quotes, and "=" begins a formula.
 
+import { numberSource } from '../entry/source-text'
 import { readTyped, type TypingRules } from '../entry/typed-value'
-import { englishWriting, localFunction, localWriting } from '../formula/local-writing'
+import { englishWriting, localFunction, localTruth, localWriting } from '../formula/local-writing'
 import { constantOf } from './conditional-formats/conditions'
 
 export function operandFormula(text: string, rules: TypingRules): string {
@@ -11,11 +12,23 @@ export function operandFormula(text: string, rules: TypingRules): string {
   return typeof value === 'number' ? String(value) : `"${text.replaceAll('"', '""')}"`
 }
 
-export function operandText(formula: string, { separators }: Pick<TypingRules, 'separators'>): string {
+/** `numberFormat`: that of the cells, whose dates are compared with dates. */
+export function operandText(formula: string, rules: TypingRules, numberFormat?: string): string {
   const value = constantOf(formula)
-  if (value === undefined) return formula === '' ? '' : shownFormula(formula, { separators })
+  if (value === undefined) return formula === '' ? '' : shownFormula(formula, rules)
   if (typeof value === 'boolean') return localFunction(value ? 'TRUE' : 'FALSE')
-  return typeof value === 'number' ? String(value).replace('.', separators.decimal) : String(value)
+  return typeof value === 'number' ? numberSource(value, numberFormat, rules) : String(value)
+}
+
+/** What filters compare with, as files have it: numbers and dates in plain digits, truth values in English. */
+export function comparedValue(text: string, rules: TypingRules): string {
+  const { value } = readTyped(text, rules)
+  // "007" may be a text in the cells, too.
+  return value === null || typeof value === 'string' || Number(text) === value ? text : String(value).toUpperCase()
+}
+
+export function comparedText(value: string, rules: TypingRules, numberFormat?: string): string {
+  return value !== '' && String(Number(value)) === value ? numberSource(Number(value), numberFormat, rules) : localTruth(value)
 }
 
 /** Where only a formula can stand, it may be typed without "=". */

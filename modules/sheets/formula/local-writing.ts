@@ -62,12 +62,6 @@ export function localTruth(text: string): string {
   return isTruth(text) ? localFunction(text) : text
 }
 
-/** The way back. */
-export function englishTruth(text: string): string {
-  const english = englishFunction(text).toUpperCase()
-  return isTruth(english) ? english : text
-}
-
 /** Between the arguments of a function. */
 export function argumentSign(decimal: string): string {
   return decimal === ',' ? ';' : ','

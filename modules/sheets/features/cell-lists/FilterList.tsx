@@ -5,13 +5,14 @@ import { useEffect, useState } from 'react'
 import type { FilterColumnState } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import { Button, Checkbox, Dropdown, Spinner, TextField } from '../../../../page/ui'
+import { isDateFormat } from '../../book/styles'
 import { sortArea } from '../../editing/sort'
 import type { Place } from '../../model/steps'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { englishTruth, localTruth } from '../../formula/local-writing'
 import { filterAt, filteredColumns } from '../filters/filters-now'
 import { filterColumn, isUnderstood, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
+import { comparedText, comparedValue } from '../operands'
 import { SearchedList, valuesWith } from './SearchedList'
 
 type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
@@ -35,6 +36,11 @@ interface ConditionRow {
   text: string
 }
 
+const SORTED = {
+  texts: ['sortUp', 'sortDown'],
+  numbers: ['smallestFirst', 'largestFirst'],
+  dates: ['oldestFirst', 'newestFirst'],
+} as const
 const NO_CONDITION: ConditionRow = { condition: 'none', text: '' }
 
 export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
@@ -44,10 +50,14 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const range = filter?.range
   const colId = place.column - (range?.startColumn ?? 0)
   const old = filter && filteredColumns(filter).find(column => column.colId === colId)
+  /** It tells for all whether they are dates, numbers or texts. */
+  const first = editor.book.cell(editor.sheet, { row: place.row + 1, column: place.column })
+  const format = first.style.numberFormat
+  const [sortUp, sortDown] = typeof first.value !== 'number' ? SORTED.texts : isDateFormat(format) ? SORTED.dates : SORTED.numbers
   const [values, setValues] = useState<readonly string[]>()
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
   const [search, setSearch] = useState('')
-  const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old))
+  const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old, text => comparedText(text, desk.rules(), format)))
   const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
 
   useEffect(() => {
@@ -75,7 +85,18 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   const apply = (): void => {
     if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    void filterColumn(editor, filter, colId, stateOf(colId, rows, isAnd, wanted, values))
+    void filterColumn(
+      editor,
+      filter,
+      colId,
+      stateOf(
+        colId,
+        rows.map(row => ({ ...row, compared: comparedValue(row.text, desk.rules()) })),
+        isAnd,
+        wanted,
+        values,
+      ),
+    )
     onClose()
   }
   const sort = (isDescending: boolean): void => {
@@ -95,10 +116,10 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     >
       <div className="filter-list-row">
         <Button type="button" size="small" onClick={() => sort(false)}>
-          <ArrowDownAZ aria-hidden /> {t('sortUp')}
+          <ArrowDownAZ aria-hidden /> {t(sortUp)}
         </Button>
         <Button type="button" size="small" onClick={() => sort(true)}>
-          <ArrowUpAZ aria-hidden /> {t('sortDown')}
+          <ArrowUpAZ aria-hidden /> {t(sortDown)}
         </Button>
       </div>
       {rows.map(({ condition, text }, index) => (
@@ -121,7 +142,14 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
             onPick={picked => setRow(index, { condition: picked as Condition })}
           />
           {condition !== 'none' && (
-            <TextField aria-label={t('value')} value={text} onChange={event => setRow(index, { text: event.target.value })} />
+            // A new condition waits for its value.
+            <TextField
+              key={condition}
+              autoFocus
+              aria-label={t('value')}
+              value={text}
+              onChange={event => setRow(index, { text: event.target.value })}
+            />
           )}
         </div>
       ))}
@@ -167,9 +195,9 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
   )
 }
 
-function conditionsOf(state: FilterColumnState | undefined): ConditionRow[] {
+function conditionsOf(state: FilterColumnState | undefined, shown: (value: string) => string): ConditionRow[] {
   const rows = (state?.customs?.filters ?? []).map(({ val, operator = 'equal' }): ConditionRow => {
-    const [text, isEqual] = [localTruth(String(val)), operator === 'equal']
+    const [text, isEqual] = [shown(String(val)), operator === 'equal']
     const inner = text.replaceAll(/^\*|\*$/g, '')
     if (/^\*.*\*$/s.test(text)) return { condition: isEqual ? 'contains' : 'notContains', text: inner }
     if (isEqual && text.endsWith('*')) return { condition: 'begins', text: inner }
@@ -182,12 +210,12 @@ function conditionsOf(state: FilterColumnState | undefined): ConditionRow[] {
 /** Undefined when nothing is left out. */
 function stateOf(
   colId: number,
-  rows: readonly ConditionRow[],
+  rows: readonly (ConditionRow & { compared: string })[],
   isAnd: boolean,
   ticked: readonly string[],
   values: readonly string[],
 ): FilterColumnState | undefined {
-  const filters = rows.flatMap(({ condition, text }): Comparison[] => {
+  const filters = rows.flatMap(({ condition, text, compared }): Comparison[] => {
     if (condition === 'none') return []
     const patterns: Partial<Record<Condition, Comparison>> = {
       contains: { val: `*${text}*` },
@@ -195,7 +223,7 @@ function stateOf(
       begins: { val: `${text}*` },
       ends: { val: `*${text}` },
     }
-    return [patterns[condition] ?? { val: englishTruth(text), operator: condition as NonNullable<Comparison['operator']> }]
+    return [patterns[condition] ?? { val: compared, operator: condition as NonNullable<Comparison['operator']> }]
   })
   if (filters.length > 0) return { colId, customs: { and: isAnd, filters } }
   if (ticked.length === values.length) return undefined

@@ -19,6 +19,7 @@ import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { usePalette } from '../../view/theme-palette'
 import { operandFormula, operandText, shownFormula, typedFormula } from '../operands'
+import { firstCell } from '../rule-ranges'
 import type { FormatRule, HighlightLook } from './format-rule'
 
 interface RuleFieldsProps {
@@ -29,7 +30,8 @@ interface RuleFieldsProps {
 
 export function OperandFields({ desk, rule, onChange }: RuleFieldsProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const { ruleType, formulas, text, rank = 10, percent } = rule
+  const { ruleType, formulas, text, rank = 10, percent, ranges } = rule
+  const { book, sheet } = desk.editor
   const setFormula = (at: number, formula: string): void => {
     const fault = formula === '' ? 'value-missing' : faultOf(`=${formula}`)?.fault
     if (fault) showMessage(t(`fault-${fault}`))
@@ -41,7 +43,7 @@ export function OperandFields({ desk, rule, onChange }: RuleFieldsProps) {
         {formulas.map((formula, at) => (
           <Field key={at} label={formulas.length === 1 ? t('value') : t(at === 0 ? 'from' : 'to')}>
             <AppliedText
-              value={operandText(formula, desk.rules())}
+              value={operandText(formula, desk.rules(), book.cell(sheet, firstCell(ranges)).style.numberFormat)}
               onApply={typed => setFormula(at, operandFormula(typed, desk.rules()))}
             />
           </Field>

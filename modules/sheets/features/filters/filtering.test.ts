@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { formatValue, valueWriting } from '../../../../main/xlsx/number-format'
+import { comparedText, comparedValue } from '../operands'
 import { matcherOf } from './filtering'
 
 test('conditions find texts with any signs in them, and no pattern of a file holds the page up', () => {
@@ -15,4 +17,23 @@ test('conditions find texts with any signs in them, and no pattern of a file hol
   ]
   const shown = cases.map(([val, text]) => matcherOf({ colId: 0, customs: { filters: [{ val }] } })(text, text))
   expect(shown).toEqual(cases.map(([, , isShown]) => isShown))
+})
+
+test('dates and amounts are compared as they are typed, and shown so again', () => {
+  const [portuguese, british] = [valueWriting('pt', 'dd/mm/yyyy'), valueWriting('en', 'dd/mm/yyyy')]
+  const DATE = 'dd/mm/yyyy'
+  for (const [typed, writing, code, operator, value, isShown] of [
+    ['01/06/2025', british, DATE, 'greaterThanOrEqual', 45_809, true],
+    ['01/06/2025', british, DATE, 'greaterThanOrEqual', 45_064, false],
+    ['20000,5', portuguese, '#,##0.00', 'greaterThan', 60.74, false],
+    ['20000,5', portuguese, '#,##0.00', 'greaterThan', 20_000.75, true],
+    ['1.250,5', portuguese, '#,##0.00', 'equal', 1250.5, true],
+    ['Costa', portuguese, undefined, 'greaterThan', 'Silva', true],
+    ['Costa', portuguese, undefined, 'lessThan', 12, false],
+  ] as const) {
+    const val = comparedValue(typed, writing)
+    const shows = matcherOf({ colId: 0, customs: { filters: [{ val, operator }] } })
+    expect(shows(value, formatValue(value, code, writing)), `${value} ${operator} ${typed}`).toBe(isShown)
+    expect(comparedValue(comparedText(val, writing, code), writing)).toBe(val)
+  }
 })

@@ -166,12 +166,13 @@ function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScal
     const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || matches(text, pattern)
     return (value, text) => equals(value, text) === (operator === 'equal')
   }
-  const order = (value: CellScalar, text: string): number =>
-    Number.isNaN(number)
+  // Numbers are compared with numbers, and texts with texts.
+  const order = (value: CellScalar, text: string): number => {
+    if (typeof value === 'number') return value - number
+    return Number.isNaN(number) && typeof value === 'string'
       ? text.localeCompare(String(val), undefined, { sensitivity: 'base' })
-      : typeof value === 'number'
-        ? value - number
-        : Number.NaN
+      : Number.NaN
+  }
   return (value, text) => {
     const compared = order(value, text)
     if (operator === 'greaterThan') return compared > 0

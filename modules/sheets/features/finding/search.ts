@@ -1,11 +1,12 @@
 // Texts looked for in the cells of a sheet, or of all. Cells that nobody has scrolled to are read for it.
 
-import { formatValue } from '../../../../main/xlsx/number-format'
+import { formatValue, readValue } from '../../../../main/xlsx/number-format'
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../../main/xlsx/contract'
 import { areaAround } from '../../../../main/xlsx/package'
 import { Store, type FindQuery, type FoundMatches, type Observed } from '../../../shared'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
+import { isDateFormat } from '../../book/styles'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { sourceText } from '../../entry/source-text'
 import { readTyped, type TypingRules } from '../../entry/typed-value'
@@ -51,6 +52,8 @@ export class CellSearch implements Observed<SearchState> {
   #pattern: RegExp | undefined
   /** Besides that of powers of ten. */
   #hasLetters = false
+  /** A date is found however its cell writes it. */
+  #day: number | undefined
   #places: ReadonlySet<string> = new Set()
   #run = 0
   #isSearching = false
@@ -88,6 +91,8 @@ export class CellSearch implements Observed<SearchState> {
     this.#query = query
     this.#pattern = query.text === '' ? undefined : patternOf(query)
     this.#hasLetters = /\p{L}/u.test(query.text.replaceAll(/e/gi, ''))
+    const read = readValue(query.text, this.#rules())
+    this.#day = read?.kind === 'date' ? Math.floor(read.value) : undefined
     this.#searchSoon()
   }
 
@@ -232,6 +237,7 @@ export class CellSearch implements Observed<SearchState> {
     if (value === null && !formula) return false
     // Most lists are numbers for the most part, which take longest to be written.
     if (typeof value === 'number' && !formula && this.#hasLetters && PLAIN_NUMBER.test(style.numberFormat ?? 'General')) return false
+    if (typeof value === 'number' && Math.floor(value) === this.#day && isDateFormat(style.numberFormat)) return true
     const { book, format } = this.#editor
     const isFound = (text: string): boolean => {
       pattern.lastIndex = 0

@@ -2,7 +2,6 @@
 
 import { useState } from 'react'
 import type { CellArea, DataValidationRecord } from '../../../../main/xlsx/contract'
-import { formatValue } from '../../../../main/xlsx/number-format'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, Dropdown, Field, Option, PanelGroup, PanelRow, TextArea, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
@@ -146,7 +145,7 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
           {formulas.map((formula, at) => (
             <Field key={at} label={formulas.length === 1 ? t('value') : t(at === 0 ? 'from' : 'to')}>
               <AppliedText
-                value={shownOperand(ruleType, formula, desk)}
+                value={operandText(formula, desk.rules(), ruleType === 'date' ? 'yyyy-mm-dd' : ruleType === 'time' ? 'hh:mm' : undefined)}
                 onApply={text => setFormula(at, operandFormula(text, desk.rules()))}
               />
             </Field>
@@ -199,13 +198,6 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
       />
     </>
   )
-}
-
-/** Dates and times are numbers in the file. */
-function shownOperand(ruleType: string, formula: string, { editor, rules }: Desk): string {
-  const number = Number(formula)
-  if ((ruleType !== 'date' && ruleType !== 'time') || formula === '' || !Number.isFinite(number)) return operandText(formula, rules())
-  return formatValue(number, ruleType === 'date' ? rules().shortDate : 'hh:mm', editor.format)
 }
 
 /** Values to type, one a line, or the cells that hold them. */

@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'يشير إلى',
   nameInvalid: 'يبدأ الاسم بحرف، ولا يحوي مسافات، وليس عنوان خلية.',
   nameDefined: 'هذا الاسم مستخدم.',
+  smallestFirst: 'الأصغر أولاً',
+  largestFirst: 'الأكبر أولاً',
+  oldestFirst: 'الأقدم أولاً',
+  newestFirst: 'الأحدث أولاً',
 }

@@ -248,4 +248,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Steht für',
   nameInvalid: 'Ein Name beginnt mit einem Buchstaben, hat keine Leerzeichen und ist keine Zelladresse.',
   nameDefined: 'Diesen Namen gibt es schon.',
+  smallestFirst: 'Kleinste zuerst',
+  largestFirst: 'Größte zuerst',
+  oldestFirst: 'Älteste zuerst',
+  newestFirst: 'Neueste zuerst',
 }

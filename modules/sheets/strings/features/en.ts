@@ -246,6 +246,10 @@ export const WORDS = {
   nameFormula: 'Stands for',
   nameInvalid: 'A name begins with a letter, has no spaces, and is no cell address.',
   nameDefined: 'This name is taken.',
+  smallestFirst: 'Smallest first',
+  largestFirst: 'Largest first',
+  oldestFirst: 'Oldest first',
+  newestFirst: 'Newest first',
 }
 
 export type FeatureStrings = Record<keyof typeof WORDS, string>

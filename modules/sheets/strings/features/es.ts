@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Representa',
   nameInvalid: 'Un nombre empieza por una letra, no tiene espacios y no es la dirección de una celda.',
   nameDefined: 'Este nombre ya existe.',
+  smallestFirst: 'Menor primero',
+  largestFirst: 'Mayor primero',
+  oldestFirst: 'Más antigua primero',
+  newestFirst: 'Más reciente primero',
 }

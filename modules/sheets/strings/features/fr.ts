@@ -249,4 +249,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Représente',
   nameInvalid: 'Un nom commence par une lettre, n’a pas d’espaces et n’est pas l’adresse d’une cellule.',
   nameDefined: 'Ce nom est déjà pris.',
+  smallestFirst: 'Plus petit d’abord',
+  largestFirst: 'Plus grand d’abord',
+  oldestFirst: 'Plus ancien d’abord',
+  newestFirst: 'Plus récent d’abord',
 }

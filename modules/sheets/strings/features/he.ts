@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'מייצג את',
   nameInvalid: 'שם מתחיל באות, אין בו רווחים והוא אינו כתובת של תא.',
   nameDefined: 'השם הזה כבר תפוס.',
+  smallestFirst: 'מהקטן לגדול',
+  largestFirst: 'מהגדול לקטן',
+  oldestFirst: 'מהישן לחדש',
+  newestFirst: 'מהחדש לישן',
 }

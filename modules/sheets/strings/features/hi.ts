@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'इसका अर्थ',
   nameInvalid: 'नाम अक्षर से शुरू होता है, उसमें ख़ाली जगह नहीं होती और वह सेल का पता नहीं होता।',
   nameDefined: 'यह नाम पहले से है।',
+  smallestFirst: 'सबसे छोटा पहले',
+  largestFirst: 'सबसे बड़ा पहले',
+  oldestFirst: 'सबसे पुराना पहले',
+  newestFirst: 'सबसे नया पहले',
 }

@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Berarti',
   nameInvalid: 'Nama diawali huruf, tanpa spasi, dan bukan alamat sel.',
   nameDefined: 'Nama ini sudah dipakai.',
+  smallestFirst: 'Terkecil dahulu',
+  largestFirst: 'Terbesar dahulu',
+  oldestFirst: 'Terlama dahulu',
+  newestFirst: 'Terbaru dahulu',
 }

@@ -248,4 +248,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Sta per',
   nameInvalid: 'Un nome inizia con una lettera, non ha spazi e non è l’indirizzo di una cella.',
   nameDefined: 'Questo nome esiste già.',
+  smallestFirst: 'Prima il minore',
+  largestFirst: 'Prima il maggiore',
+  oldestFirst: 'Prima la meno recente',
+  newestFirst: 'Prima la più recente',
 }

@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: '参照先',
   nameInvalid: '名前は文字で始まり、空白を含まず、セルのアドレスではありません。',
   nameDefined: 'この名前は既に使われています。',
+  smallestFirst: '小さい順',
+  largestFirst: '大きい順',
+  oldestFirst: '古い順',
+  newestFirst: '新しい順',
 }

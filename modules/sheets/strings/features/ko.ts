@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: '참조 대상',
   nameInvalid: '이름은 문자로 시작하고 공백이 없으며 셀 주소가 아니어야 합니다.',
   nameDefined: '이미 쓰이는 이름입니다.',
+  smallestFirst: '작은 순',
+  largestFirst: '큰 순',
+  oldestFirst: '오래된 순',
+  newestFirst: '최신 순',
 }

@@ -248,4 +248,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Bermaksud',
   nameInvalid: 'Nama bermula dengan huruf, tiada ruang, dan bukan alamat sel.',
   nameDefined: 'Nama ini sudah digunakan.',
+  smallestFirst: 'Terkecil dahulu',
+  largestFirst: 'Terbesar dahulu',
+  oldestFirst: 'Terlama dahulu',
+  newestFirst: 'Terbaharu dahulu',
 }

@@ -248,4 +248,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Staat voor',
   nameInvalid: 'Een naam begint met een letter, heeft geen spaties en is geen celadres.',
   nameDefined: 'Deze naam is al in gebruik.',
+  smallestFirst: 'Kleinste eerst',
+  largestFirst: 'Grootste eerst',
+  oldestFirst: 'Oudste eerst',
+  newestFirst: 'Nieuwste eerst',
 }

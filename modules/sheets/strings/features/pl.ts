@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Oznacza',
   nameInvalid: 'Nazwa zaczyna się od litery, nie ma spacji i nie jest adresem komórki.',
   nameDefined: 'Ta nazwa jest już zajęta.',
+  smallestFirst: 'Od najmniejszej',
+  largestFirst: 'Od największej',
+  oldestFirst: 'Od najstarszej',
+  newestFirst: 'Od najnowszej',
 }

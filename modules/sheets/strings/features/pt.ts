@@ -246,4 +246,8 @@ export const WORDS: FeatureStrings = {
   visitedLink: 'Ligação visitada',
   headingFont: 'Títulos',
   textFont: 'Textos',
+  smallestFirst: 'Menor primeiro',
+  largestFirst: 'Maior primeiro',
+  oldestFirst: 'Mais antiga primeiro',
+  newestFirst: 'Mais recente primeiro',
 }

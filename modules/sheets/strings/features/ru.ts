@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'Означает',
   nameInvalid: 'Имя начинается с буквы, не содержит пробелов и не является адресом ячейки.',
   nameDefined: 'Это имя уже занято.',
+  smallestFirst: 'Сначала меньшие',
+  largestFirst: 'Сначала большие',
+  oldestFirst: 'Сначала ранние',
+  newestFirst: 'Сначала поздние',
 }

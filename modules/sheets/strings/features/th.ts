@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: 'หมายถึง',
   nameInvalid: 'ชื่อต้องขึ้นต้นด้วยตัวอักษร ไม่มีช่องว่าง และไม่ใช่ที่อยู่ของเซลล์',
   nameDefined: 'ชื่อนี้ถูกใช้แล้ว',
+  smallestFirst: 'น้อยไปมาก',
+  largestFirst: 'มากไปน้อย',
+  oldestFirst: 'เก่าสุดก่อน',
+  newestFirst: 'ใหม่สุดก่อน',
 }

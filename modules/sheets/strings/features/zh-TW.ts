@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: '代表',
   nameInvalid: '名稱以字母開頭，不含空格，且不能是儲存格位址。',
   nameDefined: '此名稱已被使用。',
+  smallestFirst: '從小到大',
+  largestFirst: '從大到小',
+  oldestFirst: '從最舊到最新',
+  newestFirst: '從最新到最舊',
 }

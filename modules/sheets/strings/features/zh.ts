@@ -247,4 +247,8 @@ export const WORDS: FeatureStrings = {
   nameFormula: '代表',
   nameInvalid: '名称以字母开头，不含空格，且不能是单元格地址。',
   nameDefined: '此名称已被占用。',
+  smallestFirst: '从小到大',
+  largestFirst: '从大到小',
+  oldestFirst: '从最早到最晚',
+  newestFirst: '从最晚到最早',
 }
