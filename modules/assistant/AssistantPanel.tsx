@@ -86,7 +86,8 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
           )
         }
       >
-        {!isReady && !isWriting && !messages.at(-1)?.failure && (
+        {/* A failure of this kind gives the reason itself. */}
+        {!isReady && !isWriting && messages.at(-1)?.failure?.code !== 'not-set-up' && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
             <p dir="auto">{readiness?.reason}</p>

@@ -60,7 +60,7 @@ function Answer({ message, next }: MessageViewProps) {
   const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
   const isWriting = state === 'writing'
   const isMended = failure?.code === 'not-set-up' && next?.isReady
-  const needsSettings = next && (!next.isReady || NEEDS_SETTINGS.includes(failure?.code))
+  const needsSettings = next && ((failure?.code === 'not-set-up' && !next.isReady) || NEEDS_SETTINGS.includes(failure?.code))
   return (
     <article className="assistant-answer">
       {reasoning && (

@@ -148,12 +148,63 @@ test('a model that says nothing after its tools is asked what it has done', asyn
   expect(requests[2]!.messages.at(-1)).toEqual({ role: 'user', text: expect.stringContaining('what you have done') })
 })
 
-test('a model that calls tools for ever comes to an end', async () => {
-  const { api, requests } = program(Array.from({ length: 50 }, () => [call('none', {}), DONE]))
+test('a deck may take forty steps; a model that calls tools for ever is told to say what is left', async () => {
+  const { api, requests } = program(Array.from({ length: 100 }, () => [call('none', {}), DONE]))
   show(api)
   await ask('Read it')
   await screen.findByText('There was no answer.')
-  expect(requests.length).toBeLessThan(20)
+  expect(requests.length).toBeGreaterThan(40)
+  expect(requests.length).toBeLessThan(70)
+  const last = requests.find(({ tools }) => tools!.length === 0)!
+  expect(last.messages.at(-1)).toEqual({ role: 'user', text: expect.stringContaining('what is left') })
+})
+
+test('the model knows the day, and what the user means by "this"', async () => {
+  const { api, requests } = program([[say('Yes'), DONE]])
+  show(api, { tellPlace: () => 'Clause 4.2 is selected' })
+  await ask('Is this too late?')
+  const { system } = requests[0]!
+  expect(system).toMatch(/Today is \w+,? \d+ \w+ \d{4} \(\d{4}-\d\d-\d\d\)/)
+  expect(system).toMatch(/"this"[^]*(#\w+#)\nClause 4.2 is selected\n\1$/)
+})
+
+test('a call without what it needs does nothing, and the model hears how to mend it', async () => {
+  const { api, requests } = program([
+    [call('create_document', { type: 'docx', title: 'Reply', html: '<p>Dear Sirs</p>' }), DONE],
+    [say('Sorry.'), DONE],
+  ])
+  show(api)
+  await ask('Write a letter')
+  await screen.findByText('Sorry.')
+  expect(api.createDocument).not.toHaveBeenCalled()
+  expect(requests[1]!.messages.at(-1)).toMatchObject({
+    results: [{ isError: true, output: 'Nothing was done: "create_document" needs "content". It does not know "html".' }],
+  })
+})
+
+test('what tools have answered is known to the next question, also when the document was closed meanwhile', async () => {
+  const draft = { name: 'draft', label: '', description: '', inputSchema: {}, run: () => 'task 1037 asks: who are the parties?' }
+  const { api, requests } = program([
+    [call('draft', { wish: 'a claim' }), DONE],
+    [say('Who are the parties?'), DONE],
+    [say('Thanks'), DONE],
+  ])
+  show(api, { tools: [draft] })
+  await ask('Draft a claim')
+  await ask('Ana and Rui')
+  const earlier = [
+    { role: 'user', text: 'Draft a claim' },
+    { role: 'assistant', text: '', toolCalls: [{ id: expect.any(String), name: 'draft', input: { wish: 'a claim' } }] },
+    { role: 'tool', results: [{ id: expect.any(String), name: 'draft', output: 'task 1037 asks: who are the parties?' }] },
+  ]
+  const answered = { role: 'assistant', text: 'Who are the parties?' }
+  expect(requests[2]!.messages).toEqual([...earlier, answered, { role: 'user', text: 'Ana and Rui' }])
+
+  // The record that stands for the answer until it is whole.
+  const [question, halfAnswer] = api.appendChat.mock.calls.map(([record]: unknown[]) => record as Partial<ChatRecord>)
+  const again = program([[say('Yes'), DONE]], { records: [question!, halfAnswer!] })
+  show(again.api)
+  await waitFor(() => expect(screen.getAllByText('You stopped this answer.')).not.toHaveLength(0))
 })
 
 test('a text is handed over as a document, in parts where it is long, with its pictures in it', async () => {
@@ -421,6 +472,7 @@ test('who is signed out by a refusal is led back to the settings', async () => {
   api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.', canDraw: false })
   await ask('Hello?')
   await screen.findByRole('button', { name: 'Open settings' })
+  await screen.findByText('Sign in first.')
 })
 
 test('while there is no provider, the panel says what is missing and leads to it', async () => {

@@ -3,11 +3,11 @@
 import type { AssistantApi } from '../../bridge'
 import { errorText, type Lang } from '../../common'
 import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
-import type { ChatRecord } from '../../main/projects/channels'
+import type { ChatRecord, ToolRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
 import type { Texts } from '../../page/strings'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
-import { History, type Attachment, type ChatMessage } from './history'
+import { History, type Attachment, type ChatMessage, type ToolUse } from './history'
 import { instructions, startOf } from './instructions'
 import { streamAnswer } from './pieces'
 import { programTools } from './program-tools'
@@ -38,8 +38,9 @@ interface Round {
   end?: Extract<AnswerPiece, { type: 'done' | 'error' }>
 }
 
-/** A model that calls tools without an end gets none any more, and has to answer. */
-const MOST_ROUNDS = 16
+/** A model that calls tools without an end gets none any more, and has to answer. A deck of forty slides, one at a time, takes fewer. */
+const MOST_ROUNDS = 60
+const TELL_REST = 'This answer can take no more steps. Tell the user what is done and what is left; he can ask you to go on.'
 /** Some models end without a word after their last tool. What is done must not look like a failure, or the user would have it done again. */
 const TELL_USER = 'Tell the user in a sentence what you have done or found.'
 /** Pieces of an answer come by the hundred in a second. */
@@ -158,14 +159,15 @@ export class Conversation {
     this.#change({ isWriting: false })
     this.#draft = undefined
     const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)
-    if (answer.text && !isCleared) await this.#remember({ ...answer, text: this.#asKept(answer) })
+    if ((answer.text || answer.tools) && !isCleared) await this.#remember({ ...answer, text: this.#asKept(answer) })
     // A key that the service refuses signs the user out.
     if (answer.failure) await this.checkReadiness()
   }
 
   async #writeAnswer(answer: ChatMessage): Promise<void> {
     const { document, lang, t } = this.surroundings
-    const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
+    const moment = { now: new Date(), place: (await document.tellPlace?.()) ?? '' }
+    const system = instructions(lang, await startOf(document.name, () => document.readText()), moment, this.#mark)
     this.#sources.set(
       document.name,
       sourceOf(() => document.readText()),
@@ -182,6 +184,7 @@ export class Conversation {
     let isTelling = false
     for (let round = 1; !this.stopped.aborted; round++) {
       const before = answer.text
+      if (round === MOST_ROUNDS) messages.push({ role: 'user', text: TELL_REST })
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
       const { text, reasoning, calls: wanted, end } = await this.#stream({ system, messages, tools: offered }, answer)
       // Some models go on calling them.
@@ -202,7 +205,11 @@ export class Conversation {
         return
       }
       messages.push({ role: 'assistant', text, toolCalls: calls, ...(reasoning && { reasoning }) })
-      messages.push({ role: 'tool', results: await this.#runTools(tools, calls, answer) })
+      const results = await this.#runTools(tools, calls, answer)
+      messages.push({ role: 'tool', results })
+      answer.tools = [...(answer.tools ?? []), ...usesOf(calls, results)]
+      // Should the document be closed meanwhile, what was done must not look like a question without an answer.
+      if (round === 1) void this.#remember({ ...answer, text: this.#asKept({ ...answer, state: 'stopped' }) })
       if (answer.text !== before) answer.text += '\n\n'
     }
     answer.state = 'stopped'
@@ -239,9 +246,9 @@ export class Conversation {
     return results
   }
 
-  #fromRecord({ role, text, attachments }: ChatRecord): ChatMessage {
+  #fromRecord({ role, text, tools, attachments }: ChatRecord): ChatMessage {
     const id = ++this.#lastId
-    if (role !== 'user') return { id, role: 'assistant', text }
+    if (role !== 'user') return { id, role: 'assistant', text, ...(tools && { tools: tools.map(keptUse) }) }
     return { id, role, text, ...(Array.isArray(attachments) && { attachments: attachments as Attachment[] }) }
   }
 
@@ -252,10 +259,15 @@ export class Conversation {
   }
 
   /** An answer on show is worth more than its place in the file. */
-  async #remember({ role, text, attachments }: ChatMessage): Promise<void> {
+  async #remember({ role, text, tools, attachments }: ChatMessage): Promise<void> {
     this.#shownRecords++
     try {
-      await this.api.appendChat({ role, text, ...(attachments && { attachments }) })
+      await this.api.appendChat({
+        role,
+        text,
+        ...(tools && { tools: tools.map(use => ({ ...use })) }),
+        ...(attachments && { attachments }),
+      })
     } catch (error) {
       console.error('The conversation could not be kept.', error)
     }
@@ -279,6 +291,14 @@ export class Conversation {
       Math.max(SHOW_EVERY_MS, REST * this.#drawingMs),
     )
   }
+}
+
+function usesOf(calls: readonly AiToolCall[], results: readonly { output: string }[]): ToolUse[] {
+  return results.map(({ output }, at) => ({ name: calls[at]!.name, input: JSON.stringify(calls[at]!.input ?? {}), output }))
+}
+
+function keptUse({ name, input = '', output = '' }: ToolRecord): ToolUse {
+  return { name: String(name), input, output }
 }
 
 /** The user has stopped an answer and asked for another one. */

@@ -9,6 +9,8 @@ export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
   readText(): string | Promise<string>
+  /** Where the user is and what he has selected, in words for the model: what he means by "this". */
+  tellPlace?: () => string | Promise<string>
   /** At the cursor. Missing where the document takes no pictures; fails with words for the model. */
   insertPicture?: (picture: File) => Promise<void>
   /** What else the model may call. */
@@ -84,9 +86,26 @@ export async function runTool(
   if (call.inputError) return { output: `The arguments cannot be read: ${call.inputError}`, isError: true }
   const tool = tools.find(({ name }) => name === call.name)
   if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }
+  const input = Object(call.input) as Record<string, unknown>
+  const missing = missingArguments(tool, input)
+  if (missing) return { output: missing, isError: true }
   try {
-    return { output: await tool.run(Object(call.input) as Record<string, unknown>, answer) }
+    return { output: await tool.run(input, answer) }
   } catch (error) {
     return { output: errorText(error), isError: true }
   }
+}
+
+/** Models forget arguments, or give them other names. */
+function missingArguments({ name, inputSchema }: AssistantTool, input: Record<string, unknown>): string | undefined {
+  const { required = [], properties = {} } = inputSchema as { required?: readonly string[]; properties?: object }
+  const missing = required.filter(argument => input[argument] === undefined || input[argument] === null)
+  if (missing.length === 0) return undefined
+  const unknown = Object.keys(input).filter(argument => !Object.hasOwn(properties, argument))
+  const others = unknown.length > 0 ? ` It does not know ${unknown.map(quoted).join(', ')}.` : ''
+  return `Nothing was done: "${name}" needs ${missing.map(quoted).join(' and ')}.${others}`
+}
+
+function quoted(name: string): string {
+  return `"${name}"`
 }

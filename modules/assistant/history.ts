@@ -19,6 +19,8 @@ export interface ChatMessage {
   text: string
   attachments?: readonly Attachment[]
   reasoning?: string
+  /** What the model had done for it, in order. */
+  tools?: readonly ToolUse[]
   /** What a tool is doing now. */
   activity?: string
   state?: 'writing' | 'stopped' | 'cut-off'
@@ -27,10 +29,20 @@ export interface ChatMessage {
   outcome?: ReactNode
 }
 
+/** A call of a tool, as the chat keeps it. */
+export interface ToolUse {
+  name: string
+  /** The arguments as JSON. */
+  input: string
+  output: string
+}
+
 type Said = Extract<AgentMessage, { text: string }>
 
 /** Beside the document, a model of today holds about twice as much. What is older is left out. */
 const MOST_CHARS = 200_000
+/** Of the arguments and of the result of an earlier call: enough for numbers, ids and questions that it gave. */
+const CALL_CHARS = 1_500
 /** Of a picture, for each that counts as text. Providers refuse requests of some 20 MB, and so would every later one be refused. */
 const PICTURE_CHARS = 75
 
@@ -49,7 +61,7 @@ export class History {
 
   /** From the newest back, so that no file is read for what is left out. A conversation has to begin with the user. */
   async of(messages: readonly ChatMessage[]): Promise<AgentMessage[]> {
-    const said: Said[] = []
+    const said: AgentMessage[] = []
     let room = MOST_CHARS
     for (let index = messages.length - 1; index >= 0; index--) {
       const message = await this.#said(messages, index)
@@ -59,8 +71,9 @@ export class History {
       // What follows is often about a long text that was pasted or written.
       if (isTooLarge && room > 0 && text.length > room) said.unshift({ role, text: `${text.slice(0, room)}…` })
       if (isTooLarge) break
-      said.unshift(message)
-      room -= sizeOf(message)
+      const calls = callsOf(messages[index]!)
+      said.unshift(...calls, message)
+      room -= sizeOf(message) + JSON.stringify(calls).length
     }
     return said.slice(said.findIndex(({ role }) => role === 'user'))
   }
@@ -119,6 +132,29 @@ export class History {
     for (let number = 2; this.sources.has(free); number++) free = `${name} (${number})`
     return free
   }
+}
+
+/** What the tools answered a question ago is known to the model: the number of a draft that waits for an answer, or a review's findings. */
+function callsOf({ id, tools = [] }: ChatMessage): AgentMessage[] {
+  if (tools.length === 0) return []
+  const idOf = (at: number): string => `earlier-${id}-${at}`
+  return [
+    { role: 'assistant', text: '', toolCalls: tools.map(({ name, input }, at) => ({ id: idOf(at), name, input: argumentsOf(input) })) },
+    { role: 'tool', results: tools.map(({ name, output }, at) => ({ id: idOf(at), name, output: shortened(output) })) },
+  ]
+}
+
+function argumentsOf(json: string): object {
+  try {
+    if (json.length <= CALL_CHARS) return Object(JSON.parse(json)) as object
+  } catch {
+    // The chat keeps the start of long ones only.
+  }
+  return { shortened: shortened(json) }
+}
+
+function shortened(text: string): string {
+  return text.length > CALL_CHARS ? `${text.slice(0, CALL_CHARS)}… (the rest is no longer there; call again if you need it)` : text
 }
 
 function sizeOf({ text, images = [] }: Said & { images?: readonly AgentImage[] }): number {
