@@ -17,7 +17,6 @@ import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
 import { noteNumbers } from '../layout/numbers/note-numbers'
 import { documentLook } from '../look/paragraph-look'
-import { textWithNotes } from '../view/text-with-notes'
 import { readDocument } from './read-document'
 import { documentSchema } from './schema'
 import { savedDocument } from './write-document'
@@ -207,20 +206,6 @@ test('endnotes are counted in Roman numbers unless the file, or their section, s
     const { slice, markers } = copiedText(new Slice(doc.content, 0, 0), EditorState.create({ doc }), () => [])
     expect(plainText(slice.content, markers).replaceAll(/\n+/g, ',')).toMatch(new RegExp(`^${expected}`))
   }
-})
-
-test('the assistant reads the notes below the text, by the numbers that the pages show', async () => {
-  const bytes = await docxBytes(p(`${t('The rent')}${reference(2)}${t(' is due')}${reference(1)}`), {
-    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId9" Type="${R}/footnotes" Target="footnotes.xml"/></Relationships>`,
-    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${note(1, 'On the 8th')}${note(2, 'Of 950 euros')}</w:footnotes>`,
-  })
-  const shown = shownDocument(await parseDocx(bytes))
-  const draw = (): HTMLElement => document.createElement('div')
-  const schema = documentSchema(
-    documentLook(shown, () => 1.2),
-    { block: draw, piece: draw },
-  )
-  expect(textWithNotes(readDocument(shown, schema).doc)).toBe('The rent[^1] is due[^2]\n[^1]: Of 950 euros\n[^2]: On the 8th')
 })
 
 test('a new note takes its number from its place and goes when its number is rejected', async () => {

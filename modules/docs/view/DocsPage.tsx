@@ -19,6 +19,7 @@ import {
   useStore,
   openLink,
 } from '../../shared'
+import { toldPlace, toldText } from '../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { hearNumberPresses } from '../editing/input/number-press'
 import { insertPictures } from '../editing/pictures'
@@ -52,7 +53,6 @@ import { formatHere } from './format-here'
 import { DocsSession } from './session'
 import { SaveTemplateDialog } from '../templates/SaveTemplateDialog'
 import { TemplatesDialog } from '../templates/TemplatesDialog'
-import { textWithNotes } from './text-with-notes'
 import { createViewState, openGroup, type OpenDialog } from './view-state'
 
 const DIALOGS: Record<OpenDialog, ComponentType<DocsDesk & { onClose: () => void }>> = {
@@ -153,7 +153,8 @@ export function DocsPage({ api, engine }: { api: DocsApi; engine: Engine }) {
             api={api}
             document={{
               name: session.title,
-              readText: () => textWithNotes(editor.view.state.doc),
+              readText: () => toldText(editor),
+              tellPlace: () => toldPlace(editor),
               ...(!editor.isReadOnly && { insertPicture: picture => insertPictures(editor.view, [picture]) }),
             }}
             onClose={() => view.change({ side: undefined })}

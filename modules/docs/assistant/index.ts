@@ -1,0 +1,2 @@
+export { toldPlace } from './told-place'
+export { toldText } from './told-text'

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { TextSelection, type Command } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { docxBytes } from '../../../test/fakes/docx'
+import { openFile } from '../../../test/fakes/docs-file'
+import { toldPlace, toldText } from '.'
+
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const level = (ilvl: number, text: string, format: string): string =>
+  `<w:lvl w:ilvl="${ilvl}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
+const clause = (ilvl: number, runs: string): string =>
+  `<w:p><w:pPr><w:numPr><w:ilvl w:val="${ilvl}"/><w:numId w:val="1"/></w:numPr></w:pPr>${runs}</w:p>`
+const t = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+const cell = (text: string): string => `<w:tc><w:p>${t(text)}</w:p></w:tc>`
+const by = 'w:author="Ana Reis" w:date="2026-03-02T10:00:00Z"'
+
+const lease = (): Promise<Uint8Array> =>
+  docxBytes(
+    clause(0, t('Rent')) +
+      clause(
+        1,
+        `<w:commentRangeStart w:id="4"/>${t('The rent')}<w:commentRangeEnd w:id="4"/><w:r><w:commentReference w:id="4"/></w:r>${t(' is ')}` +
+          `<w:del w:id="1" ${by}><w:r><w:delText>900</w:delText></w:r></w:del><w:ins w:id="2" ${by}>${t('950')}</w:ins>${t(' euros')}` +
+          '<w:r><w:footnoteReference w:id="1"/></w:r>',
+      ) +
+      clause(2, t('due on the first')) +
+      `<w:tbl><w:tblGrid><w:gridCol w:w="100"/><w:gridCol w:w="100"/></w:tblGrid><w:tr>${cell('Year')}${cell('Rise')}</w:tr><w:tr>${cell('2026')}${cell('2 %')}</w:tr></w:tbl>` +
+      `<w:p>${t('Signed')}</w:p>`,
+    {
+      'word/numbering.xml': `<w:numbering ${W}><w:abstractNum w:abstractNumId="0">${level(0, '%1.', 'decimal')}${level(1, '%1.%2', 'decimal')}${level(2, '(%3)', 'lowerLetter')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+      'word/footnotes.xml': `<w:footnotes ${W}><w:footnote w:id="1"><w:p>${t('Plus charges')}</w:p></w:footnote></w:footnotes>`,
+      'word/comments.xml': `<w:comments ${W}><w:comment w:id="4" w:author="Rui"><w:p>${t('Too high?')}</w:p></w:comment></w:comments>`,
+      'word/_rels/document.xml.rels': `<Relationships>${['numbering', 'footnotes', 'comments'].map((part, at) => `<Relationship Id="rId${at}" Type="${R}/${part}" Target="${part}.xml"/>`).join('')}</Relationships>`,
+    },
+  )
+
+test('the assistant reads a contract as people cite it, with what is still to be decided', async () => {
+  const { editor } = await openFile(await lease())
+  expect(toldText(editor).split('\n')).toEqual([
+    '(Listed below the text: tracked changes, 1, which it has as if they were accepted; comments, 1.)',
+    '1 Rent',
+    '1.1 The rent is 950 euros[^1]',
+    '1.1(a) due on the first',
+    '| Year | Rise |',
+    '| 2026 | 2 % |',
+    'Signed',
+    '[^1]: Plus charges',
+    '',
+    'Tracked changes:',
+    '- Ana Reis, 2026-03-02, clause 1.1: replaced "900" by "950"',
+    '',
+    'Comments:',
+    '- clause 1.1, on "The rent": Rui: Too high?',
+  ])
+})
+
+test('"this" is the selection, or the clause at the cursor', async () => {
+  const file = await openFile(await lease())
+  const select =
+    (from: string, letters: number): Command =>
+    ({ doc, tr }, dispatch) => {
+      let place = 0
+      doc.descendants((node, at) => {
+        if (place === 0 && node.text?.includes(from)) place = at + node.text.indexOf(from)
+      })
+      dispatch?.(tr.setSelection(TextSelection.create(doc, place, place + letters)))
+      return place > 0
+    }
+  file.run(select('due', 3))
+  expect(toldPlace(file.editor)).toBe('Selected, from clause 1.1(a):\ndue')
+  file.run(select('due', 0))
+  expect(toldPlace(file.editor)).toBe('The cursor stands in clause 1.1(a): due on the first')
+  file.run(select('Signed', 0))
+  expect(toldPlace(file.editor)).toBe('The cursor stands in the paragraph "Signed": Signed')
+})
