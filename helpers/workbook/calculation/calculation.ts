@@ -144,7 +144,8 @@ export class Calculation {
           const isFormula = isStored || content.startsWith('=')
           const value = this.#engine.valueOf(sheet, row, column)
           const shown = this.#show(isFormula && typeof value === 'string' ? withFifteenDigits(value) : value, code)
-          cells.push({ sheet: name, row, column, ...shown, isFormula })
+          const size = isStored ? spilledSize(stored?.spillRef) : isFormula ? this.#engine.spillSize(sheet, row, column) : undefined
+          cells.push({ sheet: name, row, column, ...shown, isFormula, ...(size && { size }) })
         }
       }
     }
@@ -261,7 +262,7 @@ export class Calculation {
   #enterAroundSpills(): boolean {
     const typed = [...this.#inputs.values()].filter(({ formula }) => formula !== undefined)
     const columns = [...this.#spilling, ...typed].flatMap(({ sheet, row, column }) => {
-      const [width, height] = this.#engine.spillSize(sheet, row, column)
+      const [height, width] = this.#engine.spillSize(sheet, row, column) ?? [0, 0]
       this.lastRow = Math.max(this.lastRow, row + height - 1)
       return Array.from({ length: width }, (_, at) => column + at)
     })
@@ -323,18 +324,14 @@ export class Calculation {
   /** Adds the constants of a sheet to those that are to be entered, and its formulas to the list. */
   #fillSheet(worksheet: Worksheet, sheet: number, formulas: FormulaCell[], knownToFail: ReadonlySet<string>): void {
     let filled: NonNullable<FormulaCell['array']>[] = []
-    let spill: string | undefined
-    const context = { ...this.#context, onSpill: (_row: number, _column: number, range: string) => void (spill = range) }
     for (const sheetRow of worksheet.rows) {
       const { row, element } = sheetRow
       if (flagOf(rawAttr(worksheet.xml.slice(element.from, element.contentFrom), 'hidden'))) this.#engine.hideRow(sheet, row)
       filled = filled.filter(({ area }) => area.endRow >= row)
-      for (const cell of readCells(worksheet, sheetRow, context)) {
-        const { column, value, arrayRef } = cell
+      for (const cell of readCells(worksheet, sheetRow, this.#context)) {
+        const { column, value, arrayRef, spillRef } = cell
         const place = cell.formula === undefined ? undefined : this.formulaCount++
-        const range = arrayRef ?? spill
-        const spills = spill !== undefined
-        spill = undefined
+        const range = arrayRef ?? spillRef
         const around = filled.find(({ area }) => row >= area.startRow && column >= area.startColumn && column <= area.endColumn)
         if (around) around.results.push({ row, column, value })
         else if (cell.formula === undefined) {
@@ -352,7 +349,7 @@ export class Calculation {
             formula: withExactZero(this.#prepare(cell.formula, sheet, row, column, { isSingle: !array, patience: this.#patience })),
             stored: value,
             array,
-            spills,
+            spills: spillRef !== undefined,
           })
         }
       }
@@ -379,6 +376,11 @@ export class Calculation {
     const around = this.#arrays.find(cell => cell.sheet === sheet && overlaps(cell.array!.area, cellAt(row, column)))
     if (around && !this.#results.isKept(sheet, around.row, around.column)) this.#results.keep(around)
   }
+}
+
+function spilledSize(range = ''): [rows: number, columns: number] | undefined {
+  const area = range.includes(':') ? readArea(range) : undefined
+  return area && [area.endRow - area.startRow + 1, area.endColumn - area.startColumn + 1]
 }
 
 /** The engine writes two digits more into texts: 0.1+0.2 is "0.30000000000000004" there. */

@@ -1,43 +1,19 @@
 // Functions of single values that are given many: "LEN(A1:A9)" is one result for each cell. The engine does this for some functions,
 // refuses it for most, and for a few answers a wrong single value. With MAP it does it for all.
 
-import { parseFormula } from '../../../main/xlsx/package'
+import { SINGLE_VALUE_FUNCTIONS, answersEachValue, parseFormula, takesSingleValue } from '../../../main/xlsx/package'
 import { rewriteCalls, wordsInCalls, type Call } from './function-calls'
 
 const words = (text: string): string[] => text.trim().split(/\s+/)
 
-type Places = (at: number) => boolean
-
-const all: Places = () => true
-const first = (at: number): boolean => at === 0
-const firstTwo = (at: number): boolean => at < 2
-const second = (at: number): boolean => at === 1
-const secondOfEach = (at: number): boolean => at % 2 === 1
-const thirdAndOn = (at: number): boolean => at > 0 && at % 2 === 0
-
-/** Which arguments are single values. */
-const SINGLE = new Map<string, Places>([
-  ...words(`
-    LEN ROUND ROUNDUP ROUNDDOWN TRUNC MOD QUOTIENT FIND SEARCH EXACT N VALUE CODE TRIM SUBSTITUTE REPLACE PROPER TEXT FIXED CHAR
-    REPT ISNUMBER ISTEXT ISNONTEXT ISBLANK ISERROR ISERR ISNA ISLOGICAL ISEVEN ISODD NOT WEEKNUM HOUR MINUTE SECOND EOMONTH EDATE
-    DATE DATEVALUE TIMEVALUE LOG POWER CEILING FLOOR MROUND DAYS YEARFRAC TIME DATEDIF DAYS360 NUMBERVALUE
-  `).map((name): [string, Places] => [name, all]),
-  ...words('LOOKUP MATCH XMATCH VLOOKUP HLOOKUP XLOOKUP RANK.EQ RANK').map((name): [string, Places] => [name, first]),
-  ...words('WORKDAY WORKDAY.INTL NETWORKDAYS NETWORKDAYS.INTL').map((name): [string, Places] => [name, firstTwo]),
-  ...words('COUNTIF SUMIF AVERAGEIF LARGE SMALL').map((name): [string, Places] => [name, second]),
-  ['COUNTIFS', secondOfEach],
-  ...words('SUMIFS AVERAGEIFS MAXIFS MINIFS').map((name): [string, Places] => [name, thirdAndOn]),
-])
-const NAMES = new Set([...SINGLE.keys(), 'ROW', 'COLUMN'])
+const NAMES = new Set([...SINGLE_VALUE_FUNCTIONS, 'ROW', 'COLUMN'])
 /** These answer as many values as they are given. */
 const TRANSPARENT = new Set(
   words('MAP SEQUENCE IF IFERROR IFNA ABS INT YEAR MONTH DAY WEEKDAY LEFT RIGHT MID UPPER LOWER SQRT SIGN EXP LN'),
 )
 /** Whatever they are given many of, they answer one for each. */
 export const ONE_EACH: ReadonlySet<string> = new Set(
-  [...SINGLE]
-    .flatMap(([name, places]) => (places === all ? name : []))
-    .concat([...TRANSPARENT].filter(name => !/^(?:MAP|SEQUENCE)$/.test(name))),
+  [...SINGLE_VALUE_FUNCTIONS].filter(answersEachValue).concat([...TRANSPARENT].filter(name => !/^(?:MAP|SEQUENCE)$/.test(name))),
 )
 const MANY = /[:{]|\bSEQUENCE\(/i
 /** Of whole columns, which end with their last filled cell. */
@@ -69,7 +45,7 @@ function rewritten({ name, given }: Call, workbookSize: number, patience: Patien
   if (name === 'ROW' || name === 'COLUMN') return oneOf ? undefined : numbersOf(name, given[0]!)
   const arrays: string[] = []
   const single = given.map((text, at) => {
-    if (!SINGLE.get(name)!(at) || !isMany(text)) return text
+    if (!takesSingleValue(name, at) || !isMany(text)) return text
     if (oneOf && !/^\s*\{/.test(text)) return oneOf(text)
     arrays.push(text)
     return PLACEHOLDERS[arrays.length - 1] ?? text
@@ -85,7 +61,7 @@ function rewritten({ name, given }: Call, workbookSize: number, patience: Patien
 /** In hundredths of a millisecond. Counting goes through the whole workbook for each value, finding through its list. */
 function costOf(name: string, values: number, listed: number, workbookSize: number): number {
   if (name.startsWith('COUNTIF')) return values * (1 + workbookSize / 16_000)
-  return SINGLE.get(name) === all ? values : values * (1 + listed / 20)
+  return answersEachValue(name) ? values : values * (1 + listed / 20)
 }
 
 function cellsNamed(text: string): number {

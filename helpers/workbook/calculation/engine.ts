@@ -153,10 +153,10 @@ export class Engine {
     return isError && ['#SPILL!', '#N/IMPL!'].includes(this.shownText(sheet, row, column))
   }
 
-  /** How many columns and rows the results of a formula take that has more than one; otherwise none. */
-  spillSize(sheet: number, row: number, column: number): [width: number, height: number] {
+  /** How many rows and columns the results of a formula take that has more than one. */
+  spillSize(sheet: number, row: number, column: number): [rows: number, columns: number] | undefined {
     const [width, height] = this.#arrayAnchor(sheet, row, column) ?? [1, 1]
-    return width * height > 1 ? [width, height] : [0, 0]
+    return width * height > 1 ? [height, width] : undefined
   }
 
   #arrayAnchor(sheet: number, row: number, column: number): [width: number, height: number] | undefined {

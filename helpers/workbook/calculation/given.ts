@@ -1,10 +1,8 @@
 // What functions are given, told by its text alone.
 
-import { parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
+import { SEVERAL_RESULTS, parseFormula, type ParsedFormula } from '../../../main/xlsx/package'
 import { isMany } from './each-value'
 
-export const SEVERAL_RESULTS =
-  /\b(?:FREQUENCY|FILTER|UNIQUE|SORT|SORTBY|SEQUENCE|RANDARRAY|TRANSPOSE|TOCOL|TOROW|TAKE|DROP|[HV]STACK|TEXTSPLIT|MAP|SCAN|BYROW|BYCOL|MAKEARRAY|WRAPROWS|WRAPCOLS|CHOOSECOLS|CHOOSEROWS|EXPAND)\(/i
 /** As LET and LAMBDA declare them. */
 const NAME = /^\s*[\p{L}_][\p{L}\p{N}_.]*\s*$/u
 

@@ -1,9 +1,9 @@
 // Which results count: those of the engine, as long as it calculates what the workbook has stored.
 
 import type { CellScalar } from '../../../main/xlsx/contract'
+import { SEVERAL_RESULTS } from '../../../main/xlsx/package'
 import { cellAt, enterFormula, keyOf, type FormulaCell } from './cells'
 import type { Engine, EngineValue } from './engine'
-import { SEVERAL_RESULTS } from './given'
 import { withIntersections, withQualifiers } from './prepare-formula'
 
 interface JudgedWorkbook {

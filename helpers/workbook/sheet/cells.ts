@@ -18,8 +18,6 @@ export interface CellContext {
   date1904: boolean
   /** The numbers of the metadata that mark a formula whose results spill. */
   dynamicMetadata: ReadonlySet<string>
-  /** Told of each formula whose results spill, with the range that they took when they were stored. */
-  onSpill?(row: number, column: number, range: string): void
 }
 
 const ADDRESS = /^([A-Z]{1,3})\d+$/i
@@ -116,7 +114,7 @@ function readFormula(
   row: number,
   column: number,
   context: CellContext,
-): Pick<WorkbookCellRecord, 'formula' | 'arrayRef'> | undefined {
+): Pick<WorkbookCellRecord, 'formula' | 'arrayRef' | 'spillRef'> | undefined {
   const { xml, finder } = sheet
   const element = finder.next('f', cell.contentFrom, cell.contentTo)
   if (!element) return undefined
@@ -129,9 +127,8 @@ function readFormula(
   }
   const formula = formulaOf(xml.slice(element.contentFrom, element.contentTo))
   const arrayRef = type === 'array' ? rawAttr(tag, 'ref') : undefined
-  const spills = arrayRef !== undefined && context.dynamicMetadata.has(rawAttr(cellTag, 'cm') ?? '')
-  if (spills) context.onSpill?.(row, column, arrayRef)
-  return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
+  if (arrayRef === undefined || arrayRef.length > 64) return { formula }
+  return context.dynamicMetadata.has(rawAttr(cellTag, 'cm') ?? '') ? { formula, spillRef: arrayRef } : { formula, arrayRef }
 }
 
 function formulaOf(text: string): string {

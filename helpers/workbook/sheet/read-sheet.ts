@@ -12,6 +12,7 @@ export function readWholeSheet(sheet: Worksheet, features: SheetFeatures, styleC
   return {
     rows: readRowSpans(sheet, styleCount),
     ...(hasFormulas(sheet) && { hasFormulas: true }),
+    ...(sheet.arrays.length > 0 && { arrays: sheet.arrays.slice(0, MAX_RANGE_CELLS) }),
     merges: merges.slice(0, MAX_RANGE_CELLS),
     hyperlinks: links.slice(0, MAX_RANGE_CELLS).map(({ area, target }) => ({ range: area, target })),
     conditionalRules: rules.slice(0, MAX_RANGE_CELLS),

@@ -3,8 +3,8 @@
 
 import { ElementFinder, rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
 import { withDefaultNamespace } from '../../../main/office-graphics/package'
-import { SharedFormulas, countBelow, withExplicitPositions } from '../../../main/xlsx/package'
-import { LAST_ROW } from '../../../main/xlsx/contract'
+import { SharedFormulas, areasOfArrays, countBelow, withExplicitPositions } from '../../../main/xlsx/package'
+import { LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { readElement, type Element } from '../package'
 
 export interface Worksheet {
@@ -14,6 +14,8 @@ export interface Worksheet {
   frame: Element | undefined
   rows: readonly SheetRow[]
   sharedFormulas: SharedFormulas
+  /** Cells that show several results of one formula. */
+  arrays: readonly CellArea[]
 }
 
 export interface SheetRow {
@@ -27,13 +29,17 @@ export function readWorksheet(text: string): Worksheet {
   const data = finder.next('sheetData')
   const frame = readElement(data ? xml.slice(0, data.from) + xml.slice(data.to) : xml)
   const rows = data ? readRows(xml, finder, data) : []
-  return { xml, finder, frame, rows, sharedFormulas: new SharedFormulas(xml) }
+  return { xml, finder, frame, rows, sharedFormulas: new SharedFormulas(xml), arrays: readArrays(xml) }
 }
 
 /** The rows from one to another, ends included. */
 export function rowsBetween({ rows }: Worksheet, first: number, last: number): readonly SheetRow[] {
   const place = ({ row }: SheetRow): number => row
   return rows.slice(countBelow(rows, first, place), countBelow(rows, last + 1, place))
+}
+
+function readArrays(xml: string): CellArea[] {
+  return areasOfArrays(xml).flatMap(({ area }) => (area.startRow === area.endRow && area.startColumn === area.endColumn ? [] : area))
 }
 
 function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {

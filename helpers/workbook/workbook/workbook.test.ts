@@ -44,7 +44,7 @@ test('cells hold what their kind says', async () => {
     ['<c r="A1" t="d"><v>2023-03-15T12:00:00</v></c>', { value: 45000.5 }],
     ['<c r="A1" t="str"><f>_xlfn.CONCAT("_xlfn.",B1)</f><v>t</v></c>', { value: 't', formula: 'CONCAT("_xlfn.",B1)' }],
     ['<c r="A1"><f t="array" ref="A1:A2">B1:B2*2</f><v>2</v></c>', { value: 2, formula: 'B1:B2*2', arrayRef: 'A1:A2' }],
-    ['<c r="A1" cm="1"><f t="array" ref="A1:A2">B1:B2*2</f><v>2</v></c>', { value: 2, formula: 'B1:B2*2' }],
+    ['<c r="A1" cm="1"><f t="array" ref="A1:A2">B1:B2*2</f><v>2</v></c>', { value: 2, formula: 'B1:B2*2', spillRef: 'A1:A2' }],
     ['<c r="A1"><f t="dataTable" ref="A1:A2" r1="B1"/><v>2</v></c>', { value: 2 }],
     ['<c r="A1" s="1"/>', { value: null, styleIndex: 1 }],
     ['<c r="A1" s="7"><v>1</v></c>', { value: 1 }],

@@ -34,6 +34,8 @@ const workbookCellRecordSchema = z.strictObject({
   formula: z.string().optional(),
   /** On the first cell of an old-style array formula: the range that it fills. */
   arrayRef: z.string().max(64).optional(),
+  /** The same of a formula whose results spill: the range that they took when they were stored. */
+  spillRef: z.string().max(64).optional(),
   styleIndex: index.optional(),
   rich: z.array(richRunSchema).optional(),
 })
@@ -168,6 +170,8 @@ export const workbookSheetResultSchema = z.strictObject({
   /** Rows that are not like all others, equal neighbours in one record. */
   rows: z.array(rowSpanSchema).max(LAST_ROW + 1),
   hasFormulas: z.boolean().optional(),
+  /** Where one formula, that of the first cell, has several results. */
+  arrays: list(cellAreaSchema).optional(),
   merges: list(cellAreaSchema),
   hyperlinks: list(z.strictObject({ range: cellAreaSchema, target: z.string() })),
   conditionalRules: list(conditionalRuleSchema),
@@ -220,6 +224,8 @@ export const recalculatedCellFields = {
   /** A text or an error itself. What is shown may have blanks and words of its format around it. */
   text: z.string().optional(),
   isFormula: z.boolean(),
+  /** Of a formula whose results spill: how many rows and columns they take. */
+  size: z.tuple([index, index]).optional(),
 }
 
 const workbookRecalcResultSchema = z.strictObject({

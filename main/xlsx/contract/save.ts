@@ -35,12 +35,16 @@ const SAVE_EDITS_CHUNK_MAX = 100_000
 const SAVE_EDITS_CHUNK_JSON_MAX = 256_000_000
 export const MAX_CSV_EXPORT_CHARS = 64_000_000
 
+const resultSchema = cellScalarSchema.refine(value => typeof value !== 'string' || value.length <= 10_000)
+
 /** The result that a formula cell shows to a program that does not calculate. */
 const formulaValueSchema = z.strictObject({
   sheetId: nonEmptyText,
   row: index,
   column: index,
-  value: cellScalarSchema.refine(value => typeof value !== 'string' || value.length <= 10_000),
+  value: resultSchema,
+  /** Where one formula has several: all of them, row by row from its own cell. */
+  results: z.array(z.array(resultSchema).min(1)).min(1).optional(),
 })
 
 const pivotRefreshUpdateSchema = z.strictObject({

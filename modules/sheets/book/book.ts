@@ -94,7 +94,7 @@ export class Book {
 
   /** From the first cell to the last row and column that hold something. */
   usedArea(sheet: Sheet): CellArea {
-    return this.#used.of(sheet, this.fileSheet(sheet))
+    return this.#used.of(sheet, this.fileSheet(sheet), this.results)
   }
 
   /** Without "=", as it is by now. */
@@ -112,7 +112,7 @@ export class Book {
     const result = this.results.at(sheet, rowId, columnId)
     if (result === undefined) return cell
     // Results of formulas elsewhere may spill into a cell that seems empty, or that has in the file what spilled there last.
-    const mayChange = cell.formula !== undefined || cell.value === null || (typeof cell.value === 'number' && typeof result === 'number')
+    const mayChange = cell.formula !== undefined || cell.value === null || isResultInFile(this, sheet, rowId, columnId)
     return mayChange ? { ...cell, value: result } : cell
   }
 
@@ -138,6 +138,11 @@ export class Book {
     this.#lineStylesOf.set(inFile, styles)
     return styles
   }
+}
+
+/** Whether it has, as far as the file knows, one of several results of a formula elsewhere. */
+export function isResultInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): boolean {
+  return source !== undefined && rowId < rows.length && columnId < columns.length && file.isResult(source, rowId, columnId)
 }
 
 interface Followed {

@@ -10,7 +10,8 @@ import { formulaNow, type Place } from '../model/steps'
 import { saveRequest } from '../model/save-request'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
 import { isSameArea } from '../selection/selection'
-import type { Book } from './book'
+import { isResultInFile, type Book } from './book'
+import type { ResultSize } from './results'
 
 export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
 
@@ -51,6 +52,7 @@ interface Asked extends Question {
   answer: (value: CellScalar) => void
 }
 
+type ResultAt = (sheetId: string, place: Place) => { value: CellScalar; size: ResultSize | undefined; isFormula: boolean } | undefined
 type KeptCells = NonNullable<WorkbookRecalcResult['kept']>
 type Input = WorkbookRecalcRequest['edits'][number]
 
@@ -240,27 +242,37 @@ export class Calculation {
     ]
     const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads, onlyCalculated: true })
     if (sessionId === this.#file.sessionId) this.#kept ??= kept
-    const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
-    const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined =>
-      found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
+    const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, cell]))
+    const resultAt: ResultAt = (sheetId, { row, column }) => {
+      const cell = found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
+      return cell && { value: valueOf(cell), size: cell.size, isFormula: cell.isFormula }
+    }
     for (const { sheetId, area } of read) {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
-      if (sheet) this.#keepResults(sheet, area, valueAt)
+      if (sheet) this.#keepResults(sheet, area, resultAt)
     }
-    for (const [at, { sheetId, answer }] of asked.entries()) answer(valueAt(sheetId, places[at]!) ?? null)
+    for (const [at, { sheetId, answer }] of asked.entries()) answer(resultAt(sheetId, places[at]!)?.value ?? null)
     if (read.length > 0) calculated()
   }
 
   /** Of formulas, and of cells that have something else by now than the page knows of: results may spill. */
-  #keepResults(sheet: Sheet, area: CellArea, valueAt: (sheetId: string, place: Place) => CellScalar | undefined): void {
+  #keepResults(sheet: Sheet, area: CellArea, resultAt: ResultAt): void {
     const { book } = this.#options
     for (let row = area.startRow; row <= area.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
       for (let column = area.startColumn; column <= area.endColumn; column++) {
         const columnId = sheet.columns.idAt(column)
-        const value = valueAt(sheet.id, { row, column })
-        const own = sheet.cells.get(rowId, columnId)?.content ?? contentInFile(book, sheet, rowId, columnId)
-        book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value)
+        const { value, size, isFormula } = resultAt(sheet.id, { row, column }) ?? {}
+        const entered = sheet.cells.get(rowId, columnId)?.content
+        if (!entered && isResultInFile(book, sheet, rowId, columnId)) {
+          // What spilled here once may be gone by now.
+          book.results.set(sheet, rowId, columnId, value ?? null, { hasSpilled: value !== undefined })
+          continue
+        }
+        const own = entered ?? contentInFile(book, sheet, rowId, columnId)
+        // Of a cell that was not read yet nobody knows what the file has, but its constants are not answered.
+        const hasSpilled = own ? !own.formula && own.value === null : isFormula === false
+        book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value, { size, hasSpilled })
       }
     }
   }
@@ -384,6 +396,7 @@ function* inputsOver(base: Workbook, workbook: Workbook, book: Book): Generator<
 
 function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {
   if (source === undefined || rowId >= rows.length || columnId >= columns.length) return { value: null }
+  if (file.isResult(source, rowId, columnId)) return { value: null }
   const stored = file.cells.peek(source, rowId, columnId)
   if (stored === undefined) return undefined
   return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: { text: stored.formula, steps: 0 } }) }

@@ -45,6 +45,15 @@ export class OpenedFile implements FileWorkbook {
     return this.#sheets.get(id)
   }
 
+  /** Whether the cell has one of several results of a formula elsewhere. */
+  isResult(sheetId: string, row: number, column: number): boolean {
+    const { arrays = [] } = this.#sheets.get(sheetId) ?? {}
+    return arrays.some(({ startRow, endRow, startColumn, endColumn }) => {
+      const isFirst = row === startRow && column === startColumn
+      return !isFirst && row >= startRow && row <= endRow && column >= startColumn && column <= endColumn
+    })
+  }
+
   /** Whether the sheet's rows, rules and merged cells are known. */
   isLoaded(id: string): boolean {
     return this.#sheets.get(id)?.isLoaded ?? true

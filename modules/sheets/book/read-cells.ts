@@ -20,7 +20,7 @@ export async function* readRows(book: Book, sheet: Sheet, area: CellArea): Async
   const used = book.usedArea(sheet)
   const [endRow, endColumn] = [Math.min(area.endRow, used.endRow), Math.min(area.endColumn, used.endColumn)]
   if (endRow < area.startRow || endColumn < area.startColumn) return
-  const changed = changedCells(sheet)
+  const changed = changedCells(book, sheet)
   const rowsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / (endColumn - area.startColumn + 1)))
   const pieces = Array.from({ length: Math.ceil((endRow - area.startRow + 1) / rowsAtOnce) }, (_, at): CellArea => {
     const startRow = area.startRow + at * rowsAtOnce
@@ -64,11 +64,14 @@ async function* readAhead<Piece, Answer>(
   }
 }
 
-function changedCells(sheet: Sheet): Map<number, Set<number>> {
+/** Those that the user has changed, and those that show a result of a formula elsewhere. */
+function changedCells({ results }: Book, sheet: Sheet): Map<number, Set<number>> {
   const rows = new Map<number, Set<number>>()
-  for (const { row, column } of sheet.cells) {
-    const columns = rows.get(row) ?? new Set<number>()
-    rows.set(row, columns.add(column))
+  for (const places of [sheet.cells, results.spilledIn(sheet)]) {
+    for (const { row, column } of places) {
+      const columns = rows.get(row) ?? new Set<number>()
+      rows.set(row, columns.add(column))
+    }
   }
   return rows
 }

@@ -4,7 +4,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
+import { readRows } from '../book/read-cells'
+import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
+import { insertLines } from '../model/edits/lines'
 
 let desk: SheetsDesk
 beforeAll(async () => {
@@ -30,4 +33,58 @@ test('results are stored as they are, without what their format shows around the
   const { cells } = await reopened.api.readFormulaCells({ sessionId, sheetId: saved[0]!.id })
   expect(cells.map(({ value }) => value)).toEqual(['open', '#DIV/0!', true, '2'])
   reopened.close()
+})
+
+test('formulas of many values and their results come back as they are, and go with what they are made of', async () => {
+  const names = ['Silva', 'Costa', 'Silva', 'Ng']
+  const rows = names.map(
+    (name, at) =>
+      `<row r="${at + 1}"><c r="A${at + 1}" t="inlineStr"><is><t>${name}</t></is></c><c r="B${at + 1}"><v>${at + 1}</v></c></row>`,
+  )
+  const path = desk.file('lists.xlsx', await buildXlsx({ sheets: { A: rows.join('') } }))
+  const area = { startRow: 0, endRow: 5, startColumn: 2, endColumn: 3 }
+  const shown = async (editor: SheetsEditor): Promise<string[]> => {
+    await editor.calculation.settle([{ sheetId: editor.sheet.id, area }])
+    const lines: string[] = []
+    for await (const { cells } of readRows(editor.book, editor.sheet, area)) lines.push(cells.map(({ cell }) => cell.value).join())
+    return lines.filter(line => line !== '')
+  }
+  const enter = (editor: SheetsEditor, row: number, column: number, text: string): void =>
+    editor.edit(workbook => {
+      const content = text.startsWith('=')
+        ? { value: null, formula: { text: text.slice(1), steps: workbook.steps.length } }
+        : { value: text }
+      return editCells(workbook, editor.sheet.id, [{ row, column, content }])
+    })
+
+  const first = await openSheetsEditor(desk, path)
+  enter(first, 0, 2, '=SORT(UNIQUE(A1:A4))')
+  enter(first, 0, 3, '=SUM(IF(A1:A4="Silva",B1:B4))')
+  expect(await shown(first)).toEqual(['Costa,4', 'Ng', 'Silva'])
+  await saveSheetsEditor(first)
+  first.close()
+
+  const second = await openSheetsEditor(desk, path)
+  expect(await shown(second)).toEqual(['Costa,4', 'Ng', 'Silva'])
+  const { cells } = await second.api.readFormulaCells({ sessionId: second.file.sessionId, sheetId: second.sheet.id })
+  expect(cells.map(({ spillRef, value }) => [spillRef, value])).toEqual([
+    ['C1:C3', 'Costa'],
+    ['D1', 4],
+  ])
+  enter(second, 3, 0, 'Costa')
+  expect(await shown(second)).toEqual(['Costa,4', 'Silva'])
+  second.edit(workbook => insertLines(workbook, second.sheet.id, 'rows', 0, 1))
+  expect(await shown(second)).toEqual(['Costa,4', 'Silva'])
+  await saveSheetsEditor(second)
+  second.close()
+
+  const third = await openSheetsEditor(desk, path)
+  expect(await shown(third)).toEqual(['Costa,4', 'Silva'])
+  enter(third, 1, 2, 'x')
+  expect(await shown(third)).toEqual(['x,4'])
+  await saveSheetsEditor(third)
+  third.close()
+  const last = await openSheetsEditor(desk, path)
+  expect(await shown(last)).toEqual(['x,4'])
+  last.close()
 })

@@ -4,7 +4,15 @@ import type { CellArea, CellScalar } from '../../contract'
 import { LAST_COLUMN, LAST_ROW, MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { updateSpans, valueAt, type ValueSpan } from '../spans'
 import type { StylesheetEditor } from '../styles/stylesheet'
-import { applyEditToCellXml, patchFormulaCachedValue, serializeContent, serializeStyledCell, withContent, type CellEdit } from './cell-text'
+import {
+  applyEditToCellXml,
+  patchFormulaCachedValue,
+  serializeContent,
+  serializeStyledCell,
+  withContent,
+  type ArrayMark,
+  type CellEdit,
+} from './cell-text'
 
 /** One value for every cell of an area. */
 export interface BulkConstantFill {
@@ -21,6 +29,9 @@ export interface FormulaValue {
   row: number
   column: number
   value: CellScalar
+  /** All results of a formula that may have several, row by row; `value` is the first. */
+  results?: readonly (readonly CellScalar[])[]
+  array?: ArrayMark
 }
 
 /** Values for neighbouring cells of a row, which keep their formats. */
@@ -58,7 +69,7 @@ interface Band {
 export class CellChanges {
   readonly #edits = new Map<number, Map<number, CellEdit[]>>()
   readonly #values = new Map<number, Map<number, CellScalar>>()
-  readonly #formulaValues = new Map<number, Map<number, CellScalar>>()
+  readonly #formulaValues = new Map<number, Map<number, FormulaValue>>()
   readonly #bands: ValueSpan<Band>[]
   readonly #stylesheet: StylesheetEditor | undefined
   readonly isEmpty: boolean
@@ -83,7 +94,7 @@ export class CellChanges {
       const known = rowOf(this.#values, row)
       for (const [at, value] of values.entries()) known.set(column + at, value)
     }
-    for (const { row, column, value } of formulaValues) rowOf(this.#formulaValues, row).set(column, value)
+    for (const result of formulaValues) rowOf(this.#formulaValues, result.row).set(result.column, result)
     const rows = [this.#edits, this.#values, this.#formulaValues].flatMap(changed => [...changed.keys()])
     this.firstRow = rows.reduce((first, row) => Math.min(first, row), this.#bands[0]?.start ?? Infinity)
     this.lastRow = rows.reduce((last, row) => Math.max(last, row), this.#bands.at(-1)?.end ?? -1)
@@ -118,7 +129,7 @@ export class CellChanges {
         if (value !== undefined) text = withContent(text, row, column, serializeContent({ value }))
         for (const edit of edits?.get(column) ?? []) text = applyEditToCellXml(text, row, column, edit, this.#stylesheet)
         const result = results?.get(column)
-        return result === undefined || text === '' ? text : patchFormulaCachedValue(text, result)
+        return result === undefined || text === '' ? text : patchFormulaCachedValue(text, result.value, result.array)
       },
     }
   }

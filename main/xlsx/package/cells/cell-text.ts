@@ -2,7 +2,7 @@
 
 import type { CellScalar, RichRun, WorkbookStyleEdit } from '../../contract'
 import { escapeXmlText, applySplices } from '../../../office-graphics/xml'
-import { ElementFinder, attributeText, indexAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
+import { ElementFinder, attributeText, indexAttr, rawAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
 import { toA1Address } from '../references/a1'
 import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'
@@ -18,6 +18,15 @@ const MAX_TEXT_LENGTH = 32_767
 export interface CellContent {
   value: CellScalar
   formula?: string
+  array?: ArrayMark
+}
+
+/** Tells a formula that takes and gives many values. */
+export interface ArrayMark {
+  /** Number of the cell metadata that lets its results spill. */
+  metadata: number
+  /** The cells that its results take. */
+  ref: string
 }
 
 /** One change of a cell, in the coordinates after the save's changes of rows and columns. */
@@ -42,8 +51,13 @@ export function serializeStyledCell(row: number, column: number, content: CellCo
 }
 
 /** The text of a cell after its address and format, which many cells can share. */
-export function serializeContent({ value, formula }: CellContent, runs: readonly RichRun[] = []): string {
-  if (formula) return `><f>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
+export function serializeContent({ value, formula, array }: CellContent, runs: readonly RichRun[] = []): string {
+  if (formula) {
+    const marks = array
+      ? `${attributeText('cm', array.metadata)}><f${attributeText('t', 'array')}${attributeText('ref', array.ref)}`
+      : '><f'
+    return `${marks}>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
+  }
   if (value === null) return EMPTY
   if (typeof value === 'boolean') return ` t="b"><v>${value ? 1 : 0}</v></c>`
   if (typeof value === 'number') return `><v>${value}</v></c>`
@@ -74,8 +88,8 @@ export function applyEditToCellXml(
   return setAttrs(tag, { s: newStyle }) + cell.slice(tag.length)
 }
 
-/** Stores the result of a formula. A cell without one stays as it is. */
-export function patchFormulaCachedValue(cell: string, value: CellScalar): string {
+/** Stores the result of a formula, the first where it has several. A cell without one stays as it is. */
+export function patchFormulaCachedValue(cell: string, value: CellScalar, array?: ArrayMark): string {
   const finder = new ElementFinder(cell)
   const formula = finder.next('f')
   if (!formula) return cell
@@ -83,8 +97,13 @@ export function patchFormulaCachedValue(cell: string, value: CellScalar): string
   const type = typeof value === 'boolean' ? 'b' : typeof value !== 'string' || value === '' ? null : ERROR.test(value) ? 'e' : 'str'
   const text = value === null || value === '' ? '' : `<v>${typeof value === 'string' ? escapeCellText(value) : Number(value)}</v>`
   const old = Array.from(finder.all('v'), ({ from, to }) => ({ from, to, insert: '' }))
+  const formulaTag = cell.slice(formula.from, formula.contentFrom)
+  const isOlderArray = rawAttr(formulaTag, 't') === 'array' && rawAttr(tag, 'cm') === undefined
   return applySplices(cell, [
-    { from: 0, to: tag.length, insert: setAttrs(tag, { t: type }) },
+    { from: 0, to: tag.length, insert: setAttrs(tag, { t: type, ...(array && !isOlderArray && { cm: array.metadata }) }) },
+    ...(array && !isOlderArray
+      ? [{ from: formula.from, to: formula.contentFrom, insert: setAttrs(formulaTag, { t: 'array', ref: array.ref }) }]
+      : []),
     { from: formula.to, to: formula.to, insert: text },
     ...old,
   ])

@@ -2,6 +2,8 @@
 // formulas name. Rows that neither move nor hold a formula are copied as they stand.
 
 import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
+import type { CellArea } from '../../contract'
+import { withoutValues } from '../cells/spilled-results'
 import { SharedFormulas, sharedGroupOf } from '../cells/shared-formulas'
 import { addressSplice, columnIndexOf, lastColumnOf, rowIndexOf } from '../cells/positions'
 import { ElementFinder, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
@@ -33,6 +35,8 @@ class CellShifter {
   readonly #groups: SharedGroups
   /** Cells before this column stay in theirs. */
   readonly #firstMovedColumn: number
+  /** What results had spilled into whose formula is removed, after the change. */
+  readonly #orphaned: CellArea[] = []
 
   constructor(xml: string, context: ShiftContext, overwritten: Overwritten | undefined) {
     this.#xml = xml
@@ -54,7 +58,7 @@ class CellShifter {
       const moved = this.#moveRow(row)
       if (moved) splicer.replace(row.from, row.to, moved.text)
     }
-    return splicer.finish()
+    return withoutValues(splicer.finish(), this.#orphaned)
   }
 
   /** After a move the rows no longer ascend, which the format demands. */
@@ -101,7 +105,7 @@ class CellShifter {
       splicer.replace(from, to, insert)
     }
     const formula = this.#finder.next('f', cell.contentFrom, cell.contentTo)
-    if (formula && !newPlace) this.#refuseTornArray(formula)
+    if (formula && !newPlace) this.#tearArray(cell, formula)
     const isKept = newPlace && !this.#overwritten?.cell(newPlace.row, newPlace.column)
     const text = formula && isKept ? this.#moveFormula(formula, { row, column }, newPlace) : undefined
     if (!newPlace) splicer.replace(cell.from, cell.to, '')
@@ -134,11 +138,17 @@ class CellShifter {
     return newTag + (moved === text ? old : escapeXmlText(moved)) + this.#xml.slice(element.contentTo, element.to)
   }
 
-  /** The other cells of an array have no formula of their own: without the first they would keep their last results for good. */
-  #refuseTornArray(element: MarkupElement): void {
+  /**
+   * The other cells of an array have no formula of their own: without the first they would keep their last results for good. Those that
+   * spilled go with it.
+   */
+  #tearArray(cell: MarkupElement, element: MarkupElement): void {
     const range = sharedGroupOf(this.#xml, element) === undefined && rawAttr(this.#xml.slice(element.from, element.contentFrom), 'ref')
-    if (!range || moveRefRange(range, this.#shifts) === null) return
-    throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
+    const left = range ? moveRefRange(range, this.#shifts) : null
+    if (left === null) return
+    const area = rawAttr(this.#xml.slice(cell.from, cell.contentFrom), 'cm') === undefined ? undefined : parseA1Area(left)
+    if (!area) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
+    this.#orphaned.push(area)
   }
 
   /** The area that a shared or array formula fills, and the input cells of a what-if table. */

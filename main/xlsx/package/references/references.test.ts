@@ -3,6 +3,7 @@ import { numbersFrom } from '../../../../test/fakes/random-numbers'
 import { columnToLetters, lettersToColumn, toA1Address } from './a1'
 import { moveRefRange, shiftFormulaText, translateSharedFormula } from './formula-references'
 import { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './future-functions'
+import { isArrayFormula } from './array-formulas'
 import { SheetMap, formatSheetQualifier, formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula } from './sheet-names'
 import { toSheetShifts, type ShiftingOp } from './shifts'
 
@@ -201,4 +202,33 @@ test('functions younger than the file format are marked, and nothing that only l
     expect(shown.replace(/"[^"]*"/g, '')).not.toMatch(/_xl(?:fn|ws|pm)\./)
     expect(withFutureFunctionMarkers(shown)).toBe(stored)
   }
+})
+
+test('a formula says so where other programs would take one value in place of many', () => {
+  for (const [formula, isArray] of [
+    ['SUM(A1:A5)+MAX(B:B,1)*2', false],
+    ['SUMIFS(B2:B6,A2:A6,"Paid",C2:C6,">="&D1)', false],
+    ['IFERROR(VLOOKUP(A2,Rates!A:C,3,0),"")', false],
+    ['INDEX(B2:B9,MATCH(A1,A2:A9,0))/12', false],
+    ['SUMPRODUCT((A1:A9="x")*B1:B9)+SUMPRODUCT(LEN(A1:A9))', false],
+    ['IF(A1>2,SUM(B1:B9),0)&" A1:A5*2"', false],
+    ['SUM(IF(A1>2,B1:B9,C1:C9))', false],
+    ['ROUND(Rate*B2,2)+SUM(Rate,2)+IF(Rate>1,Rate,2)', false],
+    ['SUM(Sales[Net])+Sales[@Net]*2+Sales[[#This Row],[Net]]', false],
+    ["SUM('Other sheet'!A1:B2)", false],
+    ['SUM(IF(A2:A6="Paid",B2:B6))', true],
+    ['A1:A5*2', true],
+    ['SUM(IF(C1=A1:A5,1))', true],
+    ['A1:A5', true],
+    ["'Other sheet'!A1:A5", true],
+    ['IF(A1,B1:B9,"")', true],
+    ['MAX(LEN(A1:A9))', true],
+    ['MAX(ABS(A1:A9))', true],
+    ['SUM(COUNTIF(A1:A9,{"a","b"}))', true],
+    ['INDEX(C:C,MATCH(1,(A:A="x")*(B:B=2),0))', true],
+    ['TEXTJOIN(", ",TRUE,IF(Sales[State]="open",Sales[Client],""))', true],
+    ['SUM(IF(State="Paid",Amount))', true],
+    ['SORT(UNIQUE(Sheet1!I2:I5001))', true],
+  ] as const)
+    expect(isArrayFormula(formula), formula).toBe(isArray)
 })

@@ -9,17 +9,21 @@ import {
   type PackageEntrySource,
   type PackagePlan,
 } from '../../../office-graphics/package'
-import { CellChanges } from '../cells/cell-changes'
+import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { changeCells } from '../cells/change-cells'
+import { areasOfArrays, writeSpilledResults } from '../cells/spilled-results'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import type { Overwritten } from '../grid/shift-cells'
+import { toA1Address, toSqref } from '../references/a1'
+import { isArrayFormula } from '../references/array-formulas'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
 import { finalNameOf, standInsOf, type AddedSheet, type SheetPlan } from '../sheets/sheet-plan'
 import { addDefaultStylesheet, stylesheetPath } from '../styles/default-stylesheet'
 import { StylesheetEditor } from '../styles/stylesheet'
+import { arrayMetadata } from './array-metadata'
 import { ensureFullCalcOnLoad } from './full-calculation'
 import { refuseConflicts } from './refuse-conflicts'
 import { changeRowsAndColumns } from './shift-package'
@@ -46,7 +50,8 @@ export async function planCellEditsToXlsx(
   }
   const styles = await openStylesheet(editor, changes, added)
   const stored = await editor.readText(WORKBOOK_PATH)
-  const cells = cellChanges(sheets, changes, styles)
+  const metadata = needsArrays(changes) ? await arrayMetadata(editor) : undefined
+  const cells = cellChanges(sheets, changes, styles, metadata)
   const overwritten = (sheetName: string): Overwritten => ({
     cell: (row, column) => cells.get(sheetName)!.writesValue(row, column),
     children: rewrittenChildren(sheetName, changes),
@@ -54,7 +59,13 @@ export async function planCellEditsToXlsx(
   let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, overwritten, (base, delta) =>
     styles!.resolveStyle(base, delta),
   )
-  for (const [name, changed] of cells) if (!changed.isEmpty) sheets.change(name, xml => changeCells(xml, changed))
+  for (const [name, changed] of cells) {
+    if (changed.isEmpty) continue
+    sheets.change(name, xml => {
+      const results = formulaValuesOf(name, changes)
+      return writeSpilledResults(changeCells(xml, changed), areasOfArrays(xml), results, (...place) => changed.writesValue(...place))
+    })
+  }
   await changeSheets(editor, sheets, changes, features, styles)
   sheets.write()
   if (styles?.changed) editor.write(await stylesheetPath(editor), styles.serialize())
@@ -111,19 +122,48 @@ async function openStylesheet(
   return new StylesheetEditor(await editor.readText(await stylesheetPath(editor)), changes.shortDateFormat)
 }
 
-/** Of every loaded sheet. */
-function cellChanges(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): Map<string, CellChanges> {
-  const edits = groupBySheet(changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits)
+function needsArrays({ edits, formulaValues = [] }: WorkbookChanges): boolean {
+  return edits.some(isArrayEdit) || formulaValues.some(({ cells }) => cells.some(({ results }) => results !== undefined))
+}
+
+/** Of every loaded sheet. `metadata` is that of formulas with many values. */
+function cellChanges(
+  sheets: WorkingSheets,
+  changes: WorkbookChanges,
+  styles: StylesheetEditor | undefined,
+  metadata: number | undefined,
+): Map<string, CellChanges> {
+  const named = changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits
+  const edits = groupBySheet(metadata === undefined ? named : named.map(edit => withArrayMark(edit, metadata)))
   const valueRows = groupBySheet(changes.valueRows ?? [])
   const fills = groupBySheet(changes.bulkConstantFills ?? [])
-  const values = groupBySheet(changes.formulaValues ?? [])
   return new Map(
     sheets.names().map(name => {
-      const formulaValues = (values.get(name) ?? []).flatMap(({ cells }) => cells)
+      const formulaValues = formulaValuesOf(name, changes).map(value => (value.results ? withArea(value, value.results, metadata!) : value))
       const changed = { edits: edits.get(name) ?? [], valueRows: valueRows.get(name), fills: fills.get(name) ?? [], formulaValues }
       return [name, new CellChanges(changed, styles)]
     }),
   )
+}
+
+function formulaValuesOf(name: string, { formulaValues = [] }: WorkbookChanges): FormulaValue[] {
+  return formulaValues.flatMap(({ sheetName, cells }) => (sheetName === name ? cells : []))
+}
+
+function isArrayEdit({ cell: { formula } }: CellEdit): boolean {
+  return formula !== undefined && isArrayFormula(formula.replace(/^=/, ''))
+}
+
+function withArrayMark(edit: CellEdit, metadata: number): CellEdit {
+  const { row, column, cell } = edit
+  if (!isArrayEdit(edit)) return edit
+  return { ...edit, cell: { ...cell, array: { metadata, ref: toA1Address(row, column) } } }
+}
+
+function withArea(value: FormulaValue, results: NonNullable<FormulaValue['results']>, metadata: number): FormulaValue {
+  const { row, column } = value
+  const area = { startRow: row, startColumn: column, endRow: row + results.length - 1, endColumn: column + results[0]!.length - 1 }
+  return { ...value, array: { metadata, ref: toSqref([area]) } }
 }
 
 /** States hold all rules of their kind, so the old ones go. */

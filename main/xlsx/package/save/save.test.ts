@@ -50,6 +50,40 @@ test('a changed cell changes its sheet, the wish to calculate, and the calculati
   expect(complete.replaced.get('xl/workbook.xml')).toContain('<calcPr fullCalcOnLoad="1" calcCompleted="1"/>')
 })
 
+test('a formula of many values says so, and its results stand in the cells that they take', async () => {
+  const sum = 'SUM(IF(A1:A9=1,B1:B9))'
+  const entries = testWorkbook({ Data: { rows: '<row r="2"><c r="A2"><v>5</v></c></row>' } })
+  const rows = async (from: Record<string, string>, changes: Partial<WorkbookChanges>): Promise<[string, Record<string, string>]> => {
+    const { replaced, added } = await save(from, changes)
+    const now = { ...from, ...Object.fromEntries([...replaced, ...added].map(([path, text]) => [path, String(text)])) }
+    return [now[SHEET]!.replace(/.*<sheetData>(.*)<\/sheetData>.*/, '$1'), now]
+  }
+  const formula = (row: number, text: string) => edit('Data', row, { cell: { value: null, formula: text } })
+  const results = (row: number, ...values: number[]) => ({
+    formulaValues: [{ sheetName: 'Data', cells: [{ row, column: 0, value: values[0]!, results: values.map(value => [value]) }] }],
+  })
+  const [first, saved] = await rows(entries, { edits: [formula(0, sum), formula(2, 'SORT(B1:B3)')], ...results(2, 7, 8, 9) })
+  expect(first).toBe(
+    `<row r="1"><c r="A1" cm="1"><f t="array" ref="A1">${sum}</f></c></row><row r="2"><c r="A2"><v>5</v></c></row>` +
+      '<row r="3"><c r="A3" cm="1"><f t="array" ref="A3:A5">_xlfn._xlws.SORT(B1:B3)</f><v>7</v></c></row>' +
+      '<row r="4"><c r="A4"><v>8</v></c></row><row r="5"><c r="A5"><v>9</v></c></row>',
+  )
+  expect(saved['xl/metadata.xml']).toMatch(
+    /<metadataType name="XLDAPR".*<cellMetadata count="1"><bk><rc t="1" v="0"\/><\/bk><\/cellMetadata>/,
+  )
+  // Fewer results leave nothing behind, and so does another content. What the user has put there stays.
+  const [fewer, again] = await rows(saved, results(2, 7))
+  expect(fewer).toContain(
+    '<c r="A3" cm="1"><f t="array" ref="A3">_xlfn._xlws.SORT(B1:B3)</f><v>7</v></c></row><row r="4"></row><row r="5"></row>',
+  )
+  expect(again['xl/metadata.xml']).toBe(saved['xl/metadata.xml'])
+  expect((await rows(saved, { edits: [edit('Data', 2), edit('Data', 3)] }))[0]).toContain(
+    '<row r="3"><c r="A3"><v>1</v></c></row><row r="4"><c r="A4"><v>1</v></c></row><row r="5"></row>',
+  )
+  const removed = await rows(saved, { structuralOps: [{ sheetName: 'Data', ops: [{ kind: 'remove-rows', index: 2, count: 1 }] }] })
+  expect(removed[0]).toMatch(/<row r="3"><\/row><row r="4"><\/row>$/)
+})
+
 test('new results are stored in sheets that have no other change', async () => {
   const entries = testWorkbook({ Data: {}, Total: { rows: formulaRow('A1', 'Data!A1') } })
   const saved = await save(entries, {
