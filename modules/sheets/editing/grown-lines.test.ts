@@ -7,7 +7,8 @@ import { sheetLines } from '../grid/sheet-lines'
 import { CELL_BUTTON_PX } from '../grid/paint-text'
 import { editCells } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
-import { setLineLook } from '../model/edits/lines'
+import { insertLines, setLineLook } from '../model/edits/lines'
+import { addSheet, blankSheet } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
 import { growLines } from './grown-lines'
 
@@ -67,4 +68,34 @@ test('columns grow with numbers, unless someone has set their width', async () =
   expect(widths()[2]).toBe(ofText)
   editor.edit(workbook => withFeature(workbook, sheetId, 'filter', { range: list }))
   expect(widths()[2]).toBeGreaterThan(10 * 'Lawyer'.length + CELL_BUTTON_PX)
+})
+
+test('results find room on a sheet that is just there, and in a column that is', async () => {
+  const editor = await openSheetsEditor(
+    desk,
+    desk.file('dates.xlsx', await buildXlsx({ sheets: { Fees: '<row r="1"><c r="A1"><v>1</v></c></row>' } })),
+  )
+  const widthUnit = { digitPx: 7 }
+  const grid = {
+    widthUnit,
+    measure: { width: (_: string, text: string) => 10 * text.length, heights: () => ({ ascent: 10, descent: 4 }) },
+    linesOf: (sheet: Sheet) => sheetLines(editor.book, sheet, widthUnit),
+  } as unknown as Grid
+  growLines(editor, grid)
+  const width = (sheetId: string, column: number): number =>
+    sheetLines(editor.book, editor.book.sheet(sheetId), widthUnit).columns.sizeOf(column)
+  const enter = (sheetId: string, column: number): void => {
+    const content = { value: null, formula: { text: 'DATE(2025,12,31)', steps: editor.snapshot.workbook.steps.length } }
+    editor.edit(workbook => editCells(workbook, sheetId, [{ row: 0, column, content, style: { numberFormat: 'dddd dd/mm/yyyy' } }]))
+  }
+  const { sheetId } = editor.snapshot
+  editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
+  editor.edit(workbook => insertLines(workbook, sheetId, 'columns', 1, 1))
+  enter(sheetId, 1)
+  await expect.poll(() => width(sheetId, 1)).toBeGreaterThanOrEqual(10 * 'Wednesday 31/12/2025'.length)
+
+  editor.edit(workbook => addSheet(workbook, blankSheet('new', 'Terms'), 1), { sheetId: 'new' })
+  editor.shown([{ startRow: 0, endRow: 9, startColumn: 0, endColumn: 9 }])
+  enter('new', 0)
+  await expect.poll(() => width('new', 0)).toBeGreaterThanOrEqual(10 * 'Wednesday 31/12/2025'.length)
 })

@@ -23,7 +23,7 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
   let changed: { before: Workbook; after: Workbook } | undefined
   editor.complete = (before, after) => {
     const grown = withGrownLines(editor, grid, before, after, before)
-    changed = { before: changed?.after === before ? changed.before : before, after: grown }
+    changed = { before: withNewSheets(changed?.after === before ? changed.before : before, grown), after: grown }
     return grown
   }
   return editor.store.watch(
@@ -38,12 +38,18 @@ export function growLines(editor: SheetsEditor, grid: Grid): () => void {
   )
 }
 
+/** What is written into a new sheet is compared with what came with it. */
+function withNewSheets(before: Workbook, after: Workbook): Workbook {
+  const added = after.sheets.filter(({ id }) => !before.sheets.some(sheet => sheet.id === id))
+  return added.length > 0 ? { ...before, sheets: [...before.sheets, ...added] } : before
+}
+
 /** `measured` has the sizes that lines have so far. */
 function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook, measured: Workbook): Workbook {
   return after.sheets.reduce((now, sheet) => {
     const old = before.sheets.find(({ id }) => id === sheet.id)
     const isSame = old?.cells === sheet.cells && old.features === sheet.features && old.columnLooks === sheet.columnLooks
-    if (!old || isSame || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
+    if (!old || isSame) return now
     const { heights, widths } = neededSizes(
       editor,
       grid,
@@ -72,7 +78,7 @@ function neededSizes(
 ): Record<'heights' | 'widths', Map<number, number>> {
   const { book, format } = editor
   const { rows, columns } = grid.linesOf(measured)
-  const merged = book.feature(old, 'merges')
+  const merged = book.feature(sheet, 'merges')
   const [heights, widths] = [new Map<number, number>(), new Map<number, number>()]
   let seen = 0
   for (const { row: rowId, column: columnId, value: change } of sheet.cells.changesSince(old.cells)) {
@@ -105,7 +111,7 @@ function neededSizes(
 /** Rows of wrapped texts whose columns have another width now. Null stands for the usual height. */
 function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Map<number, number | null> {
   const fitted = new Map<number, number | null>()
-  if (old.columnLooks === sheet.columnLooks) return fitted
+  if (old.columnLooks === sheet.columnLooks || !haveSamePlaces(old, sheet)) return fitted
   const { book, format } = editor
   const { rows, columns } = grid.linesOf(sheet)
   const { columns: before } = grid.linesOf(old)
@@ -138,13 +144,18 @@ function refittedRows(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet
 
 /** The header cells of filters that were not there before. */
 function newButtons({ book }: SheetsEditor, old: Sheet, sheet: Sheet): Place[] {
-  if (old.features === sheet.features) return []
+  if (old.features === sheet.features || !haveSamePlaces(old, sheet)) return []
   const known = filtersOf(book, old).map(({ range }) => range)
   return filtersOf(book, sheet)
     .filter(({ range }) => !known.some(one => one.startRow === range.startRow && overlaps(one, range)))
     .flatMap(({ range: { startRow: row, startColumn, endColumn } }) =>
       Array.from({ length: Math.min(MOST_COLUMNS, endColumn - startColumn + 1) }, (_, at) => ({ row, column: startColumn + at })),
     )
+}
+
+/** No rows or columns have come or gone. */
+function haveSamePlaces(old: Sheet, sheet: Sheet): boolean {
+  return old.rows === sheet.rows && old.columns === sheet.columns
 }
 
 /** Hidden lines stay so. */

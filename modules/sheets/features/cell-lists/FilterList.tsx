@@ -82,21 +82,15 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
     setTicked(next)
   }
   const hidesAll = rows[0]!.condition === 'none' && found.every(value => !ticked.has(value))
+  /** "3/4" may be a clause among texts, and is a day among dates. */
+  const withCompared = (row: ConditionRow): ConditionRow & { compared: string } => {
+    const isSaid = typeof first.value === 'string' && /^(?:equal|notEqual)$/.test(row.condition)
+    return { ...row, compared: isSaid ? row.text : comparedValue(row.text, desk.rules()) }
+  }
   const apply = (): void => {
     if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
-    void filterColumn(
-      editor,
-      filter,
-      colId,
-      stateOf(
-        colId,
-        rows.map(row => ({ ...row, compared: comparedValue(row.text, desk.rules()) })),
-        isAnd,
-        wanted,
-        values,
-      ),
-    )
+    void filterColumn(editor, filter, colId, stateOf(colId, rows.map(withCompared), isAnd, wanted, values))
     onClose()
   }
   const sort = (isDescending: boolean): void => {

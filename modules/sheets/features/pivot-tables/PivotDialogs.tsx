@@ -3,13 +3,17 @@
 import { useState } from 'react'
 import { numberSeparators } from '../../../../common'
 import { PivotFormulaError, parsePivotFormula } from '../../../../main/xlsx/features/pivots'
+import { formatValue } from '../../../../main/xlsx/number-format'
 import { useStrings } from '../../../../page/strings'
 import { Dropdown, FormDialog, NumberField, TextField } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
+import type { Desk } from '../../view/desk'
 import { SearchedList } from '../cell-lists/SearchedList'
+import { comparedText, comparedValue } from '../operands'
 import type { AxisField, FieldFilter, PivotDesign } from './design'
 import { nameOfMeasure } from './field-menus'
-import { membersOf, type SourceData } from './members'
+import { membersOf } from './members'
+import type { SourceTable } from './source'
 
 interface DialogProps<Result> {
   onClose: () => void
@@ -31,25 +35,32 @@ const BY_LABEL = ['equal', 'contains', 'beginsWith'] as const
 const MOST_MEMBERS = 10_000
 
 interface FilterDialogProps extends DialogProps<AxisField> {
+  desk: Desk
   design: PivotDesign
   axisField: AxisField
-  table: SourceData
+  table: SourceTable
 }
 
-export function FilterDialog({ design, axisField, table, onClose, onDone }: FilterDialogProps) {
+export function FilterDialog({ desk, design, axisField, table, onClose, onDone }: FilterDialogProps) {
   const t = useStrings(SHEETS_STRINGS)
   const { field, grouping, hidden = [], filter } = axisField
-  const [labels] = useState(() => membersOf(table, axisField).labels)
+  const format = grouping ? undefined : table.numberFormats[field]
+  const [{ labels, shown }] = useState(() => membersOf(table, axisField))
+  /** What the table shows for each member. */
+  const [texts] = useState(() => new Map(labels.map((member, at) => [member, formatValue(shown[at]!, format, desk.editor.format).trim()])))
+  const hasNumbers = shown.some(value => typeof value === 'number')
   const [condition, setCondition] = useState<Condition>(filter?.op ?? 'none')
-  const [text, setText] = useState(filter?.kind === 'label' ? filter.value : '')
+  const [text, setText] = useState(filter?.kind === 'label' ? comparedText(filter.value, desk.rules(), format) : '')
   const [numbers, setNumbers] = useState<{ count?: number; from?: number; to?: number }>(filter?.kind === 'value' ? filter : { count: 10 })
   const [dataField, setDataField] = useState(filter?.kind === 'value' ? filter.dataField : 0)
-  const [ticked, setTicked] = useState<ReadonlySet<string>>(() => new Set(labels.filter(label => !hidden.includes(label))))
+  const [ticked, setTicked] = useState<ReadonlySet<string>>(
+    () => new Set([...texts].flatMap(([member, written]) => (hidden.includes(member) ? [] : written))),
+  )
   const [search, setSearch] = useState('')
   const label = BY_LABEL.find(one => one === condition)
   const { count, from, to } = numbers
   const made = ((): FieldFilter | undefined => {
-    if (label) return text === '' ? undefined : { kind: 'label', op: label, value: text }
+    if (label) return text === '' ? undefined : { kind: 'label', op: label, value: hasNumbers ? comparedValue(text, desk.rules()) : text }
     if (condition === 'top') return count === undefined ? undefined : { kind: 'value', dataField, op: 'top', count }
     if (condition === 'greaterThan') return from === undefined ? undefined : { kind: 'value', dataField, op: 'greaterThan', from }
     return from === undefined || to === undefined ? undefined : { kind: 'value', dataField, op: 'between', from, to }
@@ -61,7 +72,7 @@ export function FilterDialog({ design, axisField, table, onClose, onDone }: Filt
   }
   const submit = (): void => {
     const plain = { field, ...(grouping && { grouping }) }
-    const left = labels.filter(member => !ticked.has(member))
+    const left = [...texts].flatMap(([member, written]) => (ticked.has(written) ? [] : member))
     if (condition === 'none') onDone({ ...plain, ...(left.length > 0 && { hidden: left }) })
     else if (made) onDone({ ...plain, filter: made })
   }
@@ -93,7 +104,15 @@ export function FilterDialog({ design, axisField, table, onClose, onDone }: Filt
         onPick={picked => setCondition(picked as Condition)}
       />
       {condition === 'none' && (
-        <SearchedList label={t('value')} values={labels} search={search} onSearch={setSearch} onPick={tick} ticked={ticked} onTick={tick} />
+        <SearchedList
+          label={t('value')}
+          values={[...new Set(texts.values())]}
+          search={search}
+          onSearch={setSearch}
+          onPick={tick}
+          ticked={ticked}
+          onTick={tick}
+        />
       )}
       {label && (
         <label>

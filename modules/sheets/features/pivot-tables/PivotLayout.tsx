@@ -6,7 +6,8 @@ import { useStrings, type Texts } from '../../../../page/strings'
 import { MenuButton, PanelGroup } from '../../../../page/ui'
 import { isDateFormat } from '../../book/styles'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
-import { changedAxisField, withoutAxisField, type AxisField, type PivotDesign, type PivotPlace } from './design'
+import type { Desk } from '../../view/desk'
+import { changedAxisField, designFault, withoutAxisField, type AxisField, type PivotDesign, type PivotPlace } from './design'
 import { FieldMenu, MeasureMenu, PLACES, nameOfMeasure } from './field-menus'
 import { FilterDialog, NumberFormatDialog, StepsDialog } from './PivotDialogs'
 import type { PivotPartProps } from './PivotFieldList'
@@ -21,7 +22,7 @@ interface Dragged {
   at: number
 }
 
-export function PivotLayout({ design, table, onChange }: PivotPartProps) {
+export function PivotLayout({ desk, design, table, onChange }: PivotPartProps & { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const [dragged, setDragged] = useState<Dragged>()
   const [asked, setAsked] = useState<Asked>()
@@ -41,8 +42,15 @@ export function PivotLayout({ design, table, onChange }: PivotPartProps) {
     else if (field >= 0) place(field, to, at, { ...design, values: rest })
   }
   const chips = chipsOf(design, t)
+  /** The table on the sheet waits for what it lacks. */
+  const fault = designFault(design)
   return (
     <PanelGroup title={t('layout')}>
+      {fault && (
+        <p className="panel-note" role="status">
+          {t(fault)}
+        </p>
+      )}
       <div className="pivot-places">
         {PLACES.map(([to, title]) => (
           <section
@@ -100,6 +108,7 @@ export function PivotLayout({ design, table, onChange }: PivotPartProps) {
       </div>
       {asked && (
         <AskedDialog
+          desk={desk}
           asked={asked}
           design={design}
           table={table}
@@ -134,7 +143,13 @@ function chipsOf({ fieldNames, rows, columns, pages, values }: PivotDesign, t: T
   }
 }
 
-function AskedDialog({ asked, design, table, onClose, onChange }: PivotPartProps & { asked: Asked; onClose: () => void }) {
+interface AskedDialogProps extends PivotPartProps {
+  desk: Desk
+  asked: Asked
+  onClose: () => void
+}
+
+function AskedDialog({ desk, asked, design, table, onClose, onChange }: AskedDialogProps) {
   const { values } = design
   if (asked.kind === 'format') {
     const measure = values[asked.at]!
@@ -150,6 +165,6 @@ function AskedDialog({ asked, design, table, onClose, onChange }: PivotPartProps
   return asked.kind === 'steps' ? (
     <StepsDialog axisField={axisField} onClose={onClose} onDone={set} />
   ) : (
-    <FilterDialog design={design} axisField={axisField} table={table} onClose={onClose} onDone={set} />
+    <FilterDialog desk={desk} design={design} axisField={axisField} table={table} onClose={onClose} onDone={set} />
   )
 }

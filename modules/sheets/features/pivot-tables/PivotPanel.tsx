@@ -1,14 +1,13 @@
 // The pivot table in which the selected cell lies: its source, its fields, and where they are.
 
 import { useEffect, useState } from 'react'
-import { errorText } from '../../../../common'
 import { useStrings } from '../../../../page/strings'
-import { PanelGroup, Spinner, showMessage } from '../../../../page/ui'
+import { PanelGroup, Spinner } from '../../../../page/ui'
 import { useStore } from '../../../shared'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { designFault, type PivotDesign } from './design'
-import { openPivot, showPivot, type OpenPivot } from './open-pivot'
+import type { PivotDesign } from './design'
+import { PivotChanges } from './pivot-changes'
 import { pivotAt } from './place-pivot'
 import { PivotFieldList } from './PivotFieldList'
 import { PivotLayout } from './PivotLayout'
@@ -18,24 +17,9 @@ import './pivot-panel.css'
 
 export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   const t = useStrings(SHEETS_STRINGS)
-  const [open, setOpen] = useState<OpenPivot | 'fixed'>()
-
-  useEffect(() => {
-    let isGone = false
-    openPivot(desk, pivot).then(
-      found => isGone || setOpen(found ?? 'fixed'),
-      error => {
-        if (isGone) return
-        setOpen('fixed')
-        showMessage(errorText(error))
-      },
-    )
-    return () => {
-      isGone = true
-    }
-    // Its own changes are known already.
-    // oxlint-disable-next-line exhaustive-deps
-  }, [desk, pivot.made])
+  const [changes] = useState(() => new PivotChanges(desk, pivot.record.path))
+  const open = useStore(changes, snapshot => snapshot.open)
+  useEffect(() => void changes.follow(pivot), [changes, pivot])
 
   if (open === undefined) return <Spinner />
   if (open === 'fixed') {
@@ -45,20 +29,13 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
       </PanelGroup>
     )
   }
-  const { design, source, table } = open
-  const apply = async (next: PivotDesign, more: Partial<OpenPivot> = {}): Promise<void> => {
-    const fault = designFault(next)
-    if (fault) return showMessage(t(fault))
-    const changed = { ...open, ...more, design: next }
-    const isOnlyFilled = open.isOurs && next === design && changed.source === source
-    await showPivot(desk, pivot, { was: design, ...changed, isOnlyFilled })
-  }
-  const change = (next: PivotDesign): void => void apply(next)
+  const { design, table } = open
+  const change = (next: PivotDesign): void => void changes.change(next)
   return (
     <>
-      <PivotSourceField desk={desk} open={open} onChange={apply} />
+      <PivotSourceField desk={desk} open={open} onChange={(next, more) => changes.change(next, more)} />
       <PivotFieldList design={design} table={table} onChange={change} />
-      <PivotLayout design={design} table={table} onChange={change} />
+      <PivotLayout desk={desk} design={design} table={table} onChange={change} />
     </>
   )
 }

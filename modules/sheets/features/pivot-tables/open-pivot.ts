@@ -29,18 +29,19 @@ export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivo
   return { design, source, isOurs, table: await readSource(editor, source.sheetId, sourceArea(source), t('column')) }
 }
 
-/** Says why nothing has changed, if so. */
-export async function showPivot(desk: Desk, pivot: SheetPivot, change: PivotChange): Promise<void> {
+/** False, with the reason on the screen, when nothing has changed. */
+export async function showPivot(desk: Desk, pivot: SheetPivot, change: PivotChange): Promise<boolean> {
   const { editor, t } = desk
-  if (!mayChange(desk)) return
+  if (!mayChange(desk)) return false
   try {
     const taken = await changePivot(editor, pivot, change, pivotTexts(t))
-    if (!taken) return
+    if (!taken) return true
     showMessage(t('pivotNoRoom'))
     editor.select({ active: { row: taken.startRow, column: taken.startColumn }, ranges: [taken] })
   } catch (error) {
     showMessage(error instanceof TooManyMembers ? t('pivotTooLarge') : errorText(error))
   }
+  return false
 }
 
 /** All of the shown sheet that can be computed. */

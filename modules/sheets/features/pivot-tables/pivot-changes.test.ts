@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../../test/fakes/xlsx'
+import type { Desk } from '../../view/desk'
+import type { PivotDesign } from './design'
+import { PivotChanges } from './pivot-changes'
+import { addPivot } from './place-pivot'
+import { firstDesign, readSource, sourceOf, withSourceField } from './source'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test('every click counts while a table is being made, and one that lacks a value waits for it', async () => {
+  const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`
+  const rows = ['Client,Lawyer,Net,Tax', 'Silva,Ng,100,23', 'Costa,Ng,50,11', 'Silva,Lee,10,2'].map((line, at) => {
+    const cells = line.split(',').map((value, column) => {
+      const address = `${'ABCD'[column]}${at + 1}`
+      return /^\d/.test(value) ? `<c r="${address}"><v>${value}</v></c>` : text(address, value)
+    })
+    return `<row r="${at + 1}">${cells.join('')}</row>`
+  })
+  const editor = await openSheetsEditor(desk, desk.file('list.xlsx', await buildXlsx({ sheets: { List: rows.join('') } })))
+  const sheetId = editor.sheet.id
+  const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 3 }
+  const table = await readSource(editor, sheetId, area, 'Column')
+  const texts = { grandTotal: 'All', total: (name: string) => name, blank: '', all: 'All' }
+  const source = sourceOf(editor.book, { sheetId, area })
+  addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Pivot' }, texts)
+
+  const pivot = () => editor.book.feature(editor.sheet, 'pivotTables')[0]!
+  const changes = new PivotChanges(
+    { editor, entry: { commit: () => true }, t: (key: string) => key } as unknown as Desk,
+    pivot().record.path,
+  )
+  await changes.follow(pivot())
+  const design = (): PivotDesign => (changes.snapshot.open as { design: PivotDesign }).design
+  const onSheet = () => {
+    const { rows: groups, values } = pivot().made!.design
+    return [groups.map(({ field }) => field), values.map(({ fieldIndex }) => fieldIndex)]
+  }
+  expect(onSheet()).toEqual([[0], [3]])
+  void changes.change(withSourceField(design(), table, 1, 'rows'))
+  void changes.change(withSourceField(design(), table, 2, 'values'))
+  await changes.change({ ...design(), values: design().values.slice(1) })
+  expect(onSheet()).toEqual([[0, 1], [2]])
+  await changes.change({ ...design(), values: [] })
+  expect([onSheet()[1], design().values]).toEqual([[2], []])
+  await changes.change(withSourceField(design(), table, 3, 'values'))
+  expect(onSheet()).toEqual([[0, 1], [3]])
+
+  editor.undo()
+  await changes.follow(pivot())
+  expect(design().values.map(({ fieldIndex }) => fieldIndex)).toEqual([2])
+})
